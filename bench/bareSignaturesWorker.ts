@@ -1,0 +1,30 @@
+import type { Signed } from '../src/nostr/verifySignatures.ts';
+import { offer } from '../src/platform/remote.ts';
+
+/** Nothing but the library's own calls, on bytes that lie ready. */
+const bareSignatures = {
+  async make(count: number): Promise<Signed[]> {
+    const { signSchnorr, xOnlyPointFromScalar } = await library();
+    const hex = (bytes: Uint8Array) =>
+      Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+    return Array.from({ length: count }, () => {
+      const [id, key] = [randomBytes(), randomBytes()];
+      const [pubkey, sig] = [xOnlyPointFromScalar(key), signSchnorr(id, key)];
+      signed.push([id, pubkey, sig]);
+      return { id: hex(id), pubkey: hex(pubkey), sig: hex(sig) };
+    });
+  },
+
+  async verifyAll(): Promise<boolean> {
+    const { verifySchnorr } = await library();
+    return signed.every((parts) => verifySchnorr(...parts));
+  },
+};
+
+export type BareSignatures = typeof bareSignatures;
+
+const signed: [id: Uint8Array, pubkey: Uint8Array, sig: Uint8Array][] = [];
+const library = () => import('tiny-secp256k1');
+const randomBytes = () => crypto.getRandomValues(new Uint8Array(32));
+
+offer(bareSignatures);

@@ -1,0 +1,30 @@
+type Run = () => Promise<unknown>;
+
+const RUNS = 15;
+
+async function time(run: Run): Promise<number> {
+  const start = performance.now();
+  await run();
+  return performance.now() - start;
+}
+
+function middleOf(values: number[]): number {
+  return values.sort((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
+}
+
+/** In milliseconds. The first run warms up and does not count. */
+export async function medianTime(run: Run): Promise<number> {
+  await run();
+  const times: number[] = [];
+  while (times.length < RUNS) times.push(await time(run));
+  return middleOf(times);
+}
+
+/** How many times as long as the yardstick. The two take turns, so that a slow moment meets both. */
+export async function ratio(run: Run, yardstick: Run): Promise<number> {
+  await run();
+  await yardstick();
+  const ratios: number[] = [];
+  while (ratios.length < RUNS) ratios.push((await time(run)) / (await time(yardstick)));
+  return middleOf(ratios);
+}

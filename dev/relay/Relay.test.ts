@@ -1,0 +1,114 @@
+import { appendFileSync, mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Filter } from 'nostr-tools/filter';
+import { generateSecretKey, getPublicKey } from 'nostr-tools/pure';
+import { afterEach, expect, test } from 'vitest';
+import { type Peers, type PeersOptions, startPeers } from '../startPeers.ts';
+import { secondsNow } from './events.ts';
+import { sign, TestClient } from './testClient.ts';
+
+const running: Peers[] = [];
+const newDirectory = () => mkdtempSync(join(tmpdir(), 'relay-'));
+
+async function start(options: Partial<PeersOptions> = {}): Promise<Peers> {
+  const peers = await startPeers({ directory: newDirectory(), ...options });
+  running.push(peers);
+  return peers;
+}
+
+afterEach(async () => {
+  for (const peers of running.splice(0)) await peers.close();
+});
+
+test('events are kept and passed on, ephemeral ones only passed on, forged ones refused', async () => {
+  const { relay, relayUrl } = await start();
+  const [ann, bob] = [await TestClient.connect(relayUrl), await TestClient.connect(relayUrl)];
+  const key = generateSecretKey();
+  bob.send('REQ', 'all', { kinds: [445, 10443, 20285] });
+  await bob.next('EOSE');
+  for (const event of [sign(key, 445, [['h', 'g']]), sign(key, 20285), sign(key, 10443)]) {
+    expect(await ann.publish(event)).toEqual({ isAccepted: true, message: '' });
+    expect((await bob.next('EVENT'))[1].id).toBe(event.id);
+  }
+  expect(await ann.publish({ ...sign(key, 1), content: 'forged' })).toMatchObject({
+    isAccepted: false,
+  });
+  expect(
+    relay
+      .events()
+      .map(({ kind }) => kind)
+      .sort(),
+  ).toEqual([10443, 445]);
+  ann.send('PING', '1');
+  expect(await ann.next('PONG')).toEqual(['1']);
+});
+
+test('a relay for known users refuses, then serves after authentication', async () => {
+  const { relayUrl } = await start({ authentication: 'always' });
+  const client = await TestClient.connect(relayUrl);
+  const [challenge] = await client.next('AUTH');
+  client.send('REQ', 'all', { kinds: [1] });
+  expect((await client.next('CLOSED'))[1]).toMatch(/^auth-required: /);
+  const tags = [
+    ['relay', relayUrl],
+    ['challenge', challenge],
+  ];
+  client.send('AUTH', sign(generateSecretKey(), 22242, tags));
+  expect((await client.next('OK'))[1]).toBe(true);
+  client.send('REQ', 'all', { kinds: [1] });
+  expect(await client.next('EOSE')).toEqual(['all']);
+});
+
+test('a relay group is changed by its admins only, and is still there after a restart', async () => {
+  const directory = newDirectory();
+  const first = await start({ directory, persist: true });
+  const [owner, guest] = [generateSecretKey(), generateSecretKey()];
+  const client = await TestClient.connect(first.relayUrl);
+  const group = ['h', 'g1'];
+  const change = async (key: Uint8Array, kind: number, ...tags: string[][]) =>
+    (await client.publish(sign(key, kind, [group, ...tags]))).isAccepted;
+
+  expect(await change(owner, 9007)).toBe(true);
+  expect(await change(guest, 9021)).toBe(true);
+  expect(await change(guest, 9002, ['name', 'Mine'])).toBe(false);
+  expect(await change(owner, 9002, ['name', 'Ours'], ['closed'])).toBe(true);
+
+  await first.close();
+  appendFileSync(join(directory, 'relay.jsonl'), '["",{"id":"cut of'); // the machine lost its power
+  const { relay } = await start({ directory, persist: true });
+  const tagsOf = (kind: number) => relay.events().find((event) => event.kind === kind)?.tags;
+  expect(tagsOf(39000)).toEqual([['d', 'g1'], ['public'], ['name', 'Ours'], ['closed']]);
+  expect(tagsOf(39002)).toEqual([
+    ['d', 'g1'],
+    ['p', getPublicKey(owner)],
+    ['p', getPublicKey(guest)],
+  ]);
+});
+
+test('deleted and expired events are gone', async () => {
+  const { relay, relayUrl } = await start();
+  const client = await TestClient.connect(relayUrl);
+  const key = generateSecretKey();
+  const message = sign(key, 9);
+  await client.publish(message);
+  await client.publish(sign(generateSecretKey(), 5, [['e', message.id]])); // by somebody else
+  expect(relay.events()).toContainEqual(message);
+  await client.publish(sign(key, 5, [['e', message.id]]));
+  expect((await client.publish(message)).message).toBe('blocked: this event was deleted');
+  const expired = sign(key, 9, [['expiration', String(secondsNow() - 1)]]);
+  expect((await client.publish(expired)).isAccepted).toBe(false);
+  expect(relay.events().filter(({ kind }) => kind === 9)).toEqual([]);
+});
+
+test('the newest events come first, and no more than the relay allows', async () => {
+  const { relayUrl } = await start({ mostEvents: 2 });
+  const client = await TestClient.connect(relayUrl);
+  const key = generateSecretKey();
+  const now = secondsNow();
+  for (const age of [3, 1, 4, 2]) await client.publish(sign(key, 9, [], '', now - age));
+  const ages = async (filter: Filter) =>
+    (await client.find(filter)).map((event) => now - event.created_at);
+  expect(await ages({ limit: 10 })).toEqual([1, 2]);
+  expect(await ages({ until: now - 2 })).toEqual([2, 3]);
+});

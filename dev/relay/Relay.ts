@@ -1,0 +1,280 @@
+import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import type { IncomingMessage } from 'node:http';
+import { dirname } from 'node:path';
+import { type Filter, matchFilters } from 'nostr-tools/filter';
+import { type Event, finalizeEvent, getPublicKey, verifyEvent } from 'nostr-tools/pure';
+import { type WebSocket, WebSocketServer } from 'ws';
+import type { Tenants } from '../Tenants.ts';
+import { EventStore } from './EventStore.ts';
+import { isEphemeral, isExpired, secondsNow, tagOf } from './events.ts';
+import { changeGroup, isGroupChange, type RelayGroup } from './relayGroups.ts';
+
+const MAX_MESSAGE_LENGTH = 4 * 1024 * 1024;
+const MOST_EVENTS = 500;
+const AUTHENTICATION = 22242;
+const GIFT_WRAP = 1059;
+const MANAGEMENT_ANSWER = 20300;
+const GROUP_METADATA = 39000;
+const GROUP_ADMINS = 39001;
+const GROUP_MEMBERS = 39002;
+
+/** Always the same, so that the groups still have their author after a restart. */
+const RELAY_KEY = new Uint8Array(32).fill(7);
+
+export interface RelayOptions {
+  /** Where events are kept as JSON lines; without it they live in memory. */
+  file?: string | undefined;
+  /** When NIP-42 is asked for: never, before reading gift wraps, or before everything. */
+  authentication?: 'never' | 'for gift wraps' | 'always' | undefined;
+  /** How many stored events one filter brings at the most. */
+  mostEvents?: number | undefined;
+  tenants?: Tenants;
+  log?: ((line: string) => void) | undefined;
+}
+
+interface Client {
+  socket: WebSocket;
+  path: string;
+  host: string;
+  subscriptions: Map<string, Filter[]>;
+  challenge: string;
+  users: Set<string>;
+}
+
+/**
+ * A small Nostr relay for development and tests: NIP-01, 09, 11, 29, 40, 42, the latency frame PING, and hosted
+ * circles with their management events. Each path has its own events.
+ */
+export class Relay {
+  readonly sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_LENGTH });
+  readonly publicKey = getPublicKey(RELAY_KEY);
+  private readonly stores = new Map<string, EventStore>();
+  private readonly clients = new Set<Client>();
+
+  constructor(private readonly options: RelayOptions = {}) {
+    if (options.file) this.readFile(options.file);
+    this.sockets.on('connection', (socket: WebSocket, request: IncomingMessage) => {
+      const { pathname } = new URL(request.url ?? '/', 'http://relay');
+      this.accept(socket, pathname.slice(1), request.headers.host ?? '');
+    });
+  }
+
+  information() {
+    const { authentication, mostEvents = MOST_EVENTS } = this.options;
+    return {
+      name: 'development relay',
+      pubkey: this.publicKey,
+      supported_nips: [1, 9, 11, 29, 40, 42],
+      limitation: {
+        auth_required: authentication === 'always',
+        max_limit: mostEvents,
+        max_message_length: MAX_MESSAGE_LENGTH,
+      },
+    };
+  }
+
+  /** For tests: what the relay holds, the newest first. */
+  events(path = ''): readonly Event[] {
+    return this.store(path).all();
+  }
+
+  /** For tests: cuts every connection, so that clients have to come back. */
+  drop(): void {
+    for (const { socket } of this.clients) socket.terminate();
+  }
+
+  private store(path: string): EventStore {
+    const store = this.stores.get(path) ?? new EventStore(this.options.mostEvents ?? MOST_EVENTS);
+    this.stores.set(path, store);
+    return store;
+  }
+
+  /** Leaves out what has been replaced or deleted since, and a last line that was cut off. */
+  private readFile(file: string): void {
+    mkdirSync(dirname(file), { recursive: true });
+    if (!existsSync(file)) return;
+    for (const line of readFileSync(file, 'utf8').split('\n')) {
+      try {
+        const [path, event] = JSON.parse(line) as [string, Event];
+        if (!isExpired(event)) this.store(path).add(event);
+      } catch {}
+    }
+    const oldestFirst = [...this.stores].flatMap(([path, store]) =>
+      store
+        .all()
+        .toReversed()
+        .map((event) => lineOf(path, event)),
+    );
+    writeFileSync(file, oldestFirst.join(''));
+  }
+
+  private accept(socket: WebSocket, path: string, host: string): void {
+    const client: Client = {
+      socket,
+      path,
+      host,
+      subscriptions: new Map(),
+      challenge: crypto.randomUUID(),
+      users: new Set(),
+    };
+    this.clients.add(client);
+    socket.on('close', () => this.clients.delete(client));
+    socket.on('error', () => socket.terminate());
+    socket.on('message', (data) => {
+      try {
+        this.receive(client, String(data));
+      } catch (error) {
+        send(client, 'NOTICE', `invalid: ${error}`);
+      }
+    });
+    const { authentication = 'never' } = this.options;
+    if (authentication !== 'never') send(client, 'AUTH', client.challenge);
+  }
+
+  private receive(client: Client, text: string): void {
+    this.options.log?.(`${client.path || '/'} ${text.slice(0, 200)}`);
+    const [type, first, ...rest] = JSON.parse(text) as unknown[];
+    if (type === 'PING') send(client, 'PONG', first);
+    if (type === 'AUTH') this.authenticate(client, first as Event);
+    if (type === 'REQ') this.subscribe(client, first as string, rest as Filter[]);
+    if (type === 'CLOSE') client.subscriptions.delete(first as string);
+    if (type === 'EVENT') this.publish(client, first as Event);
+  }
+
+  private authenticate(client: Client, event: Event): void {
+    const isRight =
+      event.kind === AUTHENTICATION &&
+      verifyEvent(event) &&
+      tagOf(event, 'challenge') === client.challenge &&
+      tagOf(event, 'relay')?.split('/')[2] === client.host &&
+      Math.abs(event.created_at - secondsNow()) < 600;
+    if (isRight) client.users.add(event.pubkey);
+    send(client, 'OK', event.id, isRight, isRight ? '' : 'restricted: bad authentication event');
+  }
+
+  private subscribe(client: Client, id: string, filters: Filter[]): void {
+    if (!client.users.size && this.asksForUser(filters)) {
+      send(client, 'CLOSED', id, 'auth-required: this relay serves known users only');
+      return;
+    }
+    client.subscriptions.set(id, filters);
+    for (const event of this.store(client.path).find(filters)) send(client, 'EVENT', id, event);
+    send(client, 'EOSE', id);
+  }
+
+  private asksForUser(filters: Filter[]): boolean {
+    const { authentication } = this.options;
+    const wantsGiftWraps = filters.some(({ kinds }) => !kinds || kinds.includes(GIFT_WRAP));
+    return authentication === 'always' || (authentication === 'for gift wraps' && wantsGiftWraps);
+  }
+
+  private publish(client: Client, event: Event): void {
+    const refusal = this.refusalOf(client, event);
+    if (refusal) {
+      send(client, 'OK', event?.id ?? '', false, refusal);
+      return;
+    }
+    if (this.answerManagement(client, event)) return;
+
+    const { path } = client;
+    if (this.store(path).has(event)) {
+      send(client, 'OK', event.id, true, 'duplicate: already have this event');
+      return;
+    }
+    const groupEvents = this.changeGroup(path, event);
+    if (typeof groupEvents === 'string') {
+      send(client, 'OK', event.id, false, groupEvents);
+      return;
+    }
+    this.keep(path, event);
+    send(client, 'OK', event.id, true, '');
+    for (const published of [event, ...groupEvents]) this.passOn(path, published);
+  }
+
+  private refusalOf({ path, users }: Client, event: Event): string | undefined {
+    const { authentication, tenants } = this.options;
+    if (typeof event?.kind !== 'number' || !verifyEvent(event)) {
+      return 'invalid: bad event id or signature';
+    }
+    if (isExpired(event)) return 'invalid: event has expired';
+    if (this.store(path).isDeleted(event)) return 'blocked: this event was deleted';
+    if (authentication === 'always' && !users.has(event.pubkey)) {
+      return 'auth-required: this relay serves known users only';
+    }
+    return path ? tenants?.refusalOf(path, event.pubkey) : undefined;
+  }
+
+  /** A management event is accepted, never stored, and answered by an event inside a NOTICE. */
+  private answerManagement(client: Client, event: Event): boolean {
+    const reply = client.path ? this.options.tenants?.manage(client.path, event) : undefined;
+    if (!reply) return false;
+    send(client, 'OK', event.id, true, '');
+    const answer = this.sign(MANAGEMENT_ANSWER, [['e', event.id]], JSON.stringify(reply));
+    send(client, 'NOTICE', JSON.stringify(answer));
+    return true;
+  }
+
+  /** On disk before its sender hears that it was accepted. */
+  private keep(path: string, event: Event): void {
+    if (isEphemeral(event.kind)) return;
+    if (this.options.file) appendFileSync(this.options.file, lineOf(path, event));
+    this.store(path).add(event);
+  }
+
+  private passOn(path: string, event: Event): void {
+    for (const client of this.clients) {
+      if (client.path !== path) continue;
+      for (const [id, filters] of client.subscriptions) {
+        if (matchFilters(filters, event)) send(client, 'EVENT', id, event);
+      }
+    }
+  }
+
+  /** The events that describe the group after the change (none for other events), or the reason for a refusal. */
+  private changeGroup(path: string, event: Event): Event[] | string {
+    if (!isGroupChange(event)) return [];
+    const id = tagOf(event, 'h');
+    if (!id) return 'invalid: no group is named';
+    const group = changeGroup(this.readGroup(path, id), id, event);
+    if (typeof group === 'string') return group;
+    const members = [...group.members].map((member) => ['p', member]);
+    const made = [
+      this.signGroup(path, GROUP_METADATA, id, group.metadata),
+      this.signGroup(path, GROUP_ADMINS, id, [...group.admins.values()]),
+      this.signGroup(path, GROUP_MEMBERS, id, members),
+    ];
+    for (const description of made) this.keep(path, description);
+    return made;
+  }
+
+  private readGroup(path: string, id: string): RelayGroup | undefined {
+    const tagsOf = (kind: number) =>
+      this.store(path).latest(kind, this.publicKey, id)?.tags.slice(1);
+    const metadata = tagsOf(GROUP_METADATA);
+    if (!metadata) return undefined;
+    const admins = tagsOf(GROUP_ADMINS) ?? [];
+    const members = tagsOf(GROUP_MEMBERS) ?? [];
+    return {
+      metadata,
+      admins: new Map(admins.map((tag) => [tag[1] ?? '', tag])),
+      members: new Set(members.map(([, member = '']) => member)),
+    };
+  }
+
+  private signGroup(path: string, kind: number, id: string, tags: string[][]): Event {
+    const last = this.store(path).latest(kind, this.publicKey, id)?.created_at ?? 0;
+    return this.sign(kind, [['d', id], ...tags], '', Math.max(secondsNow(), last + 1));
+  }
+
+  private sign(kind: number, tags: string[][], content: string, created_at = secondsNow()): Event {
+    return finalizeEvent({ kind, created_at, tags, content }, RELAY_KEY);
+  }
+}
+
+function lineOf(path: string, event: Event): string {
+  return `${JSON.stringify([path, event])}\n`;
+}
+
+function send({ socket }: Client, ...frame: unknown[]): void {
+  if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(frame));
+}

@@ -1,0 +1,27 @@
+import { build, createServer, type InlineConfig, preview } from 'vite';
+import type { Peers } from './startPeers.ts';
+
+const HOST = '127.0.0.1';
+
+/** The app as it is being written: a saved change shows at once. */
+export async function serveSource(peers: Peers, port: number): Promise<void> {
+  tellAbout(peers);
+  // Never another port: another origin has other data, and the user's would seem to be gone.
+  const server = await createServer({ server: { host: HOST, port, strictPort: true } });
+  await server.listen();
+}
+
+/** The app as users get it. `port` 0 stands for any free one. */
+export async function serveBuilt(peers: Peers, port: number, outDir: string) {
+  tellAbout(peers);
+  process.env.NODE_ENV = 'production';
+  const config: InlineConfig = { build: { outDir, emptyOutDir: true }, logLevel: 'warn' };
+  await build(config);
+  const server = await preview({ ...config, preview: { host: HOST, port, strictPort: true } });
+  return { url: server.resolvedUrls?.local[0] ?? '', close: () => server.close() };
+}
+
+/** What the app has to know about its surroundings: the bundler puts it into the code. */
+function tellAbout({ relayUrl }: Peers): void {
+  process.env.VITE_RELAY_URL = relayUrl;
+}

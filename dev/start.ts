@@ -1,0 +1,51 @@
+/** `npm start`: the app and everything it talks to, on this machine only. */
+import { serveBuilt, serveSource } from './serveApp.ts';
+import { startPeers } from './startPeers.ts';
+
+const HOSTED_CIRCLE = 'demo';
+const INVITATION_CODE = 'welcome';
+
+const { PORT = '5173', PEERS_PORT = '7447', DATA = '.dev/data', RELAY_LOG } = process.env;
+const port = Number(PORT);
+
+process.once('SIGINT', () => process.exit());
+
+try {
+  const peers = await startPeers({
+    port: Number(PEERS_PORT),
+    directory: DATA,
+    persist: true,
+    log: RELAY_LOG ? (line) => console.log('relay', line) : undefined,
+  });
+  if (!peers.tenants.all.size) {
+    peers.tenants.create(HOSTED_CIRCLE, { name: 'Demo', invitationCode: INVITATION_CODE });
+  }
+  if (process.argv.includes('--built')) await serveBuilt(peers, port, 'dist');
+  else await serveSource(peers, port);
+
+  const hostedRelay = `${peers.hostedBase.replace('http', 'ws')}/${HOSTED_CIRCLE}`;
+  const invitation = new URLSearchParams({ code: INVITATION_CODE, relay: hostedRelay });
+  console.log(`
+  Me      http://me.localhost:${port}
+  Friend  http://friend.localhost:${port}
+
+  Each name has a storage of its own, so two people fit into one browser.
+
+  What to type to join a circle:
+  ${peers.relayUrl}
+  sovna://invite?${invitation}
+
+  Ctrl-C ends all of it.
+`);
+} catch (error) {
+  console.error(sentenceFor(error as Error & { code?: string; port?: number }));
+  process.exit(1);
+}
+
+function sentenceFor(error: Error & { code?: string; port?: number }): string {
+  const { message, stack } = error;
+  const takenPort =
+    error.code === 'EADDRINUSE' ? error.port : /Port (\d+) is already/.exec(message)?.[1];
+  if (takenPort) return `Port ${takenPort} is in use. Does Sovna already run in another window?`;
+  return stack ?? message;
+}

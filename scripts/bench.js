@@ -1,0 +1,8 @@
+import { needChromium } from './chromium.js';
+import { installMissing } from './installMissing.js';
+
+installMissing();
+needChromium();
+const { register } = await import('tsx/esm/api');
+register();
+await import('../bench/run.ts');

@@ -1,0 +1,14 @@
+/** Runs before anything is installed, so it is plain JavaScript without packages. */
+import { execSync } from 'node:child_process';
+import { copyFileSync, existsSync, readFileSync } from 'node:fs';
+
+const WANTED = 'package-lock.json';
+const INSTALLED = 'node_modules/.installed.json';
+
+/** Installs the packages when they have changed since the last time. */
+export function installMissing() {
+  if (existsSync(INSTALLED) && readFileSync(INSTALLED).equals(readFileSync(WANTED))) return;
+  console.log('Installing packages …');
+  execSync('npm ci --no-audit --no-fund --loglevel=error', { stdio: 'inherit' });
+  copyFileSync(WANTED, INSTALLED);
+}

@@ -1,0 +1,39 @@
+/** `npm test`: format, lint, layers, types, then the tests of all kinds. Ends with "N passed, N failed". */
+import { execSync } from 'node:child_process';
+import { needChromium } from './chromium.js';
+import { installMissing } from './installMissing.js';
+
+const count = { passed: 0, failed: 0 };
+try {
+  installMissing();
+  needChromium();
+  run(process.env.CI ? 'npx biome ci' : 'npx biome check --write');
+  run('npx tsc -b');
+  await runTests(process.argv.slice(2));
+} catch (error) {
+  count.failed++;
+  console.error(error instanceof Error ? error.message : error);
+}
+console.log(`\n${count.passed} passed, ${count.failed} failed`);
+process.exit(count.failed ? 1 : 0);
+
+/** @param {string} command */
+function run(command) {
+  execSync(command, { stdio: 'inherit' });
+}
+
+/** @param {string[]} names which files to run; none means all */
+async function runTests(names) {
+  const { startVitest } = await import('vitest/node');
+  const vitest = await startVitest('test', names, { run: true, watch: false });
+  for (const module of vitest.state.getTestModules()) {
+    count.failed += module.errors().length;
+    for (const test of module.children.allTests()) {
+      if (test.ok()) count.passed++;
+      else count.failed++;
+    }
+  }
+  count.failed += vitest.state.getUnhandledErrors().length;
+  await vitest.close();
+  if (!count.passed) throw new Error('No test has run');
+}

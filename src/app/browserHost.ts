@@ -1,0 +1,14 @@
+import { reach } from '../platform/remote.ts';
+import type { Host } from './Host.ts';
+
+/** Answers from workers, so that the main thread is free to draw. */
+export function browserHost(): Host {
+  // The bundler finds a worker only when it is written exactly like this.
+  const storage = new Worker(new URL('./storageWorker.ts', import.meta.url), { type: 'module' });
+  const events = new Worker(new URL('./eventWorker.ts', import.meta.url), { type: 'module' });
+  return {
+    openDatabase: reach(storage),
+    verifySignatures: reach(events),
+    openSocket: (url) => new WebSocket(url),
+  };
+}

@@ -1,0 +1,34 @@
+/** Starts the app without a network. The build adds VERSION and FILES: a version is stored whole or not at all. */
+
+addEventListener('install', (event) => {
+  event.waitUntil(store());
+  skipWaiting();
+});
+
+addEventListener('activate', (event) => event.waitUntil(forgetOldVersions()));
+
+addEventListener('fetch', (event) => {
+  const { request } = event;
+  if (new URL(request.url).origin === location.origin) event.respondWith(answer(request));
+});
+
+async function store() {
+  const cache = await caches.open(VERSION);
+  await cache.addAll(FILES.map((file) => new Request(file, { cache: 'no-cache' })));
+}
+
+/** The one before this stays: a page that is still open may ask for a part of it. */
+async function forgetOldVersions() {
+  const others = (await caches.keys()).filter((name) => name !== VERSION);
+  await Promise.all(others.slice(0, -1).map((name) => caches.delete(name)));
+}
+
+async function answer(request) {
+  const wanted = request.mode === 'navigate' ? '/' : request;
+  const ignoreVary = true; // servers send the same file to everybody, whatever they say
+  return (
+    (await caches.match(wanted, { ignoreVary, cacheName: VERSION })) ??
+    (await caches.match(wanted, { ignoreVary })) ??
+    fetch(request)
+  );
+}

@@ -1,0 +1,48 @@
+import type { MeshRadio } from '../MeshRadio.ts';
+
+const ID_LENGTH = 8;
+
+/** Browsers cannot be found over Bluetooth: a hub passes the bytes on instead, for trying the mesh out. */
+export class HubRadio implements MeshRadio {
+  onMessage?: (peerId: string, bytes: Uint8Array) => void;
+  onPeer?: (peerId: string) => void;
+  private socket: WebSocket | undefined;
+
+  constructor(
+    private readonly hubUrl: string,
+    private readonly openSocket: (url: string) => WebSocket,
+  ) {}
+
+  start(peerId: string): Promise<void> {
+    const socket = this.openSocket(`${this.hubUrl}?id=${encodeURIComponent(peerId)}`);
+    this.socket = socket;
+    socket.binaryType = 'arraybuffer';
+    socket.onmessage = ({ data }) => this.receive(data);
+    return new Promise((resolve, reject) => {
+      socket.onopen = () => resolve();
+      socket.onclose = () => reject(new Error('The mesh hub does not answer'));
+    });
+  }
+
+  async send(bytes: Uint8Array<ArrayBuffer>): Promise<boolean> {
+    const { socket } = this;
+    if (!socket || socket.readyState !== socket.OPEN) return false;
+    socket.send(bytes);
+    return true;
+  }
+
+  async stop(): Promise<void> {
+    this.socket?.close();
+    this.socket = undefined;
+  }
+
+  private receive(data: string | ArrayBuffer): void {
+    if (typeof data === 'string') {
+      const { found } = JSON.parse(data);
+      if (found) this.onPeer?.(found);
+      return;
+    }
+    const sender = new TextDecoder().decode(data.slice(0, ID_LENGTH));
+    this.onMessage?.(sender, new Uint8Array(data, ID_LENGTH));
+  }
+}

@@ -1,0 +1,61 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test as base, type TestContext } from 'vitest';
+import WebSocket from 'ws';
+import { type Peers, startPeers } from '../../dev/startPeers.ts';
+import { Client } from '../../src/app/Client.ts';
+import type { Host } from '../../src/app/Host.ts';
+import { verifySignatures } from '../../src/nostr/verifySignatures.ts';
+import { OpenDatabase } from '../../src/platform/OpenDatabase.ts';
+import { byReference, offer, reach } from '../../src/platform/remote.ts';
+import { sqliteStore } from '../../src/platform/sqliteStore.ts';
+
+/** Each test names the people it needs: clients in this process, each on a device of its own. */
+export const test = base.extend<{ peers: Peers; ann: Client; bob: Client }>({
+  peers: servePeers,
+  ann: openClient,
+  bob: openClient,
+});
+
+async function servePeers(
+  { task: _task }: TestContext,
+  use: (peers: Peers) => Promise<void>,
+): Promise<void> {
+  const directory = mkdtempSync(join(tmpdir(), 'peers-'));
+  const peers = await startPeers({ directory });
+  await use(peers);
+  await peers.close();
+  rmSync(directory, { recursive: true });
+}
+
+async function openClient(
+  { peers }: { peers: Peers },
+  use: (client: Client) => Promise<void>,
+): Promise<void> {
+  await use(new Client(newDevice(), peers.relayUrl));
+}
+
+/** There are no workers here, but the same ports: what could not reach a worker fails in these tests too. */
+function newDevice(): Host {
+  const databases = sqliteStore('');
+  return {
+    openDatabase: throughPort(async (name: string, keyHex: string, schema: string[]) =>
+      byReference(await OpenDatabase.open(await databases, name, keyHex, schema)),
+    ),
+    verifySignatures: throughPort(verifySignatures),
+    openSocket,
+  };
+}
+
+function throughPort<Task>(task: unknown): Task {
+  const { port1, port2 } = new MessageChannel();
+  offer(task, port1);
+  return reach(port2);
+}
+
+function openSocket(url: string): globalThis.WebSocket {
+  const socket = new WebSocket(url);
+  socket.on('error', () => {}); // a browser's socket only closes
+  return socket as unknown as globalThis.WebSocket;
+}

@@ -1,0 +1,45 @@
+import { mkdirSync } from 'node:fs';
+import { type Browser, chromium, type Page } from 'playwright';
+import { expect as playwrightExpect } from 'playwright/test';
+import { test as base, inject } from 'vitest';
+
+const FAILURE_PICTURES = '.dev/failed';
+const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
+
+/** Tries again on pages and locators until it is true; on plain values it works at once. */
+export const expect = playwrightExpect.configure({ timeout: 15_000 });
+
+let browser: Promise<Browser> | undefined;
+
+/** `person()` is somebody with the app open on a phone of their own: database, settings and permissions. */
+export const test = base.extend<{ person: () => Promise<Page> }>({
+  person: async ({ task }, use) => {
+    const pages: Page[] = [];
+    const faults: string[] = [];
+    await use(async () => {
+      const page = await openPhone((fault) => faults.push(fault));
+      pages.push(page);
+      return page;
+    });
+    if (task.result?.state === 'fail') await takePictures(task.name, pages);
+    for (const page of pages) await page.context().close();
+    if (faults.length) throw new Error(`Uncaught in the page: ${faults.join('; ')}`);
+  },
+});
+
+async function openPhone(report: (fault: string) => void): Promise<Page> {
+  browser ??= chromium.connect(inject('browserUrl'));
+  const context = await (await browser).newContext({ baseURL: inject('appUrl'), ...PHONE });
+  context.on('weberror', (fault) => report(String(fault.error())));
+  const page = await context.newPage();
+  await page.goto('/');
+  return page;
+}
+
+async function takePictures(testName: string, pages: Page[]): Promise<void> {
+  mkdirSync(FAILURE_PICTURES, { recursive: true });
+  const name = testName.replace(/\W+/g, '-');
+  for (const [i, page] of pages.entries()) {
+    await page.screenshot({ path: `${FAILURE_PICTURES}/${name}-${i}.png` }).catch(() => {});
+  }
+}

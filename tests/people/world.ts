@@ -1,0 +1,33 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from 'playwright';
+import type { TestProject } from 'vitest/node';
+import { serveBuilt } from '../../dev/serveApp.ts';
+import { startPeers } from '../../dev/startPeers.ts';
+import { chromiumOptions } from '../support/chromiumOptions.ts';
+
+declare module 'vitest' {
+  export interface ProvidedContext {
+    appUrl: string;
+    browserUrl: string;
+  }
+}
+
+/** The app as users get it, its servers and one browser, shared by all tests with people. */
+export default async function startWorld(project: TestProject) {
+  const directory = mkdtempSync(join(tmpdir(), 'world-'));
+  const peers = await startPeers({ directory });
+  const app = await serveBuilt(peers, 0, join(directory, 'app'));
+  const browser = await chromium.launchServer({ ...chromiumOptions, host: '127.0.0.1' });
+
+  project.provide('appUrl', app.url);
+  project.provide('browserUrl', browser.wsEndpoint());
+
+  return async () => {
+    await browser.close();
+    await app.close();
+    await peers.close();
+    rmSync(directory, { recursive: true });
+  };
+}

@@ -1,0 +1,16 @@
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+import wasm from 'vite-plugin-wasm';
+import { contentSecurityPolicy } from './vite/contentSecurityPolicy.ts';
+import { offlineStart } from './vite/offlineStart.ts';
+
+export default defineConfig({
+  plugins: [react(), wasm(), contentSecurityPolicy(), offlineStart()],
+  worker: { format: 'es', plugins: () => [wasm()] },
+  build: { target: 'chrome120' },
+  optimizeDeps: {
+    exclude: ['@evolu/sqlite-wasm'],
+    // Found at the start, or the page would be loaded anew when a worker first needs them.
+    entries: ['index.html', 'src/**/*Worker.ts'],
+  },
+});
