@@ -26,7 +26,7 @@ async function post(path: string, event: Event) {
 
 test('strangers are refused until they join with an invitation', async () => {
   const client = await TestClient.connect(`${peers.relayUrl}/c1`);
-  const message = sign(guest, 445);
+  const message = sign(guest, 10443);
   expect((await client.publish(message)).message).toContain('not a member of this tenant');
   const joined = await post(
     'join-with-invitation',
@@ -34,6 +34,10 @@ test('strangers are refused until they join with an invitation', async () => {
   );
   expect(joined.data.relay_url).toBe(`${peers.hostedBase.replace('http', 'ws')}/c1`);
   expect((await client.publish(message)).isAccepted).toBe(true);
+  const oneTimeKey = generateSecretKey();
+  for (const kind of [445, 1059]) {
+    expect((await client.publish(sign(oneTimeKey, kind))).isAccepted).toBe(true);
+  }
 
   expect((await post('tenant-info', sign(guest, 20101, [circle]))).data.current_members).toBe(2);
   expect((await post('relay-address', sign(guest, 1))).relays).toMatchObject([{ tenant_id: 'c1' }]);

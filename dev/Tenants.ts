@@ -8,6 +8,8 @@ const REMOVE_MEMBER = 20201;
 const LIST_MEMBERS = 20202;
 const GET_INVITATION = 20210;
 const RENEW_INVITATION = 20214;
+/** Group messages and gift wraps: their keys are made for one event, so nobody can tell the author's membership. */
+const anonymousKinds = [445, 1059];
 const managementKinds = [
   RENAME,
   DELETE_TENANT,
@@ -62,11 +64,12 @@ export class Tenants {
     return tenant;
   }
 
-  /** Why somebody may not write to this tenant's relay. Clients look for these very words. */
-  refusalOf(id: string, publicKey: string): string | undefined {
+  /** Why an event may not enter this tenant's relay. Clients look for these very words, and leave the circle. */
+  refusalOf(id: string, { kind, pubkey }: Event): string | undefined {
     const tenant = this.all.get(id);
     if (!tenant) return 'blocked: tenant not found';
-    return tenant.members.has(publicKey) ? undefined : 'restricted: not a member of this tenant';
+    const isAllowed = anonymousKinds.includes(kind) || tenant.members.has(pubkey);
+    return isAllowed ? undefined : 'restricted: not a member of this tenant';
   }
 
   /** The reply to a management event; nothing for other events. */

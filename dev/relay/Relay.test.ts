@@ -58,6 +58,8 @@ test('a relay for known users refuses, then serves after authentication', async 
   expect((await client.next('OK'))[1]).toBe(true);
   client.send('REQ', 'all', { kinds: [1] });
   expect(await client.next('EOSE')).toEqual(['all']);
+  const giftWrap = sign(generateSecretKey(), 1059);
+  expect((await client.publish(giftWrap)).isAccepted).toBe(true);
 });
 
 test('a relay group is changed by its admins only, and is still there after a restart', async () => {

@@ -198,10 +198,10 @@ export class Relay {
     }
     if (isExpired(event)) return 'invalid: event has expired';
     if (this.store(path).isDeleted(event)) return 'blocked: this event was deleted';
-    if (authentication === 'always' && !users.has(event.pubkey)) {
+    if (authentication === 'always' && !users.size) {
       return 'auth-required: this relay serves known users only';
     }
-    return path ? tenants?.refusalOf(path, event.pubkey) : undefined;
+    return path ? tenants?.refusalOf(path, event) : undefined;
   }
 
   /** A management event is accepted, never stored, and answered by an event inside a NOTICE. */
