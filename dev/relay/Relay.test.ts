@@ -44,6 +44,19 @@ test('events are kept and passed on, ephemeral ones only passed on, forged ones 
   expect(await ann.next('PONG')).toEqual(['1']);
 });
 
+test('a clumsy client hears what is wrong, and disturbs nobody', async () => {
+  const { relayUrl } = await start();
+  const clumsy = await TestClient.connect(`${relayUrl}//`);
+  const ann = await TestClient.connect(relayUrl);
+  clumsy.send('REQ', 'all', { ids: 5 });
+  ann.send('REQ', 'all', {});
+  await ann.next('EOSE');
+  const event = sign(generateSecretKey(), 1);
+  expect((await ann.publish(event)).isAccepted).toBe(true);
+  expect((await ann.next('EVENT'))[1].id).toBe(event.id);
+  expect((await clumsy.next('CLOSED'))[1]).toMatch(/^invalid: /);
+});
+
 test('a relay for known users refuses, then serves after authentication', async () => {
   const { relayUrl } = await start({ authentication: 'always' });
   const client = await TestClient.connect(relayUrl);

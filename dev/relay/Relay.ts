@@ -54,8 +54,9 @@ export class Relay {
   constructor(private readonly options: RelayOptions = {}) {
     if (options.file) this.readFile(options.file);
     this.sockets.on('connection', (socket: WebSocket, request: IncomingMessage) => {
-      const { pathname } = new URL(request.url ?? '/', 'http://relay');
-      this.accept(socket, pathname.slice(1), request.headers.host ?? '');
+      // No URL here: it fails on "//", and a failure in this place ends the process.
+      const [path = ''] = (request.url ?? '').split('?');
+      this.accept(socket, path.replace(/^\/+|\/+$/g, ''), request.headers.host ?? '');
     });
   }
 
@@ -153,6 +154,10 @@ export class Relay {
   }
 
   private subscribe(client: Client, id: string, filters: Filter[]): void {
+    if (!filters.every(isFilter)) {
+      send(client, 'CLOSED', id, 'invalid: a filter has values of the wrong type');
+      return;
+    }
     if (!client.users.size && this.asksForUser(filters)) {
       send(client, 'CLOSED', id, 'auth-required: this relay serves known users only');
       return;
@@ -269,6 +274,17 @@ export class Relay {
   private sign(kind: number, tags: string[][], content: string, created_at = secondsNow()): Event {
     return finalizeEvent({ kind, created_at, tags, content }, RELAY_KEY);
   }
+}
+
+/** Values of the wrong type would match nothing, or fail later, while somebody else publishes. */
+function isFilter(filter: unknown): boolean {
+  const isRight = ([name, value]: [string, unknown]) => {
+    if (name === 'search') return typeof value === 'string';
+    if (['since', 'until', 'limit'].includes(name)) return Number.isInteger(value);
+    const type = name === 'kinds' ? 'number' : 'string';
+    return Array.isArray(value) && value.every((one) => typeof one === type);
+  };
+  return filter instanceof Object && Object.entries(filter).every(isRight);
 }
 
 function lineOf(path: string, event: Event): string {
