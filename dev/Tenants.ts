@@ -1,6 +1,7 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { type Event, verifyEvent } from 'nostr-tools/pure';
 import { secondsNow, tagOf } from './relay/events.ts';
+import { replaceFile } from './replaceFile.ts';
 
 const RENAME = 20102;
 const DELETE_TENANT = 20103;
@@ -180,7 +181,7 @@ export class Tenants {
       ...tenant,
       members: [...tenant.members],
     }));
-    writeFileSync(this.options.file, JSON.stringify(tenants));
+    replaceFile(this.options.file, JSON.stringify(tenants));
   }
 }
 

@@ -1,9 +1,10 @@
-import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, readFileSync } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
 import { dirname } from 'node:path';
 import { type Filter, matchFilters } from 'nostr-tools/filter';
 import { type Event, finalizeEvent, getPublicKey, verifyEvent } from 'nostr-tools/pure';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { replaceFile } from '../replaceFile.ts';
 import type { Tenants } from '../Tenants.ts';
 import { EventStore } from './EventStore.ts';
 import { isEphemeral, isExpired, secondsNow, tagOf } from './events.ts';
@@ -106,7 +107,7 @@ export class Relay {
         .toReversed()
         .map((event) => lineOf(path, event)),
     );
-    writeFileSync(file, oldestFirst.join(''));
+    replaceFile(file, oldestFirst.join(''));
   }
 
   private accept(socket: WebSocket, path: string, host: string): void {
