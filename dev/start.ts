@@ -5,7 +5,13 @@ import { startPeers } from './startPeers.ts';
 const HOSTED_CIRCLE = 'demo';
 const INVITATION_CODE = 'welcome';
 
-const { PORT = '5173', PEERS_PORT = '7447', DATA = '.dev/data', RELAY_LOG } = process.env;
+const {
+  PORT = '5173',
+  PEERS_PORT = '7447',
+  // By port, since two processes on one folder would undo each other's changes.
+  DATA = `.dev/data/${PEERS_PORT}`,
+  RELAY_LOG,
+} = process.env;
 const port = Number(PORT);
 
 process.once('SIGINT', () => process.exit());
