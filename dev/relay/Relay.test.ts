@@ -87,6 +87,10 @@ test('a relay group is changed by its admins only, and is still there after a re
   expect(await change(owner, 9007)).toBe(true);
   expect(await change(guest, 9021)).toBe(true);
   expect(await change(guest, 9002, ['name', 'Mine'])).toBe(false);
+  expect(await change(owner, 9000, ['p', getPublicKey(guest), 'bishop'])).toBe(true);
+  expect(await change(guest, 9002, ['name', 'Mine'])).toBe(true);
+  expect(await change(owner, 9000, ['p', getPublicKey(guest)])).toBe(true);
+  expect(await change(guest, 9002, ['name', 'Mine again'])).toBe(false);
   expect(await change(owner, 9002, ['name', 'Ours'], ['closed'])).toBe(true);
 
   await first.close();
@@ -94,6 +98,10 @@ test('a relay group is changed by its admins only, and is still there after a re
   const { relay } = await start({ directory, persist: true });
   const tagsOf = (kind: number) => relay.events().find((event) => event.kind === kind)?.tags;
   expect(tagsOf(39000)).toEqual([['d', 'g1'], ['public'], ['name', 'Ours'], ['closed']]);
+  expect(tagsOf(39001)).toEqual([
+    ['d', 'g1'],
+    ['p', getPublicKey(owner), 'king'],
+  ]);
   expect(tagsOf(39002)).toEqual([
     ['d', 'g1'],
     ['p', getPublicKey(owner)],

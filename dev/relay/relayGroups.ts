@@ -61,7 +61,8 @@ function valuesOf(tags: string[][]): string[] {
 function newGroup(id: string, creator: string): RelayGroup {
   return {
     metadata: [['name', id], ['public'], ['open']],
-    admins: new Map([[creator, ['p', creator, 'admin']]]),
+    // Clients know by this role that its holder may do everything.
+    admins: new Map([[creator, ['p', creator, 'king']]]),
     members: new Set([creator]),
   };
 }
@@ -71,13 +72,14 @@ function joined(group: RelayGroup, user: string): RelayGroup {
   return isClosed ? group : { ...group, members: new Set([...group.members, user]) };
 }
 
+/** Who is put in again keeps only the roles that are named now. */
 function withUsers(group: RelayGroup, users: string[][]): RelayGroup {
   const withRoles = users.filter(([, , role]) => role);
   return {
     ...group,
     members: new Set([...group.members, ...valuesOf(users)]),
     admins: new Map([
-      ...group.admins,
+      ...without(group, valuesOf(users)).admins,
       ...withRoles.map((tag): [string, string[]] => [tag[1] ?? '', tag]),
     ]),
   };
