@@ -58,6 +58,7 @@ test('the administrator manages the circle over the relay; answers come inside a
   };
   expect((await manage(admin, 20202)).data.members).toHaveLength(2);
   expect(await manage(guest, 20102, [], '{"name":"Mine"}')).toMatchObject({ status: 'error' });
+  expect(await manage(admin, 20102, [], '{}')).toMatchObject({ status: 'error' });
   expect(await manage(admin, 20102, [], '{"name":"Ours"}')).toMatchObject({
     data: { name: 'Ours' },
   });

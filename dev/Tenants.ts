@@ -3,6 +3,7 @@ import { type Event, verifyEvent } from 'nostr-tools/pure';
 import { secondsNow, tagOf } from './relay/events.ts';
 import { replaceFile } from './replaceFile.ts';
 
+const TENANT_INFORMATION = 20101;
 const RENAME = 20102;
 const DELETE_TENANT = 20103;
 const REMOVE_MEMBER = 20201;
@@ -86,9 +87,12 @@ export class Tenants {
     if (event.kind === LIST_MEMBERS) return success({ members: memberList(tenant) });
     if (event.pubkey !== tenant.administrator) return failure('Only the administrator may do this');
     switch (event.kind) {
-      case RENAME:
-        tenant.name = nameIn(event.content) ?? tenant.name;
-        return success({ name: tenant.name });
+      case RENAME: {
+        const name = nameIn(event.content);
+        if (!name) return failure('The new name is missing');
+        tenant.name = name;
+        return success({ name });
+      }
       case DELETE_TENANT:
         this.all.delete(tenant.id);
         return success({});
@@ -106,6 +110,8 @@ export class Tenants {
   answer(path: string, event: Event): HttpReply {
     const isFresh = Math.abs(event.created_at - secondsNow()) < 600;
     if (!isFresh || !verifyEvent(event)) return [401, { error: 'Invalid signature' }];
+    const kind = path === '/api/tenant-info' ? TENANT_INFORMATION : 1;
+    if (event.kind !== kind) return [400, { error: `The event must be of kind ${kind}` }];
     if (path === '/api/relay-address') return [200, { relays: this.relaysOf(event.pubkey) }];
     if (path === '/api/join-with-invitation') return this.join(event);
 
@@ -189,11 +195,11 @@ function memberList({ members }: Tenant): object[] {
   return [...members].map(([pubkey, role]) => ({ pubkey, role }));
 }
 
-function nameIn(content: string): string | undefined {
+function nameIn(content: string): string {
   try {
-    return String(JSON.parse(content).name);
+    return String(JSON.parse(content).name ?? '');
   } catch {
-    return undefined;
+    return '';
   }
 }
 
