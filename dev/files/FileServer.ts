@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import {
+  createReadStream,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -10,6 +11,7 @@ import {
 } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { dirname, join, resolve, sep } from 'node:path';
+import { pipeline } from 'node:stream';
 import { type Event, verifyEvent } from 'nostr-tools/pure';
 import { MAX_FILE_SIZE, openToAll, readBody, sendEmpty, sendJson } from '../http.ts';
 import { secondsNow, tagOf } from '../relay/events.ts';
@@ -156,12 +158,12 @@ export class FileServer {
       sendEmpty(response, 404);
       return;
     }
-    const bytes = readFileSync(path);
+    const { size } = statSync(path);
     const [range, from = '0', to] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '') ?? [];
     const start = Number(from);
-    const end = Math.min(to ? Number(to) + 1 : bytes.length, bytes.length);
+    const end = Math.min(to ? Number(to) + 1 : size, size);
     if (range && start >= end) {
-      sendEmpty(response, 416, { 'content-range': `bytes */${bytes.length}` });
+      sendEmpty(response, 416, { 'content-range': `bytes */${size}` });
       return;
     }
     response.writeHead(range ? 206 : 200, {
@@ -169,10 +171,10 @@ export class FileServer {
       'content-type': readFileSync(`${path}.type`, 'utf8'),
       'content-length': end - start,
       'accept-ranges': 'bytes',
-      etag: etagOf(bytes),
-      ...(range && { 'content-range': `bytes ${start}-${end - 1}/${bytes.length}` }),
+      ...(range && { 'content-range': `bytes ${start}-${end - 1}/${size}` }),
     });
-    response.end(request.method === 'HEAD' ? undefined : bytes.subarray(start, end));
+    if (request.method === 'HEAD' || start === end) response.end();
+    else pipeline(createReadStream(path, { start, end: end - 1 }), response, () => {});
   }
 
   private save(key: string, bytes: Uint8Array, type: string): void {
