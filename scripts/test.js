@@ -27,13 +27,16 @@ async function runTests(names) {
   const { startVitest } = await import('vitest/node');
   const vitest = await startVitest('test', names, { run: true, watch: false });
   for (const module of vitest.state.getTestModules()) {
-    count.failed += module.errors().length;
+    for (const group of [module, ...module.children.allSuites()]) {
+      count.failed += group.errors().length;
+    }
     for (const test of module.children.allTests()) {
-      if (test.ok()) count.passed++;
-      else count.failed++;
+      const { state } = test.result();
+      if (state === 'passed') count.passed++;
+      else if (state !== 'skipped') count.failed++;
     }
   }
   count.failed += vitest.state.getUnhandledErrors().length;
   await vitest.close();
-  if (!count.passed) throw new Error('No test has run');
+  if (!count.passed && !count.failed) throw new Error('No test has run');
 }
