@@ -24,7 +24,8 @@ export function offlineStart(): Plugin {
       const files = readdirSync(dir, { recursive: true, encoding: 'utf8' })
         .filter((file) => file !== FILE_NAME && statSync(join(dir, file)).isFile())
         .sort();
-      const version = createHash('sha256');
+      const source = readFileSync(SOURCE, 'utf8');
+      const version = createHash('sha256').update(source);
       for (const file of files) version.update(file).update(readFileSync(join(dir, file)));
       const addresses = files.map((file) =>
         file === 'index.html' ? '/' : `/${file.replaceAll(sep, '/')}`,
@@ -32,7 +33,7 @@ export function offlineStart(): Plugin {
       const facts = [
         `const VERSION = '${version.digest('hex')}';`,
         `const FILES = ${JSON.stringify(addresses)};`,
-        readFileSync(SOURCE, 'utf8'),
+        source,
       ];
       writeFileSync(join(dir, FILE_NAME), facts.join('\n'));
     },

@@ -5,7 +5,10 @@ addEventListener('install', (event) => {
   skipWaiting();
 });
 
-addEventListener('activate', (event) => event.waitUntil(forgetOldVersions()));
+addEventListener('activate', (event) => {
+  event.waitUntil(forgetOldVersions());
+  event.waitUntil(clients.claim()); // or the page of the first visit would ask the server, which may have moved on
+});
 
 addEventListener('fetch', (event) => {
   const { request } = event;
@@ -13,8 +16,14 @@ addEventListener('fetch', (event) => {
 });
 
 async function store() {
+  await caches.delete(VERSION); // the newest comes last, also when it is an old one that came back
   const cache = await caches.open(VERSION);
-  await cache.addAll(FILES.map((file) => new Request(file, { cache: 'no-cache' })));
+  try {
+    await cache.addAll(FILES.map((file) => new Request(file, { cache: 'no-cache' })));
+  } catch (error) {
+    await caches.delete(VERSION);
+    throw error;
+  }
 }
 
 /** The one before this stays: a page that is still open may ask for a part of it. */
