@@ -1,4 +1,6 @@
 /** `npm start`: the app and everything it talks to, on this machine only. */
+import { once } from 'node:events';
+import { createServer } from 'node:net';
 import { serveBuilt, serveSource } from './serveApp.ts';
 import { startPeers } from './startPeers.ts';
 
@@ -13,12 +15,14 @@ const {
   RELAY_LOG,
 } = process.env;
 const port = Number(PORT);
+const peersPort = Number(PEERS_PORT);
 
 process.once('SIGINT', () => process.exit());
 
 try {
+  for (const wanted of [peersPort, port]) await refuseTaken(wanted);
   const peers = await startPeers({
-    port: Number(PEERS_PORT),
+    port: peersPort,
     directory: DATA,
     persist: true,
     log: RELAY_LOG ? (line) => console.log('relay', line) : undefined,
@@ -46,6 +50,15 @@ try {
 } catch (error) {
   console.error(sentenceFor(error as Error & { code?: string; port?: number }));
   process.exit(1);
+}
+
+/** Browsers look for `localhost` at `::1` first: whoever listens there would answer in our place. */
+async function refuseTaken(wanted: number): Promise<void> {
+  const probe = createServer().listen(wanted, '::1');
+  await once(probe, 'listening').catch((error) => {
+    if (error.code === 'EADDRINUSE') throw error; // others mean that this machine has no such address
+  });
+  probe.close();
 }
 
 function sentenceFor(error: Error & { code?: string; port?: number }): string {
