@@ -14,9 +14,11 @@ export async function serveSource(peers: Peers, port: number): Promise<void> {
 /** The app as users get it. `port` 0 stands for any free one. */
 export async function serveBuilt(peers: Peers, port: number, outDir: string) {
   tellAbout(peers);
-  process.env.NODE_ENV = 'production';
   const config: InlineConfig = { build: { outDir, emptyOutDir: true }, logLevel: 'warn' };
+  const { NODE_ENV = 'production' } = process.env;
+  process.env.NODE_ENV = 'production';
   await build(config);
+  process.env.NODE_ENV = NODE_ENV; // the tests of components, in the same process, need React's development version
   const server = await preview({ ...config, preview: { host: HOST, port, strictPort: true } });
   return { url: server.resolvedUrls?.local[0] ?? '', close: () => server.close() };
 }
