@@ -9,6 +9,6 @@ const INSTALLED = 'node_modules/.installed.json';
 export function installMissing() {
   if (existsSync(INSTALLED) && readFileSync(INSTALLED).equals(readFileSync(WANTED))) return;
   console.log('Installing packages …');
-  execSync('npm ci --no-audit --no-fund --loglevel=error', { stdio: 'inherit' });
+  execSync('npm ci --include=dev --no-audit --no-fund --loglevel=error', { stdio: 'inherit' });
   copyFileSync(WANTED, INSTALLED);
 }
