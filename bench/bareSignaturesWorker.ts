@@ -1,3 +1,4 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
 import type { Signed } from '../src/nostr/verifySignatures.ts';
 import { offer } from '../src/platform/remote.ts';
 
@@ -5,13 +6,11 @@ import { offer } from '../src/platform/remote.ts';
 const bareSignatures = {
   async make(count: number): Promise<Signed[]> {
     const { signSchnorr, xOnlyPointFromScalar } = await library();
-    const hex = (bytes: Uint8Array) =>
-      Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
     return Array.from({ length: count }, () => {
       const [id, key] = [randomBytes(), randomBytes()];
       const [pubkey, sig] = [xOnlyPointFromScalar(key), signSchnorr(id, key)];
       signed.push([id, pubkey, sig]);
-      return { id: hex(id), pubkey: hex(pubkey), sig: hex(sig) };
+      return { id: bytesToHex(id), pubkey: bytesToHex(pubkey), sig: bytesToHex(sig) };
     });
   },
 

@@ -1,6 +1,3 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import WebSocket from 'ws';
 import { HubRadio } from '../src/platform/browser/HubRadio.ts';
@@ -9,7 +6,7 @@ import { startPeers } from './startPeers.ts';
 const openSocket = (url: string) => new WebSocket(url) as unknown as globalThis.WebSocket;
 
 test('phones find and hear each other without a relay', async () => {
-  const peers = await startPeers({ directory: mkdtempSync(join(tmpdir(), 'mesh-')) });
+  const peers = await startPeers();
   const [ann, bob] = [0, 1].map(() => new HubRadio(peers.meshUrl, openSocket)) as [
     HubRadio,
     HubRadio,

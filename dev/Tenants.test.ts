@@ -1,6 +1,3 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { type Event, generateSecretKey, getPublicKey } from 'nostr-tools/pure';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { sign, TestClient } from './relay/testClient.ts';
@@ -11,7 +8,7 @@ const circle = ['tenant_id', 'c1'];
 let peers: Peers;
 
 beforeAll(async () => {
-  peers = await startPeers({ directory: mkdtempSync(join(tmpdir(), 'tenants-')) });
+  peers = await startPeers();
   peers.tenants.create('c1', { administrator: getPublicKey(admin), invitationCode: 'welcome' });
 });
 afterAll(() => peers.close());

@@ -37,7 +37,7 @@ export interface TenantsOptions {
   /** What a member gets for uploads. */
   storageAccess: () => object;
   clearFiles: (prefix: string) => number;
-  file?: string | undefined;
+  file: string;
   maxMembers?: number;
 }
 
@@ -51,7 +51,7 @@ export class Tenants {
 
   constructor(private readonly options: TenantsOptions) {
     this.maxMembers = options.maxMembers ?? 50;
-    if (!options.file || !existsSync(options.file)) return;
+    if (!existsSync(options.file)) return;
     for (const saved of JSON.parse(readFileSync(options.file, 'utf8'))) {
       this.all.set(saved.id, { ...saved, members: new Map(saved.members) });
     }
@@ -182,7 +182,6 @@ export class Tenants {
   }
 
   private save(): void {
-    if (!this.options.file) return;
     const tenants = [...this.all.values()].map((tenant) => ({
       ...tenant,
       members: [...tenant.members],

@@ -24,7 +24,6 @@ try {
   const peers = await startPeers({
     port: peersPort,
     directory: DATA,
-    persist: true,
     log: RELAY_LOG ? (line) => console.log('relay', line) : undefined,
   });
   if (!peers.tenants.all.size) {

@@ -1,5 +1,7 @@
+import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { FileServer } from './files/FileServer.ts';
 import { s3Access } from './files/s3Signature.ts';
@@ -12,15 +14,14 @@ import { Tenants } from './Tenants.ts';
 export interface PeersOptions extends Pick<RelayOptions, 'authentication' | 'mostEvents' | 'log'> {
   /** Any free port when absent. */
   port?: number;
-  directory: string;
-  /** Whether events and circles outlive the process. */
-  persist?: boolean;
+  /** Where everything is kept for the next start. Without it all is gone with `close`. */
+  directory?: string;
 }
 
 export type Peers = Awaited<ReturnType<typeof startPeers>>;
 
 /** Everything the client talks to, on one port of this machine: relay, hosted circles, file servers, mesh hub. */
-export async function startPeers({ directory, persist, port, ...relayOptions }: PeersOptions) {
+export async function startPeers({ directory, port, ...relayOptions }: PeersOptions = {}) {
   // The port comes first: whoever does not get it leaves the data alone, since another process works with it.
   const server = await listen(port ?? 0);
   const address = server.address() as AddressInfo;
@@ -28,15 +29,15 @@ export async function startPeers({ directory, persist, port, ...relayOptions }: 
   const hosted = `localhost:${address.port}`;
   const plain = `127.0.0.1:${address.port}`;
 
-  const fileFor = (name: string) => (persist ? join(directory, name) : undefined);
-  const files = new FileServer(join(directory, 'files'), hosted);
+  const home = directory ?? mkdtempSync(join(tmpdir(), 'peers-'));
+  const files = new FileServer(join(home, 'files'), hosted);
   const tenants = new Tenants({
     host: hosted,
-    file: fileFor('tenants.json'),
+    file: join(home, 'tenants.json'),
     clearFiles: (prefix) => files.clear(prefix),
     storageAccess: () => storageAccess(hosted),
   });
-  const relay = new Relay({ ...relayOptions, tenants, file: fileFor('relay.jsonl') });
+  const relay = new Relay({ ...relayOptions, tenants, file: join(home, 'relay.jsonl') });
   const mesh = new MeshHub();
 
   server.on('request', (request, response) => {
@@ -69,6 +70,7 @@ export async function startPeers({ directory, persist, port, ...relayOptions }: 
     mesh.close();
     server.closeAllConnections();
     await new Promise((resolve) => server.close(resolve));
+    if (!directory) rmSync(home, { recursive: true, force: true });
   }
 
   return {

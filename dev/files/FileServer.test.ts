@@ -1,7 +1,4 @@
 import { createHash } from 'node:crypto';
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { AwsClient } from 'aws4fetch';
 import { type Event, generateSecretKey } from 'nostr-tools/pure';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -15,7 +12,7 @@ const hash = createHash('sha256').update(bytes).digest('hex');
 let peers: Peers;
 
 beforeAll(async () => {
-  peers = await startPeers({ directory: mkdtempSync(join(tmpdir(), 'files-')) });
+  peers = await startPeers();
 });
 afterAll(() => peers.close());
 

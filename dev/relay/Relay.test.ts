@@ -9,10 +9,9 @@ import { secondsNow } from './events.ts';
 import { sign, TestClient } from './testClient.ts';
 
 const running: Peers[] = [];
-const newDirectory = () => mkdtempSync(join(tmpdir(), 'relay-'));
 
 async function start(options: Partial<PeersOptions> = {}): Promise<Peers> {
-  const peers = await startPeers({ directory: newDirectory(), ...options });
+  const peers = await startPeers(options);
   running.push(peers);
   return peers;
 }
@@ -76,8 +75,8 @@ test('a relay for known users refuses, then serves after authentication', async 
 });
 
 test('a relay group is changed by its admins only, and is still there after a restart', async () => {
-  const directory = newDirectory();
-  const first = await start({ directory, persist: true });
+  const directory = mkdtempSync(join(tmpdir(), 'relay-'));
+  const first = await start({ directory });
   const [owner, guest] = [generateSecretKey(), generateSecretKey()];
   const client = await TestClient.connect(first.relayUrl);
   const group = ['h', 'g1'];
@@ -95,7 +94,7 @@ test('a relay group is changed by its admins only, and is still there after a re
 
   await first.close();
   appendFileSync(join(directory, 'relay.jsonl'), '["",{"id":"cut of'); // the machine lost its power
-  const { relay } = await start({ directory, persist: true });
+  const { relay } = await start({ directory });
   const tagsOf = (kind: number) => relay.events().find((event) => event.kind === kind)?.tags;
   expect(tagsOf(39000)).toEqual([['d', 'g1'], ['public'], ['name', 'Ours'], ['closed']]);
   expect(tagsOf(39001)).toEqual([

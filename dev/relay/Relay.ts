@@ -1,6 +1,5 @@
-import { appendFileSync, existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { appendFileSync, existsSync, readFileSync } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
-import { dirname } from 'node:path';
 import { type Filter, matchFilters } from 'nostr-tools/filter';
 import { type Event, finalizeEvent, getPublicKey, verifyEvent } from 'nostr-tools/pure';
 import { type WebSocket, WebSocketServer } from 'ws';
@@ -23,13 +22,13 @@ const GROUP_MEMBERS = 39002;
 const RELAY_KEY = new Uint8Array(32).fill(7);
 
 export interface RelayOptions {
-  /** Where events are kept as JSON lines; without it they live in memory. */
-  file?: string | undefined;
+  /** Where events are kept as JSON lines. */
+  file: string;
+  tenants: Tenants;
   /** When NIP-42 is asked for: never, before reading gift wraps, or before everything. */
   authentication?: 'never' | 'for gift wraps' | 'always' | undefined;
   /** How many stored events one filter brings at the most. */
   mostEvents?: number | undefined;
-  tenants?: Tenants;
   log?: ((line: string) => void) | undefined;
 }
 
@@ -52,8 +51,8 @@ export class Relay {
   private readonly stores = new Map<string, EventStore>();
   private readonly clients = new Set<Client>();
 
-  constructor(private readonly options: RelayOptions = {}) {
-    if (options.file) this.readFile(options.file);
+  constructor(private readonly options: RelayOptions) {
+    if (existsSync(options.file)) this.readFile(options.file);
     this.sockets.on('connection', (socket: WebSocket, request: IncomingMessage) => {
       // No URL here: it fails on "//", and a failure in this place ends the process.
       const [path = ''] = (request.url ?? '').split('?');
@@ -93,8 +92,6 @@ export class Relay {
 
   /** Leaves out what has been replaced or deleted since, and a last line that was cut off. */
   private readFile(file: string): void {
-    mkdirSync(dirname(file), { recursive: true });
-    if (!existsSync(file)) return;
     for (const line of readFileSync(file, 'utf8').split('\n')) {
       try {
         const [path, event] = JSON.parse(line) as [string, Event];
@@ -207,12 +204,12 @@ export class Relay {
     if (authentication === 'always' && !users.size) {
       return 'auth-required: this relay serves known users only';
     }
-    return path ? tenants?.refusalOf(path, event) : undefined;
+    return path ? tenants.refusalOf(path, event) : undefined;
   }
 
   /** A management event is accepted, never stored, and answered by an event inside a NOTICE. */
   private answerManagement(client: Client, event: Event): boolean {
-    const reply = client.path ? this.options.tenants?.manage(client.path, event) : undefined;
+    const reply = client.path ? this.options.tenants.manage(client.path, event) : undefined;
     if (!reply) return false;
     send(client, 'OK', event.id, true, '');
     const answer = this.sign(MANAGEMENT_ANSWER, [['e', event.id]], JSON.stringify(reply));
@@ -223,7 +220,7 @@ export class Relay {
   /** On disk before its sender hears that it was accepted. */
   private keep(path: string, event: Event): void {
     if (isEphemeral(event.kind)) return;
-    if (this.options.file) appendFileSync(this.options.file, lineOf(path, event));
+    appendFileSync(this.options.file, lineOf(path, event));
     this.store(path).add(event);
   }
 

@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { test as base, type TestContext } from 'vitest';
 import WebSocket from 'ws';
 import { type Peers, startPeers } from '../../dev/startPeers.ts';
@@ -22,11 +19,9 @@ async function servePeers(
   { task: _task }: TestContext,
   use: (peers: Peers) => Promise<void>,
 ): Promise<void> {
-  const directory = mkdtempSync(join(tmpdir(), 'peers-'));
-  const peers = await startPeers({ directory });
+  const peers = await startPeers();
   await use(peers);
   await peers.close();
-  rmSync(directory, { recursive: true });
 }
 
 async function openClient(

@@ -16,9 +16,9 @@ declare module 'vitest' {
 
 /** The app as users get it, its servers and one browser, shared by all tests with people. */
 export default async function startWorld(project: TestProject) {
-  const directory = mkdtempSync(join(tmpdir(), 'world-'));
-  const peers = await startPeers({ directory });
-  const app = await serveBuilt(peers, 0, join(directory, 'app'));
+  const peers = await startPeers();
+  const built = mkdtempSync(join(tmpdir(), 'app-'));
+  const app = await serveBuilt(peers, 0, built);
   const browser = await chromium.launchServer({ ...chromiumOptions, host: '127.0.0.1' });
 
   project.provide('appUrl', app.url);
@@ -28,6 +28,6 @@ export default async function startWorld(project: TestProject) {
     await browser.close();
     await app.close();
     await peers.close();
-    rmSync(directory, { recursive: true });
+    rmSync(built, { recursive: true });
   };
 }
