@@ -1,0 +1,58 @@
+/** Events: https://github.com/nostr-protocol/nips/blob/master/01.md */
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { currentUnixTimestampSeconds } from './currentUnixTimestampSeconds.ts';
+import type { Signer } from './Signer.ts';
+
+/** Plain data: it crosses threads by being copied. */
+export interface Event {
+  readonly id: string;
+  /** In lower case, like everything hexadecimal here. */
+  readonly pubkey: string;
+  /** In seconds. */
+  readonly createdAt: number;
+  readonly kind: number;
+  readonly tags: string[][];
+  readonly content: string;
+  /** Empty while nobody has signed. */
+  readonly sig: string;
+  /** The subscription that brought it. */
+  readonly subscriptionId?: string;
+}
+
+/** What an author decides about an event. */
+export interface EventDraft {
+  kind: number;
+  tags?: string[][];
+  content?: string;
+  /** Now, when it is left out. */
+  createdAt?: number;
+}
+
+export const Event = {
+  async from(draft: EventDraft, signer: Signer): Promise<Event> {
+    return signer.signEvent(Event.unsigned(draft, signer.publicKey));
+  },
+
+  unsigned({ kind, tags = [], content = '', createdAt }: EventDraft, publicKey: string): Event {
+    const event = {
+      pubkey: publicKey.toLowerCase(),
+      createdAt: createdAt || currentUnixTimestampSeconds(),
+      kind,
+      tags,
+      content,
+    };
+    return { id: Event.processEventId(event), ...event, sig: '' };
+  },
+
+  processEventId({
+    pubkey,
+    createdAt,
+    kind,
+    tags,
+    content,
+  }: Pick<Event, 'pubkey' | 'createdAt' | 'kind' | 'tags' | 'content'>): string {
+    const text = JSON.stringify([0, pubkey.toLowerCase(), createdAt, kind, tags, content]);
+    return bytesToHex(sha256(utf8ToBytes(text)));
+  },
+};

@@ -1,0 +1,6 @@
+/** What became of an event that was sent: a relay's answer, or why there is none. */
+export interface OKEvent {
+  eventId: string;
+  status: boolean;
+  message: string;
+}

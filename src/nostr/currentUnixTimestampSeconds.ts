@@ -1,0 +1,4 @@
+/** The time as events tell it. */
+export function currentUnixTimestampSeconds(): number {
+  return Math.floor(Date.now() / 1000);
+}
