@@ -1,11 +1,10 @@
+import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { Signed } from '../nostr/verifySignatures.ts';
 import type { OpenDatabase } from '../platform/OpenDatabase.ts';
 
 /** What one client gets from the device it runs on. */
-export interface Host {
-  /** Opens or creates; `schema` holds CREATE … IF NOT EXISTS statements. Throws WrongKeyError, InUseError. */
+export interface Host extends CoreNeeds {
+  /** For what belongs to no circle; otherwise like `openStorage`. */
   openDatabase(name: string, keyHex: string, schema: string[]): Promise<OpenDatabase>;
   verifySignatures(events: Signed[]): Promise<boolean[]>;
-  /** The one way to a relay. */
-  openSocket(url: string): WebSocket;
 }

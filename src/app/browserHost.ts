@@ -1,14 +1,20 @@
 import { reach } from '../platform/remote.ts';
+import type { EventTasks } from './eventTasks.ts';
 import type { Host } from './Host.ts';
+import type { StorageTasks } from './storageTasks.ts';
 
 /** Answers from workers, so that the main thread is free to draw. */
 export function browserHost(): Host {
   // The bundler finds a worker only when it is written exactly like this.
   const storage = new Worker(new URL('./storageWorker.ts', import.meta.url), { type: 'module' });
   const events = new Worker(new URL('./eventWorker.ts', import.meta.url), { type: 'module' });
+  const { openDatabase, openStorage } = reach<StorageTasks>(storage);
+  const { verifySignatures } = reach<EventTasks>(events);
   return {
-    openDatabase: reach(storage),
-    verifySignatures: reach(events),
+    openDatabase,
+    openStorage,
+    verifySignatures,
     openSocket: (url) => new WebSocket(url),
+    httpFetch: (url, request) => fetch(url, request),
   };
 }

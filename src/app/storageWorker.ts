@@ -1,7 +1,7 @@
-import { OpenDatabase } from '../platform/OpenDatabase.ts';
-import { byReference, offer } from '../platform/remote.ts';
+import { offer } from '../platform/remote.ts';
 import { InUseError, type SqlStore } from '../platform/SqlStore.ts';
 import { sqliteStore } from '../platform/sqliteStore.ts';
+import { storageTasks } from './storageTasks.ts';
 
 /** A page that was just left or reloaded still holds the files for a moment. */
 const PATIENCE = 2000;
@@ -9,9 +9,7 @@ const PATIENCE = 2000;
 const databases = openDatabases();
 databases.catch(() => {}); // each call reports it
 
-offer(async (name: string, keyHex: string, schema: string[]) =>
-  byReference(await OpenDatabase.open(await databases, name, keyHex, schema)),
-);
+offer(storageTasks(databases));
 
 /** The browser frees the lock, and the files with it, when this worker ends for any reason. */
 function openDatabases(): Promise<SqlStore> {

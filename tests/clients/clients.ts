@@ -2,10 +2,10 @@ import { test as base, type TestContext } from 'vitest';
 import WebSocket from 'ws';
 import { type Peers, startPeers } from '../../dev/startPeers.ts';
 import { Client } from '../../src/app/Client.ts';
+import { eventTasks } from '../../src/app/eventTasks.ts';
 import type { Host } from '../../src/app/Host.ts';
-import { verifySignatures } from '../../src/nostr/verifySignatures.ts';
-import { OpenDatabase } from '../../src/platform/OpenDatabase.ts';
-import { byReference, offer, reach } from '../../src/platform/remote.ts';
+import { storageTasks } from '../../src/app/storageTasks.ts';
+import { offer, reach } from '../../src/platform/remote.ts';
 import { sqliteStore } from '../../src/platform/sqliteStore.ts';
 
 /** Each test names the people it needs: clients in this process, each on a device of its own. */
@@ -33,19 +33,14 @@ async function openClient(
 
 /** There are no workers here, but the same ports: what could not reach a worker fails in these tests too. */
 function newDevice(): Host {
-  const databases = sqliteStore('');
-  return {
-    openDatabase: throughPort(async (name: string, keyHex: string, schema: string[]) =>
-      byReference(await OpenDatabase.open(await databases, name, keyHex, schema)),
-    ),
-    verifySignatures: throughPort(verifySignatures),
-    openSocket,
-  };
+  const { openDatabase, openStorage } = throughPort(storageTasks(sqliteStore('')));
+  const { verifySignatures } = throughPort(eventTasks);
+  return { openDatabase, openStorage, verifySignatures, openSocket, httpFetch: fetch };
 }
 
-function throughPort<Task>(task: unknown): Task {
+function throughPort<Tasks>(tasks: Tasks): Tasks {
   const { port1, port2 } = new MessageChannel();
-  offer(task, port1);
+  offer(tasks, port1);
   return reach(port2);
 }
 

@@ -1,0 +1,19 @@
+import type { Signer } from '../nostr/Signer.ts';
+import type { CoreNeeds } from './CoreNeeds.ts';
+
+/** What the core tells the app: beside the circle's own, one member for each service that has something to tell. */
+export interface CoreCallBacks {
+  /** Whether the circle's relay answered the first time it was called. */
+  relayConnectCallBack(isConnected: boolean): void;
+}
+
+/** Who enters which circle, and with what. */
+export interface ChatCoreInitConfig {
+  needs: CoreNeeds;
+  callBacks: CoreCallBacks;
+  signer: Signer;
+  circleId: string;
+  circleRelayUrl: string;
+  /** 64 lower-case hexadecimal digits. */
+  databaseKey: string;
+}

@@ -1,0 +1,11 @@
+import type { CircleStorage } from './common/database/CircleStorage.ts';
+
+/** What the core gets from outside. The app answers from workers, a test from its own thread. */
+export interface CoreNeeds {
+  /** The one way to a relay. */
+  openSocket(url: string): WebSocket;
+  /** The one way to everything that is asked for over HTTP. */
+  httpFetch(url: string, request?: RequestInit): Promise<Response>;
+  /** Opens or creates. `schema` holds CREATE … IF NOT EXISTS statements. Throws WrongKeyError, InUseError. */
+  openStorage(name: string, keyHex: string, schema: string[]): Promise<CircleStorage>;
+}

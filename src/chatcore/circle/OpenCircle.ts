@@ -1,0 +1,36 @@
+import type { Signer } from '../../nostr/Signer.ts';
+import type { ChatCoreInitConfig } from '../ChatCoreInitConfig.ts';
+import type { CircleStorage } from '../common/database/CircleStorage.ts';
+import { DBISAR } from '../common/database/DBISAR.ts';
+import { RunningWork } from '../common/thread/RunningWork.ts';
+import { coreSchema } from '../coreSchema.ts';
+
+const PATIENCE = 5000;
+
+/** One user's stay in one circle: what every service of it works with, and what ends when the user leaves. */
+export class OpenCircle {
+  readonly work = new RunningWork();
+  readonly id: string;
+  readonly relay: string;
+  readonly signer: Signer;
+  readonly database: DBISAR;
+
+  static async open(config: ChatCoreInitConfig): Promise<OpenCircle> {
+    const { needs, signer, circleId, databaseKey } = config;
+    const name = `${signer.publicKey}-${circleId}`;
+    return new OpenCircle(config, await needs.openStorage(name, databaseKey, coreSchema));
+  }
+
+  private constructor(config: ChatCoreInitConfig, storage: CircleStorage) {
+    this.id = config.circleId;
+    this.relay = config.circleRelayUrl;
+    this.signer = config.signer;
+    this.database = new DBISAR(storage.database);
+  }
+
+  /** Whoever still works for this circle afterwards gets a ClosedError. */
+  async close(): Promise<void> {
+    await this.work.end(PATIENCE);
+    await this.database.closeDatabase();
+  }
+}

@@ -1,0 +1,16 @@
+import { OpenDatabase } from '../../../platform/OpenDatabase.ts';
+import type { SqlStore } from '../../../platform/SqlStore.ts';
+
+/** What one circle keeps on disk. All of it lives in the storage worker, so that one transaction can span it. */
+export interface CircleStorage {
+  database: OpenDatabase;
+}
+
+export async function openCircleStorage(
+  store: SqlStore,
+  name: string,
+  keyHex: string,
+  schema: string[],
+): Promise<CircleStorage> {
+  return { database: await OpenDatabase.open(store, name, keyHex, schema) };
+}
