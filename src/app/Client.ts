@@ -40,8 +40,8 @@ export class Client {
     if (!isValid) throw new Error('Signatures are not read correctly');
   }
 
-  private checkRelay(): Promise<void> {
-    const socket = this.host.openSocket(this.relayUrl);
+  private async checkRelay(): Promise<void> {
+    const socket = await this.host.openSocket(this.relayUrl);
     const answer = new Promise<void>((resolve, reject) => {
       socket.onopen = () => socket.send(JSON.stringify(['PING', crypto.randomUUID()]));
       socket.onmessage = () => resolve();

@@ -14,7 +14,7 @@ export function browserHost(): Host {
     openDatabase,
     openStorage,
     verifySignatures,
-    openSocket: (url) => new WebSocket(url),
+    openSocket: async (url) => new WebSocket(url),
     httpFetch: (url, request) => fetch(url, request),
   };
 }

@@ -2,8 +2,8 @@ import type { CircleStorage } from './common/database/CircleStorage.ts';
 
 /** What the core gets from outside. The app answers from workers, a test from its own thread. */
 export interface CoreNeeds {
-  /** The one way to a relay. */
-  openSocket(url: string): WebSocket;
+  /** The one way to a relay: a socket that is about to open. It takes a while, or fails, where Tor is asked for. */
+  openSocket(url: string): Promise<WebSocket>;
   /** The one way to everything that is asked for over HTTP. */
   httpFetch(url: string, request?: RequestInit): Promise<Response>;
   /** Opens or creates. `schema` holds CREATE … IF NOT EXISTS statements. Throws WrongKeyError, InUseError. */

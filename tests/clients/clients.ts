@@ -44,7 +44,7 @@ function throughPort<Tasks>(tasks: Tasks): Tasks {
   return reach(port2);
 }
 
-function openSocket(url: string): globalThis.WebSocket {
+async function openSocket(url: string): Promise<globalThis.WebSocket> {
   const socket = new WebSocket(url);
   socket.on('error', () => {}); // a browser's socket only closes
   return socket as unknown as globalThis.WebSocket;
