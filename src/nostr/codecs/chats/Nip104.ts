@@ -1,0 +1,117 @@
+/**
+ * What members of encrypted groups send each other. The group engine makes and reads the contents.
+ * https://github.com/nostr-protocol/nips/blob/master/EE.md
+ */
+import { bytesToHex } from '@noble/hashes/utils.js';
+import { Event } from '../../Event.ts';
+import type { Signer } from '../../Signer.ts';
+import { Unreadable } from '../../Unreadable.ts';
+import { expectKind, lastList, lastValue } from '../reading.ts';
+
+/** What others need to invite somebody. */
+export interface KeyPackageEvent {
+  pubkey: string;
+  createTime: number;
+  mlsProtocolVersion: string;
+  ciphersuite: string;
+  extensions: string[];
+  relays: string[];
+  client: string;
+  encodedKeyPackage: string;
+  eventId: string;
+}
+
+export const KeyPackageEvent = {
+  toJson(event: KeyPackageEvent) {
+    return {
+      pubkey: event.pubkey,
+      createTime: event.createTime,
+      mls_protocol_version: event.mlsProtocolVersion,
+      ciphersuite: event.ciphersuite,
+      extensions: event.extensions,
+      relays: event.relays,
+      client: event.client,
+      encoded_key_package: event.encodedKeyPackage,
+      eventId: event.eventId,
+    };
+  },
+};
+
+export interface WelcomeEvent {
+  /** Who invites. */
+  pubkey: string;
+  createTime: number;
+}
+
+export interface GroupEvent {
+  pubkey: string;
+  createTime: number;
+  groupId: string;
+  /** Encrypted for the group. */
+  content: string;
+}
+
+const KEY_PACKAGE = 443;
+const REPLACEABLE_KEY_PACKAGE = 10443;
+const WELCOME = 444;
+const GROUP_MESSAGE = 445;
+
+export const Nip104 = {
+  /** The tags come from the engine, together with the key package. */
+  encodeKeyPackageEvent(
+    {
+      encodedKeyPackage,
+      tags,
+      kind = KEY_PACKAGE,
+    }: { encodedKeyPackage: string; tags: string[][]; kind?: number },
+    signer: Signer,
+  ): Promise<Event> {
+    return Event.from({ kind, tags, content: encodedKeyPackage }, signer);
+  },
+
+  decodeKeyPackageEvent(event: Event): KeyPackageEvent {
+    expectKind(event, 'nip104', KEY_PACKAGE, REPLACEABLE_KEY_PACKAGE);
+    const { tags } = event;
+    return {
+      pubkey: event.pubkey,
+      createTime: event.createdAt,
+      mlsProtocolVersion: lastValue(tags, 'mls_protocol_version') ?? '',
+      ciphersuite: lastValue(tags, 'mls_ciphersuite') ?? '',
+      extensions: lastList(tags, 'mls_extensions') ?? [],
+      relays: lastList(tags, 'relays') ?? [],
+      client: lastValue(tags, 'client') ?? '',
+      encodedKeyPackage: event.content,
+      eventId: event.id,
+    };
+  },
+
+  /** Nobody signs a welcome: it travels in a gift wrap only. */
+  encodeWelcomeEvent(
+    { welcome, relays }: { welcome: Uint8Array; relays: string[] },
+    { publicKey }: Pick<Signer, 'publicKey'>,
+  ): Event {
+    const draft = { kind: WELCOME, tags: [['relays', ...relays]], content: bytesToHex(welcome) };
+    return Event.unsigned(draft, publicKey);
+  },
+
+  decodeWelcomeEvent(event: Event): WelcomeEvent {
+    expectKind(event, 'nip104', WELCOME);
+    if (!lastList(event.tags, 'relays')) throw new Unreadable('The welcome names no "relays"');
+    if (event.content.length % 2 || /[^0-9a-f]/i.test(event.content)) {
+      throw new Unreadable('The welcome is not hexadecimal');
+    }
+    return { pubkey: event.pubkey, createTime: event.createdAt };
+  },
+
+  decodeGroupEvent(event: Event): GroupEvent {
+    expectKind(event, 'nip104', GROUP_MESSAGE);
+    const groupId = lastValue(event.tags, 'h');
+    if (groupId === undefined) throw new Unreadable('The event has no "groupId"');
+    return {
+      pubkey: event.pubkey,
+      createTime: event.createdAt,
+      groupId,
+      content: event.content,
+    };
+  },
+};
