@@ -1,0 +1,197 @@
+/**
+ * Lists of people, chats, words and the like. What an author keeps to themselves is encrypted in the content.
+ * https://github.com/nostr-protocol/nips/blob/master/51.md
+ */
+import { Event } from '../../Event.ts';
+import type { Signer } from '../../Signer.ts';
+import { Unreadable } from '../../Unreadable.ts';
+import { Nip9 } from '../notes/Nip9.ts';
+import { allValues, expectKind, lastValue, parseJson, tagsNamed, tagValue } from '../reading.ts';
+
+export interface People {
+  pubkey: string;
+  mainRelay?: string;
+  petName?: string;
+  /** Carried along for clients that use it. */
+  extra?: string;
+}
+
+export interface SimpleGroups {
+  groupId: string;
+  /** Empty when the list doesn't tell. */
+  relay: string;
+}
+
+export interface ListItems {
+  people: People[];
+  bookmarks: string[];
+  groups: SimpleGroups[];
+  words: string[];
+  hashTags: string[];
+}
+
+/** The public items come first, then the private ones. */
+export interface Lists extends ListItems {
+  owner: string;
+  identifier: string;
+  createTime: number;
+}
+
+/** What somebody does not want to see. `threads` are the ids of their first events. */
+interface Muted {
+  hashTags?: string[];
+  threads?: string[];
+  words?: string[];
+}
+
+const MUTED = 10000;
+const SIMPLE_GROUPS = 10009;
+const CATEGORIZED_PEOPLE = 30000;
+const CATEGORIZED_BOOKMARKS = 30003;
+
+/** Of these lists everybody has one, of the others one for each "d" tag. */
+const onlyLists = new Map([
+  [MUTED, 'Mute'],
+  [10001, 'Pin'],
+  [10005, 'Public chats'],
+  [SIMPLE_GROUPS, 'Simple groups'],
+]);
+const listKinds = [...onlyLists.keys(), CATEGORIZED_PEOPLE, 30001, CATEGORIZED_BOOKMARKS];
+
+export const Nip51 = {
+  async createCategorizedPeople(
+    { publicPeople, privatePeople }: { publicPeople: People[]; privatePeople: People[] },
+    signer: Signer,
+  ): Promise<Event> {
+    const tags = [...Nip51.peoplesToTags(publicPeople), ['d', 'Chat-Friends']];
+    const content = await Nip51.peoplesToContent({ people: privatePeople }, signer);
+    return Event.from({ kind: CATEGORIZED_PEOPLE, tags, content }, signer);
+  },
+
+  async createMutePeople(
+    {
+      publicPeople,
+      privatePeople,
+      ...muted
+    }: { publicPeople: People[]; privatePeople: People[] } & Muted,
+    signer: Signer,
+  ): Promise<Event> {
+    const tags = Nip51.peoplesToTags(publicPeople);
+    const content = await Nip51.peoplesToContent({ people: privatePeople, ...muted }, signer);
+    return Event.from({ kind: MUTED, tags, content }, signer);
+  },
+
+  async createCategorizedBookmarks(
+    { publicIds, privateIds }: { publicIds: string[]; privateIds: string[] },
+    signer: Signer,
+  ): Promise<Event> {
+    const tags = [...Nip9.toTags(publicIds), ['d', 'Chat-Groups']];
+    const content = await Nip51.bookmarksToContent(privateIds, signer);
+    return Event.from({ kind: CATEGORIZED_BOOKMARKS, tags, content }, signer);
+  },
+
+  async createSimpleGroupList(
+    {
+      publicGroups,
+      privateGroups,
+    }: { publicGroups: SimpleGroups[]; privateGroups: SimpleGroups[] },
+    signer: Signer,
+  ): Promise<Event> {
+    const tags = Nip51.simpleGroupToTags(publicGroups);
+    const content = await Nip51.groupsToContent(privateGroups, signer);
+    return Event.from({ kind: SIMPLE_GROUPS, tags, content }, signer);
+  },
+
+  peoplesToTags(people: People[]): string[][] {
+    return people.map(({ pubkey, mainRelay = '', petName = '', extra = '' }) => [
+      'p',
+      pubkey,
+      mainRelay,
+      petName,
+      extra,
+    ]);
+  },
+
+  simpleGroupToTags(groups: SimpleGroups[]): string[][] {
+    return groups.map(({ groupId, relay }) => ['group', groupId, relay]);
+  },
+
+  peoplesToContent(
+    { people, hashTags = [], threads = [], words = [] }: { people: People[] } & Muted,
+    signer: Signer,
+  ): Promise<string> {
+    const items = [
+      ...Nip51.peoplesToTags(people),
+      ...hashTags.map((hashTag) => ['t', hashTag]),
+      ...words.map((word) => ['word', word]),
+      ...Nip9.toTags(threads),
+    ];
+    return encryptItems(items, signer);
+  },
+
+  bookmarksToContent(eventIds: string[], signer: Signer): Promise<string> {
+    return encryptItems(Nip9.toTags(eventIds), signer);
+  },
+
+  async groupsToContent(groups: SimpleGroups[], signer: Signer): Promise<string> {
+    return groups.length ? encryptItems(Nip51.simpleGroupToTags(groups), signer) : '';
+  },
+
+  /** The private items of the user's own list, or none when they cannot be decrypted. */
+  async fromContent(content: string, signer: Signer): Promise<ListItems> {
+    return readItems(parseItems(await decryptContent(content, signer).catch(() => '')));
+  },
+
+  /** Fails rather than to take half of the user's own list for the whole. */
+  async getLists(event: Event, signer: Signer): Promise<Lists> {
+    expectKind(event, 'nip51', ...listKinds);
+    const isOwn = event.pubkey === signer.publicKey;
+    const privateItems = isOwn ? parseItems(await decryptContent(event.content, signer)) : [];
+    return {
+      owner: event.pubkey,
+      identifier: onlyLists.get(event.kind) ?? lastValue(event.tags, 'd') ?? '',
+      ...readItems([...event.tags, ...privateItems]),
+      createTime: event.createdAt,
+    };
+  },
+};
+
+function readItems(items: string[][]): ListItems {
+  return {
+    people: tagsNamed(items, 'p').map((item) => {
+      const [, , mainRelay = '', petName = '', extra = ''] = item;
+      return { pubkey: tagValue(item), mainRelay, petName, extra };
+    }),
+    bookmarks: allValues(items, 'e'),
+    groups: tagsNamed(items, 'group').map((item) => ({
+      groupId: tagValue(item),
+      relay: item[2] ?? '',
+    })),
+    words: allValues(items, 'word'),
+    hashTags: allValues(items, 't'),
+  };
+}
+
+function encryptItems(items: string[][], signer: Signer): Promise<string> {
+  return signer.encryptNip04(JSON.stringify(items), signer.publicKey);
+}
+
+async function decryptContent(content: string, signer: Signer): Promise<string> {
+  if (!content) return '';
+  // Some clients write NIP-44.
+  return content.indexOf('?iv=') > 0
+    ? signer.decryptNip04(content, signer.publicKey)
+    : signer.decryptNip44(content, signer.publicKey);
+}
+
+function parseItems(text: string): string[][] {
+  const items = text ? parseJson(text) : [];
+  if (!Array.isArray(items) || !items.every(isItem)) {
+    throw new Unreadable('The private part of the list holds no items');
+  }
+  return items;
+}
+
+function isItem(item: unknown): item is string[] {
+  return Array.isArray(item) && item.every((entry) => typeof entry === 'string');
+}
