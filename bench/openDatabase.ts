@@ -2,15 +2,13 @@ import type { Host } from '../src/app/Host.ts';
 import { medianTime } from './timing.ts';
 
 const MESSAGES = 10_000;
+const message = { name: 'message', columns: { id: 'INTEGER PRIMARY KEY', text: 'TEXT' } };
 
 export async function openDatabase(host: Host): Promise<string[]> {
-  const open = () =>
-    host.openDatabase('bench', 'a1'.repeat(32), [
-      'CREATE TABLE IF NOT EXISTS message (id INTEGER PRIMARY KEY, text TEXT)',
-    ]);
+  const open = () => host.openDatabase('bench', 'a1'.repeat(32), [message]);
   const database = await open();
   const rows = Array.from({ length: MESSAGES }, () => ['x'.repeat(200)]);
-  await database.write([{ sql: 'INSERT INTO message (text) VALUES (?)', rows }]);
+  await database.write([{ table: 'message', sql: 'INSERT INTO message (text) VALUES (?)', rows }]);
   await database.close();
 
   const time = await medianTime(async () => (await open()).close());

@@ -1,3 +1,4 @@
+import type { OpenDatabase } from '../platform/OpenDatabase.ts';
 import type { Host } from './Host.ts';
 
 const PATIENCE = 10_000;
@@ -13,6 +14,8 @@ const SIGNED = {
 
 /** The whole app without its screens. Clients share nothing: two of them fit into one process. */
 export class Client {
+  private checked: Promise<OpenDatabase> | undefined;
+
   constructor(
     private readonly host: Host,
     private readonly relayUrl: string,
@@ -26,11 +29,12 @@ export class Client {
   };
 
   private async checkDatabase(): Promise<void> {
-    const table = 'CREATE TABLE IF NOT EXISTS visit (time INTEGER)';
+    const visits = { name: 'visit', columns: { time: 'INTEGER' } };
     // The key is no secret, and neither is what it locks.
-    const database = await this.host.openDatabase('check', '00'.repeat(32), [table]);
+    this.checked ??= this.host.openDatabase('check', '00'.repeat(32), [visits]);
+    const database = await this.checked;
     const time = Date.now();
-    await database.write([{ sql: 'INSERT INTO visit VALUES (?)', rows: [[time]] }]);
+    await database.write([{ table: 'visit', sql: 'INSERT INTO visit VALUES (?)', rows: [[time]] }]);
     const [visit] = await database.read('SELECT max(time) AS time FROM visit');
     if (visit?.time !== time) throw new Error('The database does not keep what is written');
   }

@@ -1,10 +1,11 @@
 import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { Signed } from '../nostr/verifySignatures.ts';
 import type { OpenDatabase } from '../platform/OpenDatabase.ts';
+import type { Table } from '../platform/SqlStore.ts';
 
 /** What one client gets from the device it runs on. */
 export interface Host extends CoreNeeds {
   /** For what belongs to no circle; otherwise like `openStorage`. */
-  openDatabase(name: string, keyHex: string, schema: string[]): Promise<OpenDatabase>;
+  openDatabase(name: string, keyHex: string, tables: Table[]): Promise<OpenDatabase>;
   verifySignatures(events: Signed[]): Promise<boolean[]>;
 }

@@ -1,3 +1,4 @@
+import type { Table } from '../platform/SqlStore.ts';
 import type { CircleStorage } from './common/database/CircleStorage.ts';
 
 /** What the core gets from outside. The app answers from workers, a test from its own thread. */
@@ -6,6 +7,6 @@ export interface CoreNeeds {
   openSocket(url: string): Promise<WebSocket>;
   /** The one way to everything that is asked for over HTTP. */
   httpFetch(url: string, request?: RequestInit): Promise<Response>;
-  /** Opens or creates. `schema` holds CREATE … IF NOT EXISTS statements. Throws WrongKeyError, InUseError. */
-  openStorage(name: string, keyHex: string, schema: string[]): Promise<CircleStorage>;
+  /** Opens or creates, and adds what is missing. Throws WrongKeyError, InUseError. */
+  openStorage(name: string, keyHex: string, tables: Table[]): Promise<CircleStorage>;
 }

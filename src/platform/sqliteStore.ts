@@ -1,11 +1,7 @@
 import init, { type Database, type SAHPoolUtil, type Sqlite3Static } from '@evolu/sqlite-wasm';
-import {
-  type SqlRow,
-  type SqlStore,
-  type SqlValue,
-  type Write,
-  WrongKeyError,
-} from './SqlStore.ts';
+import type { OpenDatabase } from './OpenDatabase.ts';
+import { SqliteDatabase } from './SqliteDatabase.ts';
+import { type SqlStore, type Table, WrongKeyError } from './SqlStore.ts';
 
 const FILES_PER_DATABASE = 4;
 
@@ -31,7 +27,7 @@ async function openFilePool(sqlite: Sqlite3Static, directory: string): Promise<S
 }
 
 class SqliteStore implements SqlStore {
-  private readonly databases = new Map<string, Database>();
+  private readonly opened = new Map<string, { keyHex: string; database: SqliteDatabase }>();
   private readonly namesInMemory = new Set<string>();
 
   constructor(
@@ -39,69 +35,53 @@ class SqliteStore implements SqlStore {
     private readonly pool: SAHPoolUtil | undefined,
   ) {}
 
-  async open(name: string, keyHex: string, schema: string[]): Promise<void> {
+  async open(name: string, keyHex: string, tables: Table[]): Promise<OpenDatabase> {
     if (!/^[0-9a-f]{64}$/.test(keyHex)) {
       throw new Error('A database key has 64 lower-case hex digits'); // an empty key would mean: no encryption
     }
     // The pool cannot make new files in the middle of a statement.
     await this.pool?.reserveMinimumCapacity(this.pool.getFileCount() + FILES_PER_DATABASE);
-    if (this.databases.has(name)) return; // nothing waits from here on: who opens at the same time shares it
-    const vfs = this.pool ? `multipleciphers-${this.pool.vfsName}` : 'multipleciphers-unix-none';
-    const database = new this.sqlite.oo1.DB({ filename: `/${name}`, flags: 'c', vfs });
-    try {
-      this.unlock(database, keyHex);
-      this.prepare(database, schema);
-    } catch (error) {
-      database.close();
-      throw this.isWrongKey(error)
-        ? new WrongKeyError(`Wrong key or damaged database: ${name}`)
-        : error;
-    }
-    this.databases.set(name, database);
+    // Nothing waits from here on: when two open it at the same time, the later one has it.
+    const earlier = this.opened.get(name);
+    if (earlier && earlier.keyHex !== keyHex) throw new WrongKeyError(`Wrong key: ${name}`);
+    earlier?.database.end();
+    const connection = this.connect(name, keyHex);
+    const database = new SqliteDatabase(connection, () => this.opened.delete(name));
+    this.opened.set(name, { keyHex, database });
     this.namesInMemory.add(name);
+    try {
+      database.prepare(tables);
+    } catch (error) {
+      database.end();
+      throw error;
+    }
+    return database;
   }
 
-  private unlock(database: Database, keyHex: string): void {
-    database.exec("PRAGMA cipher = 'chacha20'");
+  private connect(name: string, keyHex: string): Database {
+    const vfs = this.pool ? `multipleciphers-${this.pool.vfsName}` : 'multipleciphers-unix-none';
+    const connection = new this.sqlite.oo1.DB({ filename: `/${name}`, flags: 'c', vfs });
+    try {
+      this.unlock(connection, keyHex);
+      if (this.pool) connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
+      return connection;
+    } catch (error) {
+      connection.close();
+      const isWrongKey =
+        (error as { resultCode?: number }).resultCode === this.sqlite.capi.SQLITE_NOTADB;
+      throw isWrongKey ? new WrongKeyError(`Wrong key or damaged database: ${name}`) : error;
+    }
+  }
+
+  private unlock(connection: Database, keyHex: string): void {
+    connection.exec("PRAGMA cipher = 'chacha20'");
     // 'raw:' skips password derivation. The function keeps the key out of SQL texts, which may be logged.
     const key = `raw:${keyHex}`;
     const { sqlite3_key } = this.sqlite.capi as unknown as Ciphers;
-    database.checkRc(sqlite3_key(database.pointer, key, key.length));
+    connection.checkRc(sqlite3_key(connection.pointer, key, key.length));
     // Exclusive locking has to be set before the first read, or WAL cannot be switched on.
-    database.exec('PRAGMA temp_store = MEMORY; PRAGMA locking_mode = EXCLUSIVE');
-    database.exec('SELECT count(*) FROM sqlite_master'); // the first read proves the key
-  }
-
-  private prepare(database: Database, schema: string[]): void {
-    if (this.pool) database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
-    database.transaction('IMMEDIATE', () => {
-      for (const statement of schema) database.exec(statement);
-    });
-  }
-
-  private isWrongKey(error: unknown): boolean {
-    return (error as { resultCode?: number }).resultCode === this.sqlite.capi.SQLITE_NOTADB;
-  }
-
-  async read(name: string, sql: string, parameters: SqlValue[] = []): Promise<SqlRow[]> {
-    return this.opened(name).exec({
-      sql,
-      bind: parameters.length ? parameters : undefined,
-      rowMode: 'object',
-      returnValue: 'resultRows',
-    }) as SqlRow[];
-  }
-
-  async write(name: string, writes: Write[]): Promise<void> {
-    const database = this.opened(name);
-    database.transaction('IMMEDIATE', () => {
-      for (const write of writes) runForEachRow(database, write);
-    });
-  }
-
-  async close(name: string): Promise<void> {
-    this.opened(name).close();
-    this.databases.delete(name);
+    connection.exec('PRAGMA temp_store = MEMORY; PRAGMA locking_mode = EXCLUSIVE');
+    connection.exec('SELECT count(*) FROM sqlite_master'); // the first read proves the key
   }
 
   async list(): Promise<string[]> {
@@ -112,7 +92,7 @@ class SqliteStore implements SqlStore {
 
   async remove(name: string): Promise<void> {
     // The pool would allow it, and later writes would vanish without an error.
-    if (this.databases.has(name)) throw new Error(`Close the database before removing it: ${name}`);
+    if (this.opened.has(name)) throw new Error(`Close the database before removing it: ${name}`);
     for (const suffix of ['-journal', '-wal', '']) this.unlink(`/${name}${suffix}`);
     this.namesInMemory.delete(name);
   }
@@ -120,24 +100,6 @@ class SqliteStore implements SqlStore {
   private unlink(file: string): void {
     if (this.pool) this.pool.unlink(file);
     else this.sqlite.wasm.xCallWrapped('sqlite3__wasm_vfs_unlink', 'int', ['*', 'string'], 0, file);
-  }
-
-  private opened(name: string): Database {
-    const database = this.databases.get(name);
-    if (!database) throw new Error(`The database is not open: ${name}`);
-    return database;
-  }
-}
-
-function runForEachRow(database: Database, { sql, rows }: Write): void {
-  const statement = database.prepare(sql);
-  try {
-    for (const row of rows) {
-      if (row.length) statement.bind(row);
-      statement.stepReset();
-    }
-  } finally {
-    statement.finalize();
   }
 }
 

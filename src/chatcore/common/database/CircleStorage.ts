@@ -1,5 +1,5 @@
-import { OpenDatabase } from '../../../platform/OpenDatabase.ts';
-import type { SqlStore } from '../../../platform/SqlStore.ts';
+import type { OpenDatabase } from '../../../platform/OpenDatabase.ts';
+import type { SqlStore, Table } from '../../../platform/SqlStore.ts';
 
 /** What one circle keeps on disk. All of it lives in the storage worker, so that one transaction can span it. */
 export interface CircleStorage {
@@ -10,7 +10,7 @@ export async function openCircleStorage(
   store: SqlStore,
   name: string,
   keyHex: string,
-  schema: string[],
+  tables: Table[],
 ): Promise<CircleStorage> {
-  return { database: await OpenDatabase.open(store, name, keyHex, schema) };
+  return { database: await store.open(name, keyHex, tables) };
 }
