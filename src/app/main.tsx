@@ -1,6 +1,11 @@
-import './main.css';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
+import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
+import { Localized } from '../vl_localizable/Localized.ts';
+import { ThemeManager } from '../vl_theme/ThemeManager.ts';
+import { AppFrame } from './AppFrame.tsx';
+import { assetBundle } from './assetBundle.ts';
 import { browserHost } from './browserHost.ts';
 import { Client } from './Client.ts';
 import { FirstPage } from './FirstPage.tsx';
@@ -8,9 +13,16 @@ import { FirstPage } from './FirstPage.tsx';
 // Made here and not in a component, which may be made twice: a second client would find the databases in use.
 const client = new Client(browserHost(), import.meta.env.VITE_RELAY_URL);
 
+const cache = new VLCacheManager(new BrowserPreferences());
+const deviceLanguage = new Intl.Locale(navigator.language).language;
+const localized = new Localized(cache, assetBundle, deviceLanguage);
+await localized.registerLocale('vl_common');
+
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
-    <FirstPage client={client} />
+    <AppFrame localized={localized} themeManager={new ThemeManager(cache)}>
+      <FirstPage client={client} />
+    </AppFrame>
   </StrictMode>,
 );
 

@@ -1,0 +1,69 @@
+import type { ComponentType } from 'react';
+import { useNotifier } from '../src/vl_common/utils/useNotifier.ts';
+import { useThemeManager } from '../src/vl_common/utils/useThemeManager.ts';
+import { ThemeStyle } from '../src/vl_theme/ThemeManager.ts';
+import styles from './Gallery.module.css';
+
+/** A widget shows itself: `KnText.samples.tsx` beside `KnText.tsx` exports a component `Samples`. */
+const samples = import.meta.glob<ComponentType>('../src/**/*.samples.tsx', {
+  eager: true,
+  import: 'Samples',
+});
+
+const TEXT_SCALES = [0.8, 1, 1.3, 1.6];
+
+export function Gallery() {
+  return (
+    <div className={styles.gallery}>
+      <Controls />
+      <main>
+        {Object.entries(samples).map(([path, Samples]) => {
+          const name = path.replace(/^.*\/|\.samples\.tsx$/g, '');
+          return (
+            <section key={path} id={name} className={styles.widget}>
+              <h2 className={styles.name}>{name}</h2>
+              <Samples />
+            </section>
+          );
+        })}
+      </main>
+    </div>
+  );
+}
+
+function Controls() {
+  const themeManager = useThemeManager();
+  const style = useNotifier(themeManager.styleNotifier);
+  const textScale = useNotifier(themeManager.textScaleFactorNotifier);
+  return (
+    <header className={styles.controls}>
+      <select
+        aria-label="Theme"
+        value={style}
+        onChange={(event) => themeManager.changeTheme(event.target.value as ThemeStyle)}
+      >
+        {Object.values(ThemeStyle).map((name) => (
+          <option key={name}>{name}</option>
+        ))}
+      </select>
+      <select
+        aria-label="Text size"
+        value={textScale}
+        onChange={(event) => themeManager.changeTextScale(Number(event.target.value))}
+      >
+        {TEXT_SCALES.map((factor) => (
+          <option key={factor}>{factor}</option>
+        ))}
+      </select>
+      <select
+        aria-label="Direction"
+        onChange={(event) => {
+          document.documentElement.dir = event.target.value;
+        }}
+      >
+        <option>ltr</option>
+        <option>rtl</option>
+      </select>
+    </header>
+  );
+}

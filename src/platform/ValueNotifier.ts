@@ -1,0 +1,27 @@
+/** A value that tells when it changes. Publish a new array or object for each change; an equal value tells nobody. */
+export class ValueNotifier<Value> {
+  private current: Value;
+  private readonly listeners = new Set<() => void>();
+
+  constructor(value: Value) {
+    this.current = value;
+  }
+
+  get value(): Value {
+    return this.current;
+  }
+
+  set value(value: Value) {
+    if (Object.is(value, this.current)) return;
+    this.current = value;
+    for (const listener of [...this.listeners]) listener();
+  }
+
+  /** The returned function ends it. */
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => {
+      this.listeners.delete(listener);
+    };
+  };
+}

@@ -1,0 +1,94 @@
+import type { AssetBundle } from '../platform/AssetBundle.ts';
+import { ValueNotifier } from '../platform/ValueNotifier.ts';
+import type { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
+import { type LocaleType, localeTags } from './localeTags.ts';
+
+const SETTING = 'userLanguage';
+
+type Texts = Record<string, string>;
+
+/** Every visible text, in the language that was chosen. What a translation lacks is shown in English. */
+export class Localized {
+  /** Those that have texts. */
+  readonly supportedLocales: LocaleType[];
+  /** Changes once the texts of the new language are there. */
+  readonly localeNotifier: ValueNotifier<LocaleType>;
+
+  /** The language chosen last; its texts may still be on their way. */
+  private wanted: LocaleType;
+  private readonly moduleNames = new Set<string>();
+  private readonly texts = new Map<string, Texts>();
+
+  constructor(
+    private readonly cache: VLCacheManager,
+    private readonly assets: AssetBundle,
+    deviceLanguage: string,
+  ) {
+    this.supportedLocales = (Object.keys(localeTags) as LocaleType[]).filter((locale) =>
+      assets.paths.some((path) => path.endsWith(fileOf('', locale))),
+    );
+    this.wanted = this.getLocaleTypeByString(cache.getData(SETTING, deviceLanguage));
+    this.localeNotifier = new ValueNotifier(this.wanted);
+  }
+
+  /** English for a language without texts. */
+  getLocaleTypeByString(code: unknown): LocaleType {
+    return this.supportedLocales.find((locale) => locale === code) ?? 'en';
+  }
+
+  getTextDirectionForLang(): 'ltr' | 'rtl' {
+    return ['ar', 'fa'].includes(this.localeNotifier.value) ? 'rtl' : 'ltr';
+  }
+
+  async registerLocale(moduleName: string): Promise<void> {
+    this.moduleNames.add(moduleName);
+    await Promise.all([this.load(moduleName, 'en'), this.load(moduleName, this.wanted)]);
+  }
+
+  /** After two quick changes the last one holds. */
+  async changeLocale(locale: LocaleType): Promise<void> {
+    this.wanted = locale;
+    void this.cache.saveData(SETTING, locale);
+    await Promise.all([...this.moduleNames].map((moduleName) => this.load(moduleName, locale)));
+    if (this.wanted === locale) this.localeNotifier.value = locale;
+  }
+
+  /**
+   * `text('vl_common.ok')`. Components use `useText`, which follows a change of the language.
+   * The values fill the placeholders; one without a value vanishes.
+   */
+  readonly text = (key: string, values: Record<string, string> = {}): string => {
+    const text = this.find(this.localeNotifier.value, key) ?? this.find('en', key);
+    return text === undefined ? `** EN ${key} not found EN` : fill(text, values);
+  };
+
+  private find(locale: LocaleType, key: string): string | undefined {
+    const [moduleName = '', name = ''] = key.split('.');
+    const texts = this.texts.get(fileOf(moduleName, locale)) ?? {};
+    // hasOwn: a key such as "constructor" is missing, not a function
+    return Object.hasOwn(texts, name) ? texts[name] : undefined;
+  }
+
+  private async load(moduleName: string, locale: LocaleType): Promise<void> {
+    const path = fileOf(moduleName, locale);
+    if (this.texts.has(path) || !this.assets.paths.includes(path)) return;
+    try {
+      this.texts.set(path, (await this.assets.load(path)) as Texts);
+    } catch (error) {
+      console.error(`The texts in ${path} could not be loaded:`, error);
+    }
+  }
+}
+
+function fileOf(moduleName: string, locale: LocaleType): string {
+  return `${moduleName}/assets/locale/i18n_${locale}.json`;
+}
+
+function fill(text: string, values: Record<string, string>): string {
+  let isComplete = true;
+  const filled = text.replace(/\$?\{(\w+)\}/g, (_, name: string) => {
+    isComplete &&= name in values;
+    return values[name] ?? '';
+  });
+  return isComplete ? filled : filled.trim();
+}
