@@ -1,21 +1,26 @@
-import { bytesToHex } from '@noble/hashes/utils.js';
-import type { Signed } from '../src/nostr/verifySignatures.ts';
+import { hexToBytes } from '@noble/hashes/utils.js';
+import { Event } from '../src/nostr/Event.ts';
+import { generate64RandomHexChars } from '../src/nostr/Keychain.ts';
 import { offer } from '../src/platform/remote.ts';
 
 /** Nothing but the library's own calls, on bytes that lie ready. */
 const bareSignatures = {
-  async make(count: number): Promise<Signed[]> {
-    const { signSchnorr, xOnlyPointFromScalar } = await library();
-    return Array.from({ length: count }, () => {
-      const [id, key] = [randomBytes(), randomBytes()];
-      const [pubkey, sig] = [xOnlyPointFromScalar(key), signSchnorr(id, key)];
-      signed.push([id, pubkey, sig]);
-      return { id: bytesToHex(id), pubkey: bytesToHex(pubkey), sig: bytesToHex(sig) };
+  /** Answers with what a relay would send. */
+  async makeFrames(count: number): Promise<string[]> {
+    const { getPublicKey, sign } = await import('../src/nostr/secp256k1.ts');
+    return Array.from({ length: count }, (_, index) => {
+      const key = generate64RandomHexChars();
+      const tags = [['h', generate64RandomHexChars()]];
+      const content = `${index} ${'x'.repeat(400)}`;
+      const event = Event.unsigned({ kind: 445, tags, content }, getPublicKey(key));
+      const sig = sign(event.id, key);
+      signed.push([hexToBytes(event.id), hexToBytes(event.pubkey), hexToBytes(sig)]);
+      return JSON.stringify(['EVENT', 'chats', Event.toJson({ ...event, sig })]);
     });
   },
 
   async verifyAll(): Promise<boolean> {
-    const { verifySchnorr } = await library();
+    const { verifySchnorr } = await import('tiny-secp256k1');
     return signed.every((parts) => verifySchnorr(...parts));
   },
 };
@@ -23,7 +28,5 @@ const bareSignatures = {
 export type BareSignatures = typeof bareSignatures;
 
 const signed: [id: Uint8Array, pubkey: Uint8Array, sig: Uint8Array][] = [];
-const library = () => import('tiny-secp256k1');
-const randomBytes = () => crypto.getRandomValues(new Uint8Array(32));
 
 offer(bareSignatures);

@@ -3,14 +3,9 @@ import type { Host } from './Host.ts';
 
 const PATIENCE = 10_000;
 
-/** An example of BIP-340: https://github.com/bitcoin/bips/blob/master/bip-0340/test-vectors.csv */
-const SIGNED = {
-  id: '243f6a8885a308d313198a2e03707344a4093822299f31d0082efa98ec4e6c89',
-  pubkey: 'dff1d77f2a671c5f36183726db2341be58feae1da2deced843240f7b502ba659',
-  sig:
-    '6896bd60eeae296db48a229ff71dfe071bde413e6d43f917dc8dcf8c78de3341' +
-    '8906d11ac976abccb20b091292bff4ea897efcb639ea871cfa95f6de339e4b0a',
-};
+/** The smallest private key there is, and its public key. */
+const PRIVATE_KEY = '1'.padStart(64, '0');
+const PUBLIC_KEY = '79be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f81798';
 
 /** The whole app without its screens. Clients share nothing: two of them fit into one process. */
 export class Client {
@@ -40,8 +35,8 @@ export class Client {
   }
 
   private async checkWorkers(): Promise<void> {
-    const [isValid] = await this.host.verifySignatures([SIGNED]);
-    if (!isValid) throw new Error('Signatures are not read correctly');
+    const publicKey = await this.host.nostr.getPublicKey(PRIVATE_KEY);
+    if (publicKey !== PUBLIC_KEY) throw new Error('Keys are not computed correctly');
   }
 
   private async checkRelay(): Promise<void> {

@@ -1,5 +1,4 @@
 import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
-import type { Signed } from '../nostr/verifySignatures.ts';
 import type { OpenDatabase } from '../platform/OpenDatabase.ts';
 import type { Table } from '../platform/SqlStore.ts';
 
@@ -7,5 +6,4 @@ import type { Table } from '../platform/SqlStore.ts';
 export interface Host extends CoreNeeds {
   /** For what belongs to no circle; otherwise like `openStorage`. */
   openDatabase(name: string, keyHex: string, tables: Table[]): Promise<OpenDatabase>;
-  verifySignatures(events: Signed[]): Promise<boolean[]>;
 }

@@ -1,5 +1,5 @@
+import type { NostrTasks } from '../nostr/nostrTasks.ts';
 import { reach } from '../platform/remote.ts';
-import type { EventTasks } from './eventTasks.ts';
 import type { Host } from './Host.ts';
 import type { StorageTasks } from './storageTasks.ts';
 
@@ -9,11 +9,10 @@ export function browserHost(): Host {
   const storage = new Worker(new URL('./storageWorker.ts', import.meta.url), { type: 'module' });
   const events = new Worker(new URL('./eventWorker.ts', import.meta.url), { type: 'module' });
   const { openDatabase, openStorage } = reach<StorageTasks>(storage);
-  const { verifySignatures } = reach<EventTasks>(events);
   return {
     openDatabase,
     openStorage,
-    verifySignatures,
+    nostr: reach<NostrTasks>(events),
     openSocket: async (url) => new WebSocket(url),
     httpFetch: (url, request) => fetch(url, request),
   };

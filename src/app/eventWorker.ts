@@ -1,4 +1,14 @@
+import type { NostrTasks } from '../nostr/nostrTasks.ts';
 import { offer } from '../platform/remote.ts';
-import { eventTasks } from './eventTasks.ts';
 
-offer(eventTasks);
+// Loaded by the first call: a worker that imports WebAssembly at once would miss what is sent to it meanwhile.
+const tasks = () => import('../nostr/nostrTasks.ts');
+
+offer(
+  new Proxy({} as NostrTasks, {
+    get:
+      (_, name) =>
+      async (...values: unknown[]) =>
+        Reflect.apply(Reflect.get((await tasks()).nostrTasks, name), undefined, values),
+  }),
+);

@@ -1,8 +1,10 @@
+import type { NostrTasks } from '../nostr/nostrTasks.ts';
 import type { Table } from '../platform/SqlStore.ts';
 import type { CircleStorage } from './common/database/CircleStorage.ts';
 
 /** What the core gets from outside. The app answers from workers, a test from its own thread. */
 export interface CoreNeeds {
+  readonly nostr: NostrTasks;
   /** The one way to a relay: a socket that is about to open. It takes a while, or fails, where Tor is asked for. */
   openSocket(url: string): Promise<WebSocket>;
   /** The one way to everything that is asked for over HTTP. */

@@ -1,6 +1,7 @@
 /** Events: https://github.com/nostr-protocol/nips/blob/master/01.md */
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { asInteger, asList, asObject, asText } from './checked.ts';
 import { currentUnixTimestampSeconds } from './currentUnixTimestampSeconds.ts';
 import type { Signer } from './Signer.ts';
 
@@ -29,6 +30,17 @@ export interface EventDraft {
   createdAt?: number;
 }
 
+/** How relays and other apps write an event. */
+export interface EventJson {
+  id: string;
+  pubkey: string;
+  created_at: number;
+  kind: number;
+  tags: string[][];
+  content: string;
+  sig: string;
+}
+
 export const Event = {
   async from(draft: EventDraft, signer: Signer): Promise<Event> {
     return signer.signEvent(Event.unsigned(draft, signer.publicKey));
@@ -54,5 +66,23 @@ export const Event = {
   }: Pick<Event, 'pubkey' | 'createdAt' | 'kind' | 'tags' | 'content'>): string {
     const text = JSON.stringify([0, pubkey.toLowerCase(), createdAt, kind, tags, content]);
     return bytesToHex(sha256(utf8ToBytes(text)));
+  },
+
+  toJson({ id, pubkey, createdAt, kind, tags, content, sig }: Event): EventJson {
+    return { id, pubkey, created_at: createdAt, kind, tags, content, sig };
+  },
+
+  /** Fails when a field is missing or of another type. Whether the event is genuine is not looked at. */
+  fromJson(json: unknown): Event {
+    const { id, pubkey, created_at, kind, tags, content, sig } = asObject(json);
+    return {
+      id: asText(id),
+      pubkey: asText(pubkey).toLowerCase(),
+      createdAt: asInteger(created_at),
+      kind: asInteger(kind),
+      tags: asList(tags).map((tag) => asList(tag).map(String)),
+      content: asText(content),
+      sig: asText(sig ?? ''),
+    };
   },
 };

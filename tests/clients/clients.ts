@@ -2,9 +2,9 @@ import { test as base, type TestContext } from 'vitest';
 import WebSocket from 'ws';
 import { type Peers, startPeers } from '../../dev/startPeers.ts';
 import { Client } from '../../src/app/Client.ts';
-import { eventTasks } from '../../src/app/eventTasks.ts';
 import type { Host } from '../../src/app/Host.ts';
 import { storageTasks } from '../../src/app/storageTasks.ts';
+import { nostrTasks } from '../../src/nostr/nostrTasks.ts';
 import { offer, reach } from '../../src/platform/remote.ts';
 import { sqliteStore } from '../../src/platform/sqliteStore.ts';
 
@@ -34,8 +34,13 @@ async function openClient(
 /** There are no workers here, but the same ports: what could not reach a worker fails in these tests too. */
 function newDevice(): Host {
   const { openDatabase, openStorage } = throughPort(storageTasks(sqliteStore('')));
-  const { verifySignatures } = throughPort(eventTasks);
-  return { openDatabase, openStorage, verifySignatures, openSocket, httpFetch: fetch };
+  return {
+    openDatabase,
+    openStorage,
+    nostr: throughPort(nostrTasks),
+    openSocket,
+    httpFetch: fetch,
+  };
 }
 
 function throughPort<Tasks>(tasks: Tasks): Tasks {

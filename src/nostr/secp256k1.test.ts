@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { verifySignatures } from './verifySignatures.ts';
+import { verify } from './secp256k1.ts';
 
 /** Published with BIP-340. Nostr signs 32 bytes only: the few examples of other lengths are left out. */
 const examples = readFileSync(new URL('./vectors/bip340.csv', import.meta.url), 'utf8')
@@ -10,12 +10,11 @@ const examples = readFileSync(new URL('./vectors/bip340.csv', import.meta.url), 
   .filter((fields) => fields[4]?.length === 64);
 
 test.for(examples)('example %s of BIP-340', ([, , pubkey = '', , id = '', sig = '', result]) => {
-  expect(verifySignatures([{ id, pubkey, sig }])).toEqual([result === 'true']);
+  expect(verify({ id, pubkey, sig })).toBe(result === 'true');
 });
 
-test('what is no signature is a wrong one, and the others are still read', () => {
+test('what is no key or no signature is a wrong one', () => {
   const [, , pubkey = '', , id = '', sig = ''] = examples[0] ?? [];
   const hostile = ['', '0', 'zz'.repeat(64), `${sig}00`].map((text) => ({ id, pubkey, sig: text }));
-  const events = [...hostile, { id, pubkey: '', sig }, { id, pubkey, sig }];
-  expect(verifySignatures(events)).toEqual([false, false, false, false, false, true]);
+  for (const signed of [...hostile, { id, pubkey: '', sig }]) expect(verify(signed)).toBe(false);
 });

@@ -1,0 +1,36 @@
+import type { Event } from './Event.ts';
+import type { Keychain } from './Keychain.ts';
+import type { NostrTasks } from './nostrTasks.ts';
+import type { Signer } from './Signer.ts';
+
+/** Signs with a key in memory. A worker does the work. */
+export class KeySigner implements Signer {
+  readonly publicKey: string;
+
+  constructor(
+    private readonly keychain: Keychain,
+    private readonly tasks: NostrTasks,
+  ) {
+    this.publicKey = keychain.public;
+  }
+
+  signEvent(event: Event): Promise<Event> {
+    return this.tasks.signEvent(event, this.keychain.private);
+  }
+
+  encryptNip04(text: string, peer: string): Promise<string> {
+    return this.tasks.encryptNip04(text, peer, this.keychain.private);
+  }
+
+  decryptNip04(payload: string, peer: string): Promise<string> {
+    return this.tasks.decryptNip04(payload, peer, this.keychain.private);
+  }
+
+  encryptNip44(text: string, peer: string): Promise<string> {
+    return this.tasks.encryptNip44(text, peer, this.keychain.private);
+  }
+
+  decryptNip44(payload: string, peer: string): Promise<string> {
+    return this.tasks.decryptNip44(payload, peer, this.keychain.private);
+  }
+}
