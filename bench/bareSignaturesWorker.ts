@@ -7,7 +7,7 @@ import { offer } from '../src/platform/remote.ts';
 const bareSignatures = {
   /** Answers with what a relay would send. */
   async makeFrames(count: number): Promise<string[]> {
-    const { getPublicKey, sign } = await import('../src/nostr/secp256k1.ts');
+    const { getPublicKey, sign } = await import('../src/nostr/worker/secp256k1.ts');
     return Array.from({ length: count }, (_, index) => {
       const key = generate64RandomHexChars();
       const tags = [['h', generate64RandomHexChars()]];

@@ -12,6 +12,7 @@ const refused = [
   'src/vl_theme/a.ts       ../vl_common/a.ts',
   'src/chatcore/a.ts       ../vl_common/a.ts',
   'src/chatcore/b.ts       ../platform/browser/a.ts',
+  'src/chatcore/d.ts       ../nostr/worker/a.ts',
   'src/mls/a.ts            ../chatcore/a.ts',
   'src/nostr/a.ts          ../mls/a.ts',
   'src/nostr/b.ts          nostr-tools/pure',

@@ -1,4 +1,4 @@
-import type { NostrTasks } from '../nostr/nostrTasks.ts';
+import type { NostrTasks } from '../nostr/NostrTasks.ts';
 import { reach } from '../platform/remote.ts';
 import type { Host } from './Host.ts';
 import type { StorageTasks } from './storageTasks.ts';

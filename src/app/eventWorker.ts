@@ -1,14 +1,14 @@
-import type { NostrTasks } from '../nostr/nostrTasks.ts';
+import type { NostrTasks } from '../nostr/NostrTasks.ts';
 import { offer } from '../platform/remote.ts';
 
 // Loaded by the first call: a worker that imports WebAssembly at once would miss what is sent to it meanwhile.
-const tasks = () => import('../nostr/nostrTasks.ts');
+const load = () => import('../nostr/worker/tasks.ts');
 
 offer(
   new Proxy({} as NostrTasks, {
     get:
       (_, name) =>
       async (...values: unknown[]) =>
-        Reflect.apply(Reflect.get((await tasks()).nostrTasks, name), undefined, values),
+        Reflect.apply(Reflect.get((await load()).tasks, name), undefined, values),
   }),
 );

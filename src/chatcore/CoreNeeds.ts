@@ -1,4 +1,4 @@
-import type { NostrTasks } from '../nostr/nostrTasks.ts';
+import type { NostrTasks } from '../nostr/NostrTasks.ts';
 import type { Table } from '../platform/SqlStore.ts';
 import type { CircleStorage } from './common/database/CircleStorage.ts';
 

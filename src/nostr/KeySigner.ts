@@ -1,6 +1,6 @@
 import type { Event } from './Event.ts';
 import type { Keychain } from './Keychain.ts';
-import type { NostrTasks } from './nostrTasks.ts';
+import type { NostrTasks } from './NostrTasks.ts';
 import type { Signer } from './Signer.ts';
 
 /** Signs with a key in memory. A worker does the work. */

@@ -4,7 +4,7 @@ import { type Peers, startPeers } from '../../dev/startPeers.ts';
 import { Client } from '../../src/app/Client.ts';
 import type { Host } from '../../src/app/Host.ts';
 import { storageTasks } from '../../src/app/storageTasks.ts';
-import { nostrTasks } from '../../src/nostr/nostrTasks.ts';
+import { tasks } from '../../src/nostr/worker/tasks.ts';
 import { offer, reach } from '../../src/platform/remote.ts';
 import { sqliteStore } from '../../src/platform/sqliteStore.ts';
 
@@ -37,7 +37,7 @@ function newDevice(): Host {
   return {
     openDatabase,
     openStorage,
-    nostr: throughPort(nostrTasks),
+    nostr: throughPort(tasks),
     openSocket,
     httpFetch: fetch,
   };

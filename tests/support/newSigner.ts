@@ -1,9 +1,9 @@
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { KeySigner } from '../../src/nostr/KeySigner.ts';
-import { nostrTasks } from '../../src/nostr/nostrTasks.ts';
+import { tasks } from '../../src/nostr/worker/tasks.ts';
 
 /** A new person, or the one with this key. */
 export async function newSigner(privateKey = generate64RandomHexChars()): Promise<KeySigner> {
-  const publicKey = await nostrTasks.getPublicKey(privateKey);
-  return new KeySigner({ private: privateKey, public: publicKey }, nostrTasks);
+  const publicKey = await tasks.getPublicKey(privateKey);
+  return new KeySigner({ private: privateKey, public: publicKey }, tasks);
 }

@@ -1,4 +1,4 @@
-import { Event } from './Event.ts';
+import { Event } from '../Event.ts';
 import { verify } from './secp256k1.ts';
 
 /** Whether the event is what its author has signed. */

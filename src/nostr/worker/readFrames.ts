@@ -1,25 +1,11 @@
-/** What a relay says: https://github.com/nostr-protocol/nips/blob/master/01.md */
-import { asList, asText } from './checked.ts';
-import { Event } from './Event.ts';
+import { asList, asText } from '../checked.ts';
+import { Event } from '../Event.ts';
+import type { Message } from '../Message.ts';
+import type { OKEvent } from '../OKEvent.ts';
 import { isValid } from './isValid.ts';
-import type { OKEvent } from './OKEvent.ts';
-
-/** One frame, by its type. */
-export type Message =
-  /** Its id and its signature are right. */
-  | { type: 'EVENT'; message: Event }
-  | { type: 'OK'; message: OKEvent }
-  /** The subscription of which everything stored has been sent. */
-  | { type: 'EOSE'; message: string }
-  | { type: 'CLOSED'; message: { subscriptionId: string; message: string } }
-  | { type: 'NOTICE'; message: string }
-  /** The challenge that the relay wants signed. */
-  | { type: 'AUTH'; message: string }
-  /** Nothing to act upon; `message` says why. */
-  | { type: 'refused'; message: string };
 
 /** Far more than relays let through. */
-const LONGEST_FRAME = 8 * 1024 * 1024;
+const LONGEST_FRAME = 5_000_000;
 
 /** One message for each text, in the same order. */
 export function readFrames(texts: string[]): Message[] {

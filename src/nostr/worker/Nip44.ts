@@ -2,10 +2,10 @@
 import { xchacha20 } from '@noble/ciphers/chacha.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { base64 } from '@scure/base';
-import { shareSecret } from '../secp256k1.ts';
 import { Unreadable } from '../Unreadable.ts';
 import { decodeText } from './decodeText.ts';
 import * as Nip44v2 from './Nip44v2.ts';
+import { shareSecret } from './secp256k1.ts';
 
 export const Nip44 = {
   encrypt(text: string, peer: string, privateKey: string): string {

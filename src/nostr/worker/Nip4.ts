@@ -2,9 +2,9 @@
 import { cbc } from '@noble/ciphers/aes.js';
 import { randomBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { base64 } from '@scure/base';
-import { shareSecret } from '../secp256k1.ts';
 import { Unreadable } from '../Unreadable.ts';
 import { decodeText } from './decodeText.ts';
+import { shareSecret } from './secp256k1.ts';
 
 const SEPARATOR = '?iv=';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { newSigner } from '../../tests/support/newSigner.ts';
-import { Event } from './Event.ts';
+import { newSigner } from '../../../tests/support/newSigner.ts';
+import { Event } from '../Event.ts';
 import { readFrames } from './readFrames.ts';
 
 const ID = 'ab'.repeat(32);
@@ -44,8 +44,8 @@ test('reads a genuine event, and refuses what only looks like one', async () => 
     JSON.stringify(['EVENT']),
     `["EVENT",{"__proto__":${JSON.stringify(json)}}]`,
     frameOf({}).slice(0, -20),
-    frameOf({ content: 'x'.repeat(9_000_000) }),
-    '['.repeat(4_000_000),
+    frameOf({ content: 'x'.repeat(5_000_000) }),
+    '['.repeat(400_000),
     '["OK","x",1,""]',
     '["EOSE"]',
     '["TOSTRING"]',

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { verify } from './secp256k1.ts';
 
 /** Published with BIP-340. Nostr signs 32 bytes only: the few examples of other lengths are left out. */
-const examples = readFileSync(new URL('./vectors/bip340.csv', import.meta.url), 'utf8')
+const examples = readFileSync(new URL('../vectors/bip340.csv', import.meta.url), 'utf8')
   .split('\n')
   .slice(1)
   .map((line) => line.toLowerCase().split(','))
