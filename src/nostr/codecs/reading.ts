@@ -32,15 +32,26 @@ export function lastValue(tags: string[][], name: string): string | undefined {
   return allValues(tags, name).at(-1);
 }
 
+export function lastText(tags: string[][], name: string): string {
+  return lastValue(tags, name) ?? '';
+}
+
+export function hasTag(tags: string[][], name: string): boolean {
+  return tags.some((tag) => tag[0] === name);
+}
+
+/** The last one that has as many entries. */
+export function lastTag(tags: string[][], name: string, entries: number): string[] {
+  return tagsNamed(tags, name).findLast((tag) => tag.length >= entries) ?? [];
+}
+
 /** Everything after the name, for tags that hold a list. */
 export function lastList(tags: string[][], name: string): string[] | undefined {
   return tagsNamed(tags, name).at(-1)?.slice(1);
 }
 
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    throw new Unreadable('The content is not JSON');
-  }
+/** A value in JSON, where some clients write numbers, or null for nothing. */
+export function textOf(value: unknown): string {
+  if (value === null) return '';
+  return typeof value === 'string' ? value : JSON.stringify(value);
 }

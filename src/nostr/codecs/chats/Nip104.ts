@@ -6,7 +6,7 @@ import { bytesToHex } from '@noble/hashes/utils.js';
 import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
 import { Unreadable } from '../../Unreadable.ts';
-import { expectKind, lastList, lastValue } from '../reading.ts';
+import { expectKind, lastList, lastText, lastValue } from '../reading.ts';
 
 /** What others need to invite somebody. */
 export interface KeyPackageEvent {
@@ -75,11 +75,11 @@ export const Nip104 = {
     return {
       pubkey: event.pubkey,
       createTime: event.createdAt,
-      mlsProtocolVersion: lastValue(tags, 'mls_protocol_version') ?? '',
-      ciphersuite: lastValue(tags, 'mls_ciphersuite') ?? '',
+      mlsProtocolVersion: lastText(tags, 'mls_protocol_version'),
+      ciphersuite: lastText(tags, 'mls_ciphersuite'),
       extensions: lastList(tags, 'mls_extensions') ?? [],
       relays: lastList(tags, 'relays') ?? [],
-      client: lastValue(tags, 'client') ?? '',
+      client: lastText(tags, 'client'),
       encodedKeyPackage: event.content,
       eventId: event.id,
     };

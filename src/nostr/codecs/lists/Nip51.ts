@@ -2,11 +2,11 @@
  * Lists of people, chats, words and the like. What an author keeps to themselves is encrypted in the content.
  * https://github.com/nostr-protocol/nips/blob/master/51.md
  */
+import { asList, asText, parseJson } from '../../checked.ts';
 import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
-import { Unreadable } from '../../Unreadable.ts';
 import { Nip9 } from '../notes/Nip9.ts';
-import { allValues, expectKind, lastValue, parseJson, tagsNamed, tagValue } from '../reading.ts';
+import { allValues, expectKind, lastText, tagsNamed, tagValue } from '../reading.ts';
 
 export interface People {
   pubkey: string;
@@ -149,7 +149,7 @@ export const Nip51 = {
     const privateItems = isOwn ? parseItems(await decryptContent(event.content, signer)) : [];
     return {
       owner: event.pubkey,
-      identifier: onlyLists.get(event.kind) ?? lastValue(event.tags, 'd') ?? '',
+      identifier: onlyLists.get(event.kind) ?? lastText(event.tags, 'd'),
       ...readItems([...event.tags, ...privateItems]),
       createTime: event.createdAt,
     };
@@ -185,13 +185,6 @@ async function decryptContent(content: string, signer: Signer): Promise<string> 
 }
 
 function parseItems(text: string): string[][] {
-  const items = text ? parseJson(text) : [];
-  if (!Array.isArray(items) || !items.every(isItem)) {
-    throw new Unreadable('The private part of the list holds no items');
-  }
-  return items;
-}
-
-function isItem(item: unknown): item is string[] {
-  return Array.isArray(item) && item.every((entry) => typeof entry === 'string');
+  const items = text ? asList(parseJson(text)) : [];
+  return items.map((item) => asList(item).map(asText));
 }

@@ -1,6 +1,6 @@
 /** Reactions: https://github.com/nostr-protocol/nips/blob/master/25.md */
 import type { Event } from '../../Event.ts';
-import { expectKind, lastValue, tagsNamed } from '../reading.ts';
+import { expectKind, lastTag, lastText, lastValue } from '../reading.ts';
 import { Nip10, type Thread } from './Nip10.ts';
 
 export interface EmojiReaction {
@@ -26,14 +26,13 @@ export const Nip25 = {
   decode(event: Event): Reactions {
     expectKind(event, 'nip25', REACTION);
     const { tags } = event;
-    const [, shortcode = '', url] =
-      tagsNamed(tags, 'emoji').findLast((tag) => tag.length > 2) ?? [];
+    const [, shortcode = '', url] = lastTag(tags, 'emoji', 3);
     return {
       id: event.id,
       pubkey: event.pubkey,
       createAt: event.createdAt,
       content: event.content,
-      reactedId: lastValue(tags, 'e') ?? '',
+      reactedId: lastText(tags, 'e'),
       reactedKind: lastValue(tags, 'k'),
       emoji: url === undefined ? undefined : { shortcode, url },
       thread: Nip10.fromTags(tags),

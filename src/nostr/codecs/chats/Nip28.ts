@@ -1,0 +1,167 @@
+/** Public channels: https://github.com/nostr-protocol/nips/blob/master/28.md */
+import { asObject, parseJson } from '../../checked.ts';
+import { Event } from '../../Event.ts';
+import type { Signer } from '../../Signer.ts';
+import { Unreadable } from '../../Unreadable.ts';
+import { Nip10, type Thread } from '../notes/Nip10.ts';
+import { allValues, expectKind, tagsNamed, textOf } from '../reading.ts';
+import { fullContent, subContentTags } from '../subContent.ts';
+
+export interface Channel {
+  channelId: string;
+  name: string;
+  about: string;
+  picture: string;
+  pinned?: string;
+  /** Who has written the event. */
+  owner: string;
+  relay?: string;
+  members?: string[];
+  /** 0 when the event only changes the channel. */
+  createdAt: number;
+  /** 0 when the event creates the channel. */
+  updateTime: number;
+}
+
+export interface ChannelMessage {
+  channelId: string;
+  sender: string;
+  content: string;
+  thread: Thread;
+  createTime: number;
+}
+
+/** What a message tells about a group; most are just messages. */
+export type GroupActionsType =
+  | 'message'
+  | 'invite'
+  | 'request'
+  | 'join'
+  | 'add'
+  | 'leave'
+  | 'remove'
+  | 'updateName'
+  | 'updatePinned';
+
+const CREATION = 40;
+const METADATA = 41;
+const MESSAGE = 42;
+
+export const Nip28 = {
+  setChannelMetaData(
+    {
+      channelId,
+      relay,
+      name,
+      about,
+      picture,
+      pinned = [],
+      members = [],
+    }: {
+      channelId: string;
+      relay: string;
+      name: string;
+      about: string;
+      picture: string;
+      /** Only the first one is shown. */
+      pinned?: string[];
+      members?: string[];
+    },
+    signer: Signer,
+  ): Promise<Event> {
+    const tags = [['e', channelId, relay], ...members.map((member) => ['p', member])];
+    const content = JSON.stringify({ name, about, picture, pinned: pinned[0] });
+    return Event.from({ kind: METADATA, tags, content }, signer);
+  },
+
+  sendChannelMessage(
+    {
+      channelId,
+      content,
+      type = 'message',
+      subContent,
+    }: { channelId: string; content: string; type?: GroupActionsType; subContent?: string },
+    signer: Signer,
+  ): Promise<Event> {
+    const tags = [
+      ...Nip10.toTags({ root: Nip10.rootTag(channelId) }),
+      ...subContentTags(subContent),
+      ...(type === 'message' ? [] : [['type', type]]),
+    ];
+    return Event.from({ kind: MESSAGE, tags, content }, signer);
+  },
+
+  getChannelCreation(event: Event): Channel {
+    expectKind(event, 'nip28', CREATION);
+    const { name = '', about = '', picture = '', pinned } = readTexts(event.content);
+    return {
+      channelId: event.id,
+      name,
+      about,
+      picture,
+      pinned,
+      owner: event.pubkey,
+      createdAt: event.createdAt,
+      updateTime: 0,
+    };
+  },
+
+  /** What makes no sense gives an empty channel, older than any other. */
+  getChannelMetadata(event: Event): Channel {
+    try {
+      return readMetadata(event);
+    } catch {
+      return {
+        channelId: event.id,
+        name: '',
+        about: '',
+        picture: '',
+        owner: '',
+        relay: '',
+        createdAt: 0,
+        updateTime: 0,
+      };
+    }
+  },
+
+  getChannelMessage(event: Event): ChannelMessage {
+    expectKind(event, 'nip28', MESSAGE);
+    const thread = Nip10.fromTags(event.tags);
+    return {
+      channelId: thread.root.eventId,
+      sender: event.pubkey,
+      content: fullContent(event),
+      thread,
+      createTime: event.createdAt,
+    };
+  },
+};
+
+function readMetadata(event: Event): Channel {
+  expectKind(event, 'nip28', METADATA);
+  const { name, about, picture, pinned } = readTexts(event.content);
+  const [, channelId, relay] = tagsNamed(event.tags, 'e').at(-1) ?? [];
+  const isWhole = channelId !== undefined && relay !== undefined;
+  if (!isWhole || name === undefined || about === undefined || picture === undefined) {
+    throw new Unreadable('The channel is not described');
+  }
+  return {
+    channelId,
+    name,
+    about,
+    picture,
+    pinned,
+    owner: event.pubkey,
+    relay,
+    members: allValues(event.tags, 'p'),
+    createdAt: 0,
+    updateTime: event.createdAt,
+  };
+}
+
+type ChannelTexts = Partial<Pick<Channel, 'name' | 'about' | 'picture' | 'pinned'>>;
+
+function readTexts(content: string): ChannelTexts {
+  const entries = Object.entries(asObject(parseJson(content)));
+  return Object.fromEntries(entries.map(([key, value]) => [key, textOf(value)]));
+}
