@@ -1,4 +1,7 @@
+import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { OpenDatabase } from '../platform/OpenDatabase.ts';
+import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
+import { VLHttpOverrides } from '../vl_common/network/VLHttpOverrides.ts';
 import type { Host } from './Host.ts';
 
 const PATIENCE = 10_000;
@@ -9,12 +12,22 @@ const PUBLIC_KEY = '79be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f8
 
 /** The whole app without its screens. Clients share nothing: two of them fit into one process. */
 export class Client {
+  readonly needs: CoreNeeds;
   private checked: Promise<OpenDatabase> | undefined;
 
   constructor(
     private readonly host: Host,
     private readonly relayUrl: string,
-  ) {}
+  ) {
+    const { nostr, storage, connections } = host;
+    const gate = new VLHttpOverrides(connections, new TorNetworkHelper(host.tor), new Map());
+    this.needs = {
+      nostr,
+      openStorage: storage.openStorage,
+      openSocket: (url) => gate.openSocket(url),
+      httpFetch: (url, request) => gate.httpFetch(url, request),
+    };
+  }
 
   /** Whether what a chat needs is there. Each fails with what is in the way. */
   readonly checks = {
@@ -26,7 +39,7 @@ export class Client {
   private async checkDatabase(): Promise<void> {
     const visits = { name: 'visit', columns: { time: 'INTEGER' } };
     // The key is no secret, and neither is what it locks.
-    this.checked ??= this.host.openDatabase('check', '00'.repeat(32), [visits]);
+    this.checked ??= this.host.storage.openDatabase('check', '00'.repeat(32), [visits]);
     const database = await this.checked;
     const time = Date.now();
     await database.write([{ table: 'visit', sql: 'INSERT INTO visit VALUES (?)', rows: [[time]] }]);
@@ -40,7 +53,7 @@ export class Client {
   }
 
   private async checkRelay(): Promise<void> {
-    const socket = await this.host.openSocket(this.relayUrl);
+    const socket = await this.needs.openSocket(this.relayUrl);
     const answer = new Promise<void>((resolve, reject) => {
       socket.onopen = () => socket.send(JSON.stringify(['PING', crypto.randomUUID()]));
       socket.onmessage = () => resolve();

@@ -1,9 +1,13 @@
-import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
-import type { OpenDatabase } from '../platform/OpenDatabase.ts';
-import type { Table } from '../platform/SqlStore.ts';
+import type { NostrTasks } from '../nostr/NostrTasks.ts';
+import type { Connections } from '../platform/Connections.ts';
+import type { TorHost } from '../platform/TorHost.ts';
+import type { StorageTasks } from './storageTasks.ts';
 
 /** What one client gets from the device it runs on. */
-export interface Host extends CoreNeeds {
-  /** For what belongs to no circle; otherwise like `openStorage`. */
-  openDatabase(name: string, keyHex: string, tables: Table[]): Promise<OpenDatabase>;
+export interface Host {
+  readonly nostr: NostrTasks;
+  readonly storage: StorageTasks;
+  /** The device's own way to servers, for the app's gate alone. */
+  readonly connections: Connections;
+  readonly tor?: TorHost;
 }

@@ -1,18 +1,12 @@
 import { test as base, type TestContext } from 'vitest';
-import WebSocket from 'ws';
 import { type Peers, startPeers } from '../../dev/startPeers.ts';
-import { Client } from '../../src/app/Client.ts';
-import type { Host } from '../../src/app/Host.ts';
-import { storageTasks } from '../../src/app/storageTasks.ts';
-import { tasks } from '../../src/nostr/worker/tasks.ts';
-import { offer, reach } from '../../src/platform/remote.ts';
-import { sqliteStore } from '../../src/platform/sqliteStore.ts';
+import { Person } from './Person.ts';
 
-/** Each test names the people it needs: clients in this process, each on a device of its own. */
-export const test = base.extend<{ peers: Peers; ann: Client; bob: Client }>({
+/** Each test names the people it needs. They are signed in, each on a device of their own, in the local relay's circle. */
+export const test = base.extend<{ peers: Peers; ann: Person; bob: Person }>({
   peers: servePeers,
-  ann: openClient,
-  bob: openClient,
+  ann: enterCircle,
+  bob: enterCircle,
 });
 
 async function servePeers(
@@ -24,33 +18,12 @@ async function servePeers(
   await peers.close();
 }
 
-async function openClient(
+async function enterCircle(
   { peers }: { peers: Peers },
-  use: (client: Client) => Promise<void>,
+  use: (person: Person) => Promise<void>,
 ): Promise<void> {
-  await use(new Client(newDevice(), peers.relayUrl));
-}
-
-/** There are no workers here, but the same ports: what could not reach a worker fails in these tests too. */
-function newDevice(): Host {
-  const { openDatabase, openStorage } = throughPort(storageTasks(sqliteStore('')));
-  return {
-    openDatabase,
-    openStorage,
-    nostr: throughPort(tasks),
-    openSocket,
-    httpFetch: fetch,
-  };
-}
-
-function throughPort<Tasks>(tasks: Tasks): Tasks {
-  const { port1, port2 } = new MessageChannel();
-  offer(tasks, port1);
-  return reach(port2);
-}
-
-async function openSocket(url: string): Promise<globalThis.WebSocket> {
-  const socket = new WebSocket(url);
-  socket.on('error', () => {}); // a browser's socket only closes
-  return socket as unknown as globalThis.WebSocket;
+  const person = await Person.signUp(peers.relayUrl);
+  await person.enterCircle(peers.relayUrl);
+  await use(person);
+  await person.leaveCircle();
 }

@@ -1,0 +1,46 @@
+import { Client } from '../../src/app/Client.ts';
+import { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
+import type { Signer } from '../../src/nostr/Signer.ts';
+import { newSigner } from '../support/newSigner.ts';
+import { newDevice } from './newDevice.ts';
+
+const DATABASE_KEY = 'a1'.repeat(32);
+
+/** Somebody signed in on a device of their own. */
+export class Person {
+  private running: ChatCoreManager | undefined;
+
+  private constructor(
+    readonly client: Client,
+    readonly signer: Signer,
+  ) {}
+
+  static async signUp(relayUrl: string): Promise<Person> {
+    return new Person(new Client(newDevice(), relayUrl), await newSigner());
+  }
+
+  /** Of the circle that this person is in. */
+  get core(): ChatCoreManager {
+    if (!this.running) throw new Error('Not in a circle');
+    return this.running;
+  }
+
+  /** Circles are known by their relays: who comes back finds everything as it was. */
+  async enterCircle(circleRelayUrl: string): Promise<void> {
+    await this.leaveCircle();
+    this.running = await ChatCoreManager.initChatCoreWithConfig({
+      needs: this.client.needs,
+      callBacks: { relayConnectCallBack() {} },
+      signer: this.signer,
+      circleId: circleRelayUrl.replace(/\W+/g, '-'),
+      circleRelayUrl,
+      databaseKey: DATABASE_KEY,
+    });
+  }
+
+  async leaveCircle(): Promise<void> {
+    const { running } = this;
+    this.running = undefined;
+    await running?.circle.close();
+  }
+}
