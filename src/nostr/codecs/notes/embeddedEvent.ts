@@ -1,0 +1,18 @@
+import { parseJson } from '../../checked.ts';
+import { Event } from '../../Event.ts';
+import type { NostrTasks } from '../../NostrTasks.ts';
+
+/** The event that another one carries as text, if its author has signed it. */
+export async function embeddedEvent(
+  text: string,
+  tasks: Pick<NostrTasks, 'areValid'>,
+): Promise<Event | undefined> {
+  let event: Event;
+  try {
+    event = Event.fromJson(parseJson(text));
+  } catch {
+    return undefined;
+  }
+  const [isValid] = await tasks.areValid([event]);
+  return isValid ? event : undefined;
+}
