@@ -24,7 +24,7 @@ export class Tor {
       await this.startEngine();
     } catch (error) {
       if (!String(error).includes(DAMAGED)) throw error;
-      console.info('🔄 Tor: Retrying after cleaning state directories');
+      console.info('🔄 Tor: Retrying after cleaning state directories', error);
       await this.host.removeFolder('tor_state');
       await this.host.removeFolder('tor_cache');
       await this.startEngine();
