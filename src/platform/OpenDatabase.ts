@@ -2,8 +2,12 @@ import type { SqlRow, SqlValue, Write } from './SqlStore.ts';
 
 /** After `close` it refuses everything with a ClosedError, also when the same file has been opened again. */
 export interface OpenDatabase {
-  read(sql: string, parameters?: SqlValue[]): Promise<SqlRow[]>;
-  /** One transaction: when the promise resolves all of it is on disk; when it rejects, nothing is. */
+  /** Answers as if `unwritten` were on disk already. */
+  read(sql: string, parameters?: SqlValue[], unwritten?: Write[]): Promise<SqlRow[]>;
+  /**
+   * One transaction: when the promise resolves all of it is on disk; when it rejects, nothing is.
+   * Throws DiskFullError, and UnfitError when one of the rows is at fault.
+   */
   write(writes: Write[]): Promise<void>;
   /** `listener` gets the names of the tables of each transaction, once it is on disk. */
   watch(listener: (tables: string[]) => void): Promise<void>;

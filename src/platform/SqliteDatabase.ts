@@ -1,6 +1,7 @@
 import type { Database } from '@evolu/sqlite-wasm';
 import { ClosedError, type OpenDatabase } from './OpenDatabase.ts';
 import type { SqlRow, SqlValue, Table, Write } from './SqlStore.ts';
+import { named } from './sqliteErrors.ts';
 
 export class SqliteDatabase implements OpenDatabase {
   private readonly listeners: ((tables: string[]) => void)[] = [];
@@ -16,7 +17,7 @@ export class SqliteDatabase implements OpenDatabase {
   /** Adds what is missing of these tables. */
   prepare(tables: Table[]): void {
     const connection = this.stillOpen();
-    connection.transaction('IMMEDIATE', () => {
+    transaction(connection, 'COMMIT', () => {
       for (const { name, columns, indexes = [] } of tables) {
         const definitions = Object.entries(columns).map((column) => define(column));
         connection.exec(`CREATE TABLE IF NOT EXISTS ${name} (${definitions})`);
@@ -35,18 +36,30 @@ export class SqliteDatabase implements OpenDatabase {
     });
   }
 
-  async read(sql: string, parameters: SqlValue[] = []): Promise<SqlRow[]> {
-    return this.stillOpen().exec({
-      sql,
-      bind: parameters.length ? parameters : undefined,
-      rowMode: 'object',
-      returnValue: 'resultRows',
-    }) as SqlRow[];
+  async read(sql: string, parameters: SqlValue[] = [], unwritten: Write[] = []): Promise<SqlRow[]> {
+    const connection = this.stillOpen();
+    const select = () =>
+      connection.exec({
+        sql,
+        bind: parameters.length ? parameters : undefined,
+        rowMode: 'object',
+        returnValue: 'resultRows',
+      }) as SqlRow[];
+    if (!unwritten.length) return select();
+    connection.exec('PRAGMA cache_spill = OFF'); // or a large change would reach the disk before its end
+    try {
+      return transaction(connection, 'ROLLBACK', () => {
+        for (const write of unwritten) runForEachRow(connection, write);
+        return select();
+      });
+    } finally {
+      connection.exec('PRAGMA cache_spill = ON');
+    }
   }
 
   async write(writes: Write[]): Promise<void> {
     const connection = this.stillOpen();
-    connection.transaction('IMMEDIATE', () => {
+    transaction(connection, 'COMMIT', () => {
       for (const write of writes) runForEachRow(connection, write);
     });
     const tables = [...new Set(writes.map(({ table }) => table))];
@@ -78,6 +91,26 @@ export class SqliteDatabase implements OpenDatabase {
 
 function define([name, definition]: [string, string]): string {
   return `"${name}" ${definition}`;
+}
+
+function transaction<Result>(
+  connection: Database,
+  end: 'COMMIT' | 'ROLLBACK',
+  run: () => Result,
+): Result {
+  connection.exec('BEGIN IMMEDIATE');
+  try {
+    const result = run();
+    connection.exec(end);
+    return result;
+  } catch (error) {
+    try {
+      connection.exec('ROLLBACK');
+    } catch {
+      // With a full disk SQLite has done it already.
+    }
+    throw named(error);
+  }
 }
 
 function runForEachRow(connection: Database, { sql, rows }: Write): void {

@@ -37,11 +37,11 @@ test('only the right key opens a database, and a wrong one harms nothing', async
   const { open } = await openStore();
   const { database, add, names } = await open();
   await database.write([add('Ann')]);
-  await expect(open(OTHER_KEY)).rejects.toThrow('Wrong key');
+  await expect(open(OTHER_KEY)).rejects.toThrow('key does not fit');
   expect(await names()).toEqual(['Ann']);
   await database.close();
   await expect(names()).rejects.toThrow('closed');
-  await expect(open(OTHER_KEY)).rejects.toThrow('Wrong key');
+  await expect(open(OTHER_KEY)).rejects.toThrow('key does not fit');
   await expect(open('')).rejects.toThrow('64 lower-case hex digits');
   expect(await (await open()).names()).toEqual(['Ann']);
 });

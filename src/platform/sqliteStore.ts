@@ -2,6 +2,8 @@ import init, { type Database, type SAHPoolUtil, type Sqlite3Static } from '@evol
 import type { OpenDatabase } from './OpenDatabase.ts';
 import { SqliteDatabase } from './SqliteDatabase.ts';
 import { type SqlStore, type Table, WrongKeyError } from './SqlStore.ts';
+import { named } from './sqliteErrors.ts';
+import { openFilePool } from './sqliteFilePool.ts';
 
 const FILES_PER_DATABASE = 4;
 
@@ -16,14 +18,6 @@ async function startEngine(): Promise<Sqlite3Static> {
   // By default the engine prints the text of failed statements, which may hold private data.
   Object.assign(globalThis, { sqlite3ApiConfig: { warn: () => {} } });
   return init();
-}
-
-async function openFilePool(sqlite: Sqlite3Static, directory: string): Promise<SAHPoolUtil> {
-  // A failed start is remembered otherwise, and every later try fails too (the published types lack this option).
-  const tryAgain = { forceReinitIfPreviouslyFailed: true };
-  const pool = await sqlite.installOpfsSAHPoolVfs({ directory, initialCapacity: 8, ...tryAgain });
-  letJournalsRollBack(sqlite, pool);
-  return pool;
 }
 
 class SqliteStore implements SqlStore {
@@ -43,7 +37,9 @@ class SqliteStore implements SqlStore {
     await this.pool?.reserveMinimumCapacity(this.pool.getFileCount() + FILES_PER_DATABASE);
     // Nothing waits from here on: when two open it at the same time, the later one has it.
     const earlier = this.opened.get(name);
-    if (earlier && earlier.keyHex !== keyHex) throw new WrongKeyError(`Wrong key: ${name}`);
+    if (earlier && earlier.keyHex !== keyHex) {
+      throw new WrongKeyError('The key does not fit this database.');
+    }
     earlier?.database.end();
     const connection = this.connect(name, keyHex);
     const database = new SqliteDatabase(connection, () => this.opened.delete(name));
@@ -67,9 +63,7 @@ class SqliteStore implements SqlStore {
       return connection;
     } catch (error) {
       connection.close();
-      const isWrongKey =
-        (error as { resultCode?: number }).resultCode === this.sqlite.capi.SQLITE_NOTADB;
-      throw isWrongKey ? new WrongKeyError(`Wrong key or damaged database: ${name}`) : error;
+      throw named(error);
     }
   }
 
@@ -106,33 +100,4 @@ class SqliteStore implements SqlStore {
 /** What the cipher adds to the engine and the published types don't know. */
 interface Ciphers {
   sqlite3_key(database: unknown, key: string, length: number): number;
-}
-
-/**
- * The pool answers "another connection is writing" whenever SQLite asks, so SQLite never rolls back the journal
- * that a killed tab left behind, and the file ends up corrupt. A pool has one connection: the right answer is "no".
- * All files of the pool share one method table, so patching it once is enough.
- */
-function letJournalsRollBack(sqlite: Sqlite3Static, pool: SAHPoolUtil): void {
-  const { capi, wasm } = sqlite;
-  const probe = new sqlite.oo1.DB({ filename: '/.probe', flags: 'c', vfs: pool.vfsName });
-  const stack = wasm.pstack.pointer;
-  try {
-    const answer = wasm.pstack.allocPtr() as number;
-    const { SQLITE_FCNTL_FILE_POINTER } = capi;
-    probe.checkRc(
-      capi.sqlite3_file_control(probe.pointer as number, 'main', SQLITE_FCNTL_FILE_POINTER, answer),
-    );
-    const file = new capi.sqlite3_file(wasm.peekPtr(answer) as number);
-    const methods = new capi.sqlite3_io_methods(file.$pMethods);
-    const notReserved = (_file: number, isReserved: number) => {
-      wasm.poke32(isReserved, 0);
-      return 0;
-    };
-    Object.assign(methods, { $xCheckReservedLock: wasm.installFunction('i(pp)', notReserved) });
-  } finally {
-    wasm.pstack.restore(stack);
-    probe.close();
-    pool.unlink('/.probe');
-  }
 }

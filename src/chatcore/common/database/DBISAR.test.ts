@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+import { DiskFullError } from '../../../platform/SqlStore.ts';
 import { sqliteStore } from '../../../platform/sqliteStore.ts';
 import { DBISAR } from './DBISAR.ts';
 import { put, type RecordWith, recordType, remove, schemaOf } from './recordType.ts';
@@ -22,14 +23,25 @@ const Note = recordType('Note', 'id', { id: 'integer', text: 'text' });
 
 const ann: Person = { name: 'Ann', age: 30, isFriend: true, nicknames: ['A', 'Annie'] };
 
+const person = (name: string, age: number): Person => ({ ...ann, name, age });
+
 async function openDatabase() {
   const store = await sqliteStore('');
-  const tables = [schemaOf(Person), schemaOf(Note)];
-  return new DBISAR(await store.open('records', 'a1'.repeat(32), tables));
+  const open = () => store.open('records', 'a1'.repeat(32), [schemaOf(Person), schemaOf(Note)]);
+  const disk = await open();
+  const write = vi.spyOn(disk, 'write');
+  const ages = async (database: DBISAR) =>
+    Object.fromEntries((await database.find(Person)).map(({ name, age }) => [name, age]));
+  return { open, disk, write, ages, database: new DBISAR(disk, () => {}) };
 }
 
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
 test('records come back as they were saved', async () => {
-  const database = await openDatabase();
+  const { database } = await openDatabase();
   const full = { ...ann, email: 'ann@x', height: 1.7, photo: Uint8Array.of(1, 2) };
   const large = { ...ann, name: 'Bob', age: 2 ** 60, isFriend: false };
   database.saveToDB(Person, full);
@@ -38,7 +50,7 @@ test('records come back as they were saved', async () => {
 });
 
 test('a record replaces those with the same key or another unique field', async () => {
-  const database = await openDatabase();
+  const { database } = await openDatabase();
   const people = [
     { ...ann, email: 'ann@x' },
     { ...ann, name: 'Bob', email: 'bob@x' },
@@ -54,9 +66,105 @@ test('a record replaces those with the same key or another unique field', async 
 });
 
 test('records without a key of their own are numbered, and no number is used twice', async () => {
-  const database = await openDatabase();
+  const { database } = await openDatabase();
   const note = (id: number, text: string) => ({ id, text });
   await database.write(put(Note, note(0, 'a'), note(0, 'b'), note(1, 'c')));
   await database.write(remove(Note, 'WHERE id = ?', [2]), put(Note, note(0, 'd')));
   expect(await database.find(Note)).toEqual([note(1, 'c'), note(3, 'd')]);
+});
+
+test('a burst of saves is one transaction, and a steady stream does not wait for its end', async () => {
+  vi.useFakeTimers();
+  const { database, write } = await openDatabase();
+  for (let i = 0; i < 100; i++) database.saveToDB(Person, person(`${i}`, i));
+  expect(database.getBuffers(Person)).toHaveLength(100);
+  await vi.advanceTimersByTimeAsync(199);
+  expect(write).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(write).toHaveBeenCalledOnce();
+  expect(database.getBuffers(Person)).toEqual([]);
+
+  for (let time = 0; time < 1050; time += 150) {
+    database.saveToDB(Person, person('Ann', time));
+    await vi.advanceTimersByTimeAsync(150);
+  }
+  expect(write).toHaveBeenCalledTimes(2);
+});
+
+test('what was called first is on disk first', async () => {
+  const { database, ages } = await openDatabase();
+  database.saveToDB(Person, person('Ann', 1));
+  database.saveToDB(Person, person('Bob', 1));
+  database.saveToDB(Person, person('Cid', 1));
+  const written = database.write(
+    put(Person, person('Ann', 2)),
+    remove(Person, "WHERE name = 'Bob'"),
+  );
+  database.saveToDB(Person, person('Cid', 2));
+  const found = ages(database);
+  database.saveToDB(Person, person('Ann', 3));
+  await written;
+  expect(await found).toEqual({ Ann: 2, Cid: 2 });
+  expect(await ages(database)).toEqual({ Ann: 3, Cid: 2 });
+});
+
+test("somebody else's transaction comes after older copies of its records", async () => {
+  const { database, disk, ages } = await openDatabase();
+  database.saveToDB(Person, person('Ann', 1));
+  await disk.write(await database.alongside(put(Person, person('Ann', 2))));
+  expect(await ages(database)).toEqual({ Ann: 2 });
+});
+
+test('with a full disk everything saved is still found, and is written when there is space', async () => {
+  vi.useFakeTimers();
+  const { database, disk, write, ages } = await openDatabase();
+  await database.write(put(Person, person('Ann', 1), person('Bob', 1)));
+  write.mockRejectedValue(new DiskFullError('full'));
+  database.saveToDB(Person, person('Ann', 2));
+  database.saveToDB(Person, person('Cid', 2));
+  expect(await ages(database)).toEqual({ Ann: 2, Bob: 1, Cid: 2 });
+  await expect(database.write(remove(Person, ''))).rejects.toThrow('full');
+  database.saveToDB(Person, person('Ann', 3));
+  write.mockRestore();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await disk.read('SELECT name, age FROM Person')).toEqual([
+    { name: 'Ann', age: 3 },
+    { name: 'Bob', age: 1 },
+    { name: 'Cid', age: 2 },
+  ]);
+});
+
+test('one record that cannot be written does not hold up the others', async () => {
+  const { database, ages } = await openDatabase();
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const broken = { ...person('Eve', 0), age: {} } as unknown as Person;
+  for (const one of [person('Ann', 1), person('Bob', 2), broken, person('Cid', 3)]) {
+    database.saveToDB(Person, one);
+  }
+  expect(await ages(database)).toEqual({ Ann: 1, Bob: 2, Cid: 3 });
+  expect(log.mock.calls).toEqual([['A Person could not be saved: Eve.', expect.any(String)]]);
+});
+
+test('closing writes what waits, and nothing is saved afterwards', async () => {
+  const { database, open, ages } = await openDatabase();
+  database.saveToDB(Person, person('Ann', 1));
+  const closed = database.closeDatabase();
+  expect(() => database.saveToDB(Person, person('Ann', 2))).toThrow('Too late');
+  await closed;
+  await expect(ages(database)).rejects.toThrow('closed');
+  expect(await ages(new DBISAR(await open()))).toEqual({ Ann: 1 });
+});
+
+test('who watches a collection hears of it after each change', async () => {
+  const { database, disk } = await openDatabase();
+  const people: number[] = [];
+  const stop = database.watch(Person, async () => {
+    people.push((await disk.read('SELECT * FROM Person')).length);
+  });
+  await database.write(put(Person, person('Ann', 1), person('Bob', 1)));
+  await database.write(put(Note, { id: 0, text: 'a' }));
+  await disk.write([remove(Person, "WHERE name = 'Ann'")]);
+  stop();
+  await database.write(remove(Person, ''));
+  expect(people).toEqual([2, 1]);
 });

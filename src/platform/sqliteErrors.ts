@@ -1,0 +1,31 @@
+import { DiskFullError, UnfitError, WrongKeyError } from './SqlStore.ts';
+
+/** https://sqlite.org/rescode.html: the lowest byte says what kind of fault it is. */
+const SQLITE_ERROR = 1;
+const SQLITE_IOERR = 10;
+const SQLITE_FULL = 13;
+const SQLITE_TOOBIG = 18;
+const SQLITE_CONSTRAINT = 19;
+const SQLITE_MISMATCH = 20;
+const SQLITE_RANGE = 25;
+const SQLITE_NOTADB = 26;
+
+/** The same fault by its name, for those who can do something about it. */
+export function named(error: unknown): unknown {
+  const { resultCode = 0, message } = error as { resultCode?: number; message: string };
+  switch (resultCode & 0xff) {
+    case SQLITE_NOTADB:
+      return new WrongKeyError('The key does not fit this database, or it is damaged.');
+    case SQLITE_IOERR:
+    case SQLITE_FULL:
+      return new DiskFullError('Nothing more can be saved: this device has no space left.');
+    case SQLITE_ERROR:
+    case SQLITE_TOOBIG:
+    case SQLITE_CONSTRAINT:
+    case SQLITE_MISMATCH:
+    case SQLITE_RANGE:
+      return new UnfitError(message);
+    default:
+      return error;
+  }
+}
