@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react';
-import { type DrawingName, drawings, type IconName, icons } from './images.ts';
+import styles from './CommonImage.module.css';
+import { type DrawingName, drawings, type IconName, icons, iconsAlongText } from './images.ts';
 
 interface CommonImageProps {
   name: IconName | DrawingName;
@@ -7,24 +8,29 @@ interface CommonImageProps {
   size?: string;
   width?: string;
   height?: string;
-  /** For icons only. */
+  /** For icons. Without one they have the colour of what is around them. */
   color?: string;
+  /** For drawings. */
   fit?: CSSProperties['objectFit'];
 }
 
 /** An icon or a drawing of ours. It says nothing to screen readers: what is around it does. */
 export function CommonImage({ name, size, width, height, color, fit }: CommonImageProps) {
-  const style: CSSProperties = { width: size ?? width, height: size ?? height, flex: 'none' };
+  const box = { width: size ?? width, height: size ?? height };
   if (isDrawing(name)) {
-    return <img src={drawings[name]} alt="" style={{ ...style, objectFit: fit }} />;
+    const style = { ...box, objectFit: fit };
+    return <img src={drawings[name]} alt="" className={styles.image} style={style} />;
   }
+  const svg = icons[name];
+  const direction = iconsAlongText.has(svg) ? styles.alongText : '';
   return (
     <svg
       aria-hidden="true"
       viewBox="0 -960 960 960"
-      style={{ ...style, fill: color ?? 'currentColor' }}
+      className={`${styles.image} ${direction}`}
+      style={{ ...box, fill: color }}
     >
-      <path d={pathOf(icons[name])} />
+      <path d={pathOf(svg)} />
     </svg>
   );
 }

@@ -1,17 +1,53 @@
 import add from '@material-symbols/svg-400/rounded/add.svg?raw';
+import add_circle from '@material-symbols/svg-400/rounded/add_circle.svg?raw';
+import alternate_email from '@material-symbols/svg-400/rounded/alternate_email.svg?raw';
 import arrow_back from '@material-symbols/svg-400/rounded/arrow_back.svg?raw';
+import call from '@material-symbols/svg-400/rounded/call.svg?raw';
 import cancel from '@material-symbols/svg-400/rounded/cancel-fill.svg?raw';
 import check from '@material-symbols/svg-400/rounded/check.svg?raw';
 import chevron_forward from '@material-symbols/svg-400/rounded/chevron_forward.svg?raw';
 import close from '@material-symbols/svg-400/rounded/close.svg?raw';
+import content_copy from '@material-symbols/svg-400/rounded/content_copy.svg?raw';
+import download from '@material-symbols/svg-400/rounded/download.svg?raw';
 import error from '@material-symbols/svg-400/rounded/error.svg?raw';
+import error_filled from '@material-symbols/svg-400/rounded/error-fill.svg?raw';
+import favorite from '@material-symbols/svg-400/rounded/favorite.svg?raw';
+import format_size from '@material-symbols/svg-400/rounded/format_size.svg?raw';
+import fullscreen from '@material-symbols/svg-400/rounded/fullscreen.svg?raw';
+import group_add from '@material-symbols/svg-400/rounded/group_add.svg?raw';
+import info from '@material-symbols/svg-400/rounded/info.svg?raw';
+import key from '@material-symbols/svg-400/rounded/key.svg?raw';
+import keyboard_arrow_down from '@material-symbols/svg-400/rounded/keyboard_arrow_down.svg?raw';
+import language from '@material-symbols/svg-400/rounded/language.svg?raw';
 import more_vert from '@material-symbols/svg-400/rounded/more_vert.svg?raw';
+import notes from '@material-symbols/svg-400/rounded/notes.svg?raw';
+import notifications from '@material-symbols/svg-400/rounded/notifications.svg?raw';
+import palette from '@material-symbols/svg-400/rounded/palette.svg?raw';
+import pause from '@material-symbols/svg-400/rounded/pause-fill.svg?raw';
+import person from '@material-symbols/svg-400/rounded/person.svg?raw';
+import play_arrow from '@material-symbols/svg-400/rounded/play_arrow-fill.svg?raw';
+import reply from '@material-symbols/svg-400/rounded/reply.svg?raw';
 import search from '@material-symbols/svg-400/rounded/search.svg?raw';
+import send from '@material-symbols/svg-400/rounded/send-fill.svg?raw';
+import videocam from '@material-symbols/svg-400/rounded/videocam.svg?raw';
 import visibility from '@material-symbols/svg-400/rounded/visibility.svg?raw';
 import visibility_off from '@material-symbols/svg-400/rounded/visibility_off.svg?raw';
+import warning from '@material-symbols/svg-400/rounded/warning-fill.svg?raw';
+import aegis from '../../assets/images/aegis.svg';
 import empty from '../../assets/images/empty.svg';
+import icon_badge_default from '../../assets/images/icon_badge_default.svg';
+import icon_chat_settings_left from '../../assets/images/icon_chat_settings_left.svg';
+import icon_chat_settings_right from '../../assets/images/icon_chat_settings_right.svg';
 import icon_group_default from '../../assets/images/icon_group_default.svg';
+import icon_login_amber from '../../assets/images/icon_login_amber.svg';
 import icon_user_default from '../../assets/images/icon_user_default.svg';
+import nowser from '../../assets/images/nowser.svg';
+import onboarding_circle from '../../assets/images/onboarding-circle.svg';
+import onboarding_nostr from '../../assets/images/onboarding-nostr.svg';
+import onboarding_relays from '../../assets/images/onboarding-relays.svg';
+import onboarding_welcome from '../../assets/images/onboarding-welcome.svg';
+import recorder_bg_color from '../../assets/images/recorder_bg_color.svg';
+import recorder_btn_active from '../../assets/images/recorder_btn_active.svg';
 
 /** Material Symbols, which take the colour of what is around them. */
 export const icons = {
@@ -26,14 +62,62 @@ export const icons = {
   search,
   visibility,
   visibility_off,
+
+  chat_highlight_mention: alternate_email,
+  chat_highlight_reaction: favorite,
+  chat_more_icon: add_circle,
+  chat_send: send,
+  chat_voice_pause_icon: pause,
+  chat_voice_play_icon: play_arrow,
+  circle_close_icon: cancel,
+  icon_arrow_down: keyboard_arrow_down,
+  icon_common_add: add,
+  icon_copy: content_copy,
+  icon_download: download,
+  icon_message_call: call,
+  icon_message_camera: videocam,
+  icon_message_swipe_quote: reply,
+  icon_new_group: group_add,
+  icon_selected: check,
+  icon_setting_bio: notes,
+  icon_setting_lang: language,
+  icon_setting_nickname: person,
+  icon_setting_notification: notifications,
+  icon_setting_security: key,
+  icon_setting_textsize: format_size,
+  icon_setting_theme: palette,
+  icon_setting_version: info,
+  message_status_fail_icon: error_filled,
+  message_status_warn_icon: warning,
+  title_close: close,
+  video_del_icon: close,
+  video_down_icon: download,
+  video_palyer_icon: play_arrow,
+  video_screen_icon: fullscreen,
+  video_stop_icon: pause,
 };
 
 /** Our own drawings, which bring their colours. */
 export const drawings = {
+  aegis,
   empty,
+  icon_badge_default,
+  icon_chat_settings_left,
+  icon_chat_settings_right,
   icon_group_default,
+  icon_login_amber,
   icon_user_default,
+  nowser,
+  'onboarding-circle': onboarding_circle,
+  'onboarding-nostr': onboarding_nostr,
+  'onboarding-relays': onboarding_relays,
+  'onboarding-welcome': onboarding_welcome,
+  recorder_bg_color,
+  recorder_btn_active,
 };
+
+/** They point along the text, so they turn round where it runs from right to left. */
+export const iconsAlongText = new Set([arrow_back, chevron_forward, send]);
 
 export type IconName = keyof typeof icons;
 export type DrawingName = keyof typeof drawings;
