@@ -50,8 +50,8 @@ export function lastList(tags: string[][], name: string): string[] | undefined {
   return tagsNamed(tags, name).at(-1)?.slice(1);
 }
 
-/** A value in JSON, where some clients write numbers, or null for nothing. */
-export function textOf(value: unknown): string {
-  if (value === null) return '';
-  return typeof value === 'string' ? value : JSON.stringify(value);
+/** A value in JSON that should be a text. Some clients write numbers, or null for nothing. */
+export function textOf(value: unknown): string | undefined {
+  if (value === undefined) return undefined;
+  return typeof value === 'object' ? '' : String(value);
 }

@@ -60,7 +60,7 @@ export const Nip101 = {
       toPubkey,
       expiration: optionalInteger(terms.expiration),
       interval: optionalInteger(terms.interval),
-      relay: terms.r === undefined ? undefined : textOf(terms.r),
+      relay: textOf(terms.r),
     };
   },
 };

@@ -49,7 +49,10 @@ test('others read what a channel is now', async () => {
 });
 
 test('a new channel, described by another client', () => {
-  const event = Event.unsigned({ kind: 40, content: '{"name":5,"picture":null}' }, 'ann');
+  const event = Event.unsigned(
+    { kind: 40, content: '{"name":5,"picture":null,"relays":[]}' },
+    'ann',
+  );
   expect(Nip28.getChannelCreation(event)).toEqual({
     channelId: event.id,
     name: '5',

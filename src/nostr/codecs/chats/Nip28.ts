@@ -4,7 +4,7 @@ import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
 import { Unreadable } from '../../Unreadable.ts';
 import { Nip10, type Thread } from '../notes/Nip10.ts';
-import { allValues, expectKind, tagsNamed, textOf } from '../reading.ts';
+import { allValues, expectKind, lastTag, textOf } from '../reading.ts';
 import { fullContent, subContentTags } from '../subContent.ts';
 
 export interface Channel {
@@ -140,9 +140,13 @@ export const Nip28 = {
 function readMetadata(event: Event): Channel {
   expectKind(event, 'nip28', METADATA);
   const { name, about, picture, pinned } = readTexts(event.content);
-  const [, channelId, relay] = tagsNamed(event.tags, 'e').at(-1) ?? [];
-  const isWhole = channelId !== undefined && relay !== undefined;
-  if (!isWhole || name === undefined || about === undefined || picture === undefined) {
+  const [, channelId, relay] = lastTag(event.tags, 'e', 3);
+  if (
+    channelId === undefined ||
+    name === undefined ||
+    about === undefined ||
+    picture === undefined
+  ) {
     throw new Unreadable('The channel is not described');
   }
   return {
@@ -159,9 +163,12 @@ function readMetadata(event: Event): Channel {
   };
 }
 
-type ChannelTexts = Partial<Pick<Channel, 'name' | 'about' | 'picture' | 'pinned'>>;
-
-function readTexts(content: string): ChannelTexts {
-  const entries = Object.entries(asObject(parseJson(content)));
-  return Object.fromEntries(entries.map(([key, value]) => [key, textOf(value)]));
+function readTexts(content: string) {
+  const { name, about, picture, pinned } = asObject(parseJson(content));
+  return {
+    name: textOf(name),
+    about: textOf(about),
+    picture: textOf(picture),
+    pinned: textOf(pinned),
+  };
 }
