@@ -1,0 +1,190 @@
+import type { Event } from '../nostr/Event.ts';
+import type { Write } from '../platform/SqlStore.ts';
+
+/**
+ * The encrypted groups of one account in one circle. The engine lives in the storage worker, beside its keys. Each
+ * operation is on disk when it answers, and one that fails has changed nothing.
+ *
+ * **A change of the members** counts only once the relay has it. `addMembers` and `removeMembers` prepare a commit,
+ * `createCommitMessageForGroup` makes the event around it, and `finishCommit` tells what the relay said. Until then the
+ * group stays as it is: messages go on, another change is refused.
+ *
+ * **What has still to reach the relay** is told by `getUnsent`: after a start, after each connection's stored events
+ * have been processed, after `finishCommit`, and whenever somebody else changed the group. It holds the commit that no
+ * answer came for, the one that lost against another and is made again, the removal of members who left, and the
+ * welcomes. Ask again until nothing is left.
+ *
+ * **Of two commits for one epoch** the same one counts everywhere: an admin's before another member's, then the one
+ * with the smaller (`created_at`, id). Who followed the other goes back by itself.
+ *
+ * Groups are named by their MLS group id, people by their public key in hexadecimal.
+ */
+export interface MlsEngine {
+  // Key packages: with one, others can invite its owner
+
+  createKeyPackageForEvent(
+    publicKey: string,
+    relays: string[],
+    client: string,
+    secondsValid: number,
+  ): Promise<{ encoded_key_package: string; tags: string[][] }>;
+
+  /** Whether it was made here, so that its owner can accept invitations with it. */
+  getKeyPackageFromStorage(encodedKeyPackage: string): Promise<{ found: boolean }>;
+
+  /** Whom it invites. Fails when it is damaged, expired, or not signed with its own key. */
+  getKeyPackageOwner(encodedKeyPackage: string): Promise<{ member_pubkey: string }>;
+
+  getCiphersuite(): Promise<{ ciphersuite: string }>;
+
+  getExtensions(): Promise<{ extensions: string }>;
+
+  // Groups
+
+  /**
+   * One key package for each member. Only an admin can change the group later. `mustSign` are those whose key package
+   * came without an event of theirs: nothing unsigned counts as written by them.
+   */
+  createGroup(
+    name: string,
+    description: string,
+    encodedKeyPackages: string[],
+    members: string[],
+    creator: string,
+    admins: string[],
+    relays: string[],
+    mustSign?: string[],
+    alongside?: Alongside<GroupAnswer>,
+  ): Promise<GroupAnswer>;
+
+  getGroup(groupId: Uint8Array): Promise<GroupAnswer>;
+
+  getMembers(groupId: Uint8Array): Promise<{ members: string[] }>;
+
+  /** Forgets the group and its keys. Earlier invitations to it don't count any more. */
+  deleteGroup(groupId: Uint8Array, alongside?: Alongside<void>): Promise<void>;
+
+  // Changes of a group
+
+  /** One key package for each new member. Somebody who is in the group already gets in anew, with other keys. */
+  addMembers(
+    groupId: Uint8Array,
+    encodedKeyPackages: string[],
+    members: string[],
+    mustSign?: string[],
+  ): Promise<{ commit_message: Uint8Array }>;
+
+  removeMembers(groupId: Uint8Array, members: string[]): Promise<{ serialized_commit: Uint8Array }>;
+
+  /** Tells the others, one of whom removes the user. Delete the group when the relay has the event. */
+  leaveGroup(groupId: Uint8Array): Promise<{ serialized_leave: Uint8Array }>;
+
+  /** Of the current epoch. `createCommitMessageForGroup` asks for the one from before the change. */
+  exportSecret(groupId: Uint8Array): Promise<{ secret: Uint8Array }>;
+
+  /** The event around a commit or a departure. A commit always gets the same one. */
+  createCommitMessageForGroup(
+    nostrGroupId: string,
+    secret: Uint8Array,
+    serialized: Uint8Array,
+  ): Promise<{ event: Event }>;
+
+  /**
+   * `isAccepted` is false only when the relay certainly does not have the event: after a try without an answer, ask for
+   * it by its id first. Without any answer call nothing, and send it again.
+   */
+  finishCommit(
+    groupId: Uint8Array,
+    eventId: string,
+    isAccepted: boolean,
+    alongside?: Alongside<MemberChanges>,
+  ): Promise<MemberChanges>;
+
+  getUnsent(groupId: Uint8Array): Promise<Unsent>;
+
+  /** The relay has the welcome, or refused it for good: it is not to be sent again. */
+  finishWelcome(groupId: Uint8Array, member: string): Promise<void>;
+
+  // Messages
+
+  /** Encrypts the inner event. The answer is ready to be sent. */
+  createMessageForGroup(
+    groupId: Uint8Array,
+    innerEvent: Event,
+    expiration?: string,
+    alongside?: Alongside<{ event: Event }>,
+  ): Promise<{ event: Event }>;
+
+  /**
+   * Reads events of one group, in any order, and applies the changes among them. What cannot be read yet is kept, and
+   * read after the change that it waits for. The answers tell what there is to tell: nothing comes of an event that was
+   * read before, or that nobody in the group may send. Ids and signatures of the events have been checked.
+   */
+  processMessageForGroup(
+    events: Event[],
+    alongside?: Alongside<ProcessAnswer[]>,
+  ): Promise<ProcessAnswer[]>;
+
+  // Invitations
+
+  /** The group as the user would find it. Fails as `Unreadable` when the invitation can never be accepted. */
+  previewGroupFromWelcome(welcomeEvent: Event): Promise<GroupAnswer>;
+
+  /**
+   * Nothing changes when the group is known in the same or a later epoch. `isSealed` tells that the inviter is certain:
+   * a group that the user is in already is only entered anew for one of its admins. Fails as `Unreadable` when the
+   * invitation can never be accepted.
+   */
+  joinGroupFromWelcome(
+    welcomeEvent: Event,
+    isSealed: boolean,
+    alongside?: Alongside<GroupAnswer>,
+  ): Promise<GroupAnswer>;
+
+  /** Which of the user's key packages the invitation was made with. */
+  findEncodedKeypackageFromWelcomeEvent(
+    encodedKeyPackages: string[],
+    welcomeEvent: Event,
+  ): Promise<{ found: false } | { found: true; matched_index: number }>;
+}
+
+/**
+ * The caller's own writes for what an operation brought about: they reach the disk in one transaction with the
+ * engine's state. It must not call the engine, which waits for it.
+ */
+export type Alongside<Outcome> = (outcome: Outcome) => Write[] | Promise<Write[]>;
+
+export interface GroupAnswer {
+  mls_group_id: { value: { vec: number[] } };
+  members: string[];
+  nostr_group_data: {
+    nostr_group_id: number[];
+    name: string;
+    description: string;
+    admin_pubkeys: string[];
+  };
+}
+
+export interface MemberChanges {
+  added_members: string[];
+  removed_members: string[];
+}
+
+export interface Unsent {
+  commit?: Event;
+  /** `welcome_message` is for this member alone. */
+  welcomes: { member_pubkey: string; welcome_message: Uint8Array }[];
+}
+
+/** What came of one event. */
+export interface ProcessAnswer extends Partial<MemberChanges> {
+  event_id: string;
+  /** Of the event, in seconds. */
+  created_at: number;
+  /** What a member has written. */
+  message?: Event;
+  /** This device has sent it, so the relay has it. */
+  is_own?: true;
+  /** More had to wait for this change than is kept: ask the relay for the group's events since then. */
+  ask_again_since?: number;
+}
