@@ -1,4 +1,5 @@
 import { build, createServer, type InlineConfig, preview } from 'vite';
+import { localOperator } from './localOperator.ts';
 import type { Peers } from './startPeers.ts';
 
 const HOST = '127.0.0.1';
@@ -24,6 +25,6 @@ export async function serveBuilt(peers: Peers, port: number, outDir: string) {
 }
 
 /** What the app has to know about its surroundings: the bundler puts it into the code. */
-function tellAbout({ relayUrl }: Peers): void {
-  process.env.VITE_RELAY_URL = relayUrl;
+function tellAbout(peers: Peers): void {
+  process.env.VITE_OPERATOR = JSON.stringify(localOperator(peers));
 }

@@ -1,4 +1,5 @@
 import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
+import type { Operator } from '../chatcore/common/config/Operator.ts';
 import type { OpenDatabase } from '../platform/OpenDatabase.ts';
 import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import { VLHttpOverrides } from '../vl_common/network/VLHttpOverrides.ts';
@@ -17,11 +18,15 @@ export class Client {
 
   constructor(
     private readonly host: Host,
-    private readonly relayUrl: string,
+    operator: Operator,
   ) {
     const { nostr, storage, connections } = host;
-    const gate = new VLHttpOverrides(connections, new TorNetworkHelper(host.tor), new Map());
+    const endpoints = Object.values(operator.endpoints);
+    const hostAliases = new Map(endpoints.map(({ address, alias }) => [address, alias]));
+    const gate = new VLHttpOverrides(connections, new TorNetworkHelper(host.tor), hostAliases);
     this.needs = {
+      operator,
+      hostAliases,
       nostr,
       openStorage: storage.openStorage,
       openSocket: (url) => gate.openSocket(url),
@@ -53,11 +58,12 @@ export class Client {
   }
 
   private async checkRelay(): Promise<void> {
-    const socket = await this.needs.openSocket(this.relayUrl);
+    const { address } = this.needs.operator.endpoints.publicRelay;
+    const socket = await this.needs.openSocket(address);
     const answer = new Promise<void>((resolve, reject) => {
       socket.onopen = () => socket.send(JSON.stringify(['PING', crypto.randomUUID()]));
       socket.onmessage = () => resolve();
-      socket.onclose = () => reject(new Error(`Nobody answers at ${this.relayUrl}`));
+      socket.onclose = () => reject(new Error(`Nobody answers at ${address}`));
     });
     return answer.finally(() => socket.close());
   }

@@ -1,4 +1,4 @@
 interface ImportMetaEnv {
-  /** The relay that the first page asks. */
-  readonly VITE_RELAY_URL: string;
+  /** The `Operator` as JSON. */
+  readonly VITE_OPERATOR: string;
 }

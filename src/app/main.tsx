@@ -11,7 +11,7 @@ import { Client } from './Client.ts';
 import { FirstPage } from './FirstPage.tsx';
 
 // Made here and not in a component, which may be made twice: a second client would find the databases in use.
-const client = new Client(browserHost(), import.meta.env.VITE_RELAY_URL);
+const client = new Client(browserHost(), JSON.parse(import.meta.env.VITE_OPERATOR));
 
 const cache = new VLCacheManager(new BrowserPreferences());
 const deviceLanguage = new Intl.Locale(navigator.language).language;

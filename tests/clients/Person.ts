@@ -1,5 +1,6 @@
 import { Client } from '../../src/app/Client.ts';
 import { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
+import type { Operator } from '../../src/chatcore/common/config/Operator.ts';
 import type { Signer } from '../../src/nostr/Signer.ts';
 import { newSigner } from '../support/newSigner.ts';
 import { newDevice } from './newDevice.ts';
@@ -15,8 +16,8 @@ export class Person {
     readonly signer: Signer,
   ) {}
 
-  static async signUp(relayUrl: string): Promise<Person> {
-    return new Person(new Client(newDevice(), relayUrl), await newSigner());
+  static async signUp(operator: Operator): Promise<Person> {
+    return new Person(new Client(newDevice(), operator), await newSigner());
   }
 
   /** Of the circle that this person is in. */

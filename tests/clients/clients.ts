@@ -1,4 +1,5 @@
 import { test as base, type TestContext } from 'vitest';
+import { localOperator } from '../../dev/localOperator.ts';
 import { type Peers, startPeers } from '../../dev/startPeers.ts';
 import { Person } from './Person.ts';
 
@@ -22,7 +23,7 @@ async function enterCircle(
   { peers }: { peers: Peers },
   use: (person: Person) => Promise<void>,
 ): Promise<void> {
-  const person = await Person.signUp(peers.relayUrl);
+  const person = await Person.signUp(localOperator(peers));
   await person.enterCircle(peers.relayUrl);
   await use(person);
   await person.leaveCircle();

@@ -1,5 +1,6 @@
 import type { Signer } from '../../nostr/Signer.ts';
 import type { ChatCoreInitConfig } from '../ChatCoreInitConfig.ts';
+import type { CoreNeeds } from '../CoreNeeds.ts';
 import type { CircleStorage } from '../common/database/CircleStorage.ts';
 import { DBISAR } from '../common/database/DBISAR.ts';
 import { RunningWork } from '../common/thread/RunningWork.ts';
@@ -10,6 +11,7 @@ const PATIENCE = 5000;
 /** One user's stay in one circle: what every service of it works with, and what ends when the user leaves. */
 export class OpenCircle {
   readonly work = new RunningWork();
+  readonly needs: CoreNeeds;
   readonly id: string;
   readonly relay: string;
   readonly signer: Signer;
@@ -22,6 +24,7 @@ export class OpenCircle {
   }
 
   private constructor(config: ChatCoreInitConfig, storage: CircleStorage) {
+    this.needs = config.needs;
     this.id = config.circleId;
     this.relay = config.circleRelayUrl;
     this.signer = config.signer;

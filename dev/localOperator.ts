@@ -1,0 +1,20 @@
+import type { Operator } from '../src/chatcore/common/config/Operator.ts';
+import type { Peers } from './startPeers.ts';
+
+/** This machine's servers in the place of a real operator's. It publishes nothing: nobody has its key. */
+export function localOperator({ relayUrl, hostedBase, fileUrl }: Peers): Operator {
+  const at = (address: string) => ({ address, alias: '' });
+  const files = at(new URL(fileUrl).host);
+  return {
+    publisherKey: '',
+    circleApiBaseUrl: hostedBase,
+    endpoints: {
+      publicRelay: at(relayUrl),
+      circleRelay: at(hostedBase.replace('http', 'ws')),
+      webHost: files,
+      mintHost: files,
+      relayGroupsServer: at(relayUrl),
+      pushRelay: at(relayUrl),
+    },
+  };
+}

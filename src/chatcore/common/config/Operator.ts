@@ -1,0 +1,21 @@
+/** A server, and where else it answers when its name is not found. */
+export interface Endpoint {
+  address: string;
+  alias: string;
+}
+
+/** Who runs the hosted circles. Decided when the app is built. */
+export interface Operator {
+  /** Signs the configuration that all clients follow. */
+  publisherKey: string;
+  /** Where the service for hosted circles answers. */
+  circleApiBaseUrl: string;
+  endpoints: {
+    publicRelay: Endpoint;
+    circleRelay: Endpoint;
+    webHost: Endpoint;
+    mintHost: Endpoint;
+    relayGroupsServer: Endpoint;
+    pushRelay: Endpoint;
+  };
+}
