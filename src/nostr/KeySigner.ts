@@ -1,11 +1,17 @@
 import type { Event } from './Event.ts';
+import { inBatches } from './inBatches.ts';
 import type { Keychain } from './Keychain.ts';
 import type { NostrTasks } from './NostrTasks.ts';
 import type { Signer } from './Signer.ts';
+import { Unreadable } from './Unreadable.ts';
 
 /** Signs with a key in memory. A worker does the work. */
 export class KeySigner implements Signer {
   readonly publicKey: string;
+
+  private readonly openTogether = inBatches((wraps: Event[]) =>
+    this.tasks.openGiftWraps(wraps, this.keychain.private),
+  );
 
   constructor(
     private readonly keychain: Keychain,
@@ -32,5 +38,11 @@ export class KeySigner implements Signer {
 
   decryptNip44(payload: string, peer: string): Promise<string> {
     return this.tasks.decryptNip44(payload, peer, this.keychain.private);
+  }
+
+  async openGiftWrap(wrap: Event): Promise<Event> {
+    const opened = await this.openTogether(wrap);
+    if ('event' in opened) return opened.event;
+    throw new Unreadable(opened.unreadable);
   }
 }

@@ -9,11 +9,24 @@ export interface NostrTasks {
   /** One message for each frame, in the same order. */
   readFrames(frames: string[]): Promise<Message[]>;
   /** For events that came another way than from a relay. */
-  areValid(events: Event[]): Promise<boolean[]>;
+  isValid(event: Event): Promise<boolean>;
   getPublicKey(privateKey: string): Promise<string>;
   signEvent(event: Event, privateKey: string): Promise<Event>;
   encryptNip04(text: string, peer: string, privateKey: string): Promise<string>;
   decryptNip04(payload: string, peer: string, privateKey: string): Promise<string>;
   encryptNip44(text: string, peer: string, privateKey: string): Promise<string>;
   decryptNip44(payload: string, peer: string, privateKey: string): Promise<string>;
+  wrapEvent(event: Event, wrapping: Wrapping): Promise<Event>;
+  /** One answer for each wrap, in the same order. */
+  openGiftWraps(wraps: Event[], privateKey: string): Promise<Opened[]>;
 }
+
+export interface Wrapping {
+  receiver: string;
+  /** Now, when it is left out. */
+  createdAt?: number;
+  /** Signs the wrap. A new one that nobody knows, when it is left out. */
+  privateKey?: string;
+}
+
+export type Opened = { event: Event } | { unreadable: string };

@@ -11,4 +11,6 @@ export interface Signer {
   decryptNip04(payload: string, peer: string): Promise<string>;
   encryptNip44(text: string, peer: string): Promise<string>;
   decryptNip44(payload: string, peer: string): Promise<string>;
+  /** The event inside, which is from whom it says it is from. */
+  openGiftWrap(wrap: Event): Promise<Event>;
 }

@@ -70,7 +70,7 @@ export function getMessageKeys(conversationKey: Uint8Array, nonce: Uint8Array) {
 
 export function calcPaddedLen(length: number): number {
   if (length <= 32) return 32;
-  const nextPower = 2 ** Math.ceil(Math.log2(length));
+  const nextPower = 2 ** (32 - Math.clz32(length - 1));
   const chunk = nextPower <= 256 ? 32 : nextPower / 8;
   return chunk * Math.ceil(length / chunk);
 }

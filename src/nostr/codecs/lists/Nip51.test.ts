@@ -137,4 +137,5 @@ const silent: Signer = {
   decryptNip04: noAnswer,
   encryptNip44: noAnswer,
   decryptNip44: noAnswer,
+  openGiftWrap: noAnswer,
 };

@@ -1,0 +1,100 @@
+/** What somebody has written to the user, decrypted. */
+import { md5 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import type { Event } from '../../Event.ts';
+import type { Signer } from '../../Signer.ts';
+import { Unreadable } from '../../Unreadable.ts';
+import { Nip19 } from '../identifiers/Nip19.ts';
+import { allValues, lastText, lastValue } from '../reading.ts';
+import { fullContent } from '../subContent.ts';
+
+export interface EDMessage {
+  sender: string;
+  /** Empty when a group received it. */
+  receiver: string;
+  createdAt: number;
+  content: string;
+  /** Empty when it is no reply. */
+  replyId: string;
+  /** When the message ends, in seconds. */
+  expiration?: string;
+  groupId?: string;
+  subject?: string;
+  members?: string[];
+  mimeType?: string;
+  algorithm?: string;
+  /** The key of a file. */
+  secret?: string;
+  nonce?: string;
+}
+
+const NIP04_MESSAGE = 4;
+const NIP44_MESSAGES = [14, 44];
+const INNER_MESSAGES = [14, 15];
+
+export const EDMessage = {
+  /** From an event whose content is encrypted. Nothing when it is of another kind. */
+  async fromEncrypted(event: Event, signer: Signer): Promise<EDMessage | undefined> {
+    const isNip04 = event.kind === NIP04_MESSAGE;
+    if (!isNip04 && !NIP44_MESSAGES.includes(event.kind)) return undefined;
+    const { pubkey: sender, createdAt, tags } = event;
+    const receiver = lastText(tags, 'p');
+    const peer = receiver === signer.publicKey ? sender : receiver;
+    if (![sender, receiver].includes(signer.publicKey)) {
+      throw new Unreadable(`not correct receiver, is not ${isNip04 ? 'nip4' : 'nip44'} compatible`);
+    }
+    const payload = fullContent(event);
+    return {
+      sender,
+      receiver,
+      createdAt,
+      content: await (isNip04
+        ? signer.decryptNip04(payload, peer)
+        : signer.decryptNip44(payload, peer)),
+      replyId: lastText(tags, 'e'),
+      expiration: lastValue(tags, 'expiration'),
+    };
+  },
+
+  /** From what was in a gift wrap. Nothing when it is of another kind. */
+  fromInnerEvent(event: Event, publicKey: string): EDMessage | undefined {
+    if (!INNER_MESSAGES.includes(event.kind)) return undefined;
+    const { pubkey: sender, createdAt, tags } = event;
+    const named = [...new Set(allValues(tags, 'p'))];
+    const [receiver = publicKey, ...others] = named;
+    const message = {
+      sender,
+      receiver,
+      createdAt,
+      content: fullContent(event),
+      replyId: lastText(tags, 'e') || quotedId(tags),
+      expiration: lastValue(tags, 'expiration'),
+      mimeType: lastValue(tags, 'file-type'),
+      algorithm: lastValue(tags, 'encryption-algorithm'),
+      secret: lastValue(tags, 'decryption-key'),
+      nonce: lastValue(tags, 'decryption-nonce'),
+    };
+    const isForOne = !others.length || (others.length === 1 && named.includes(publicKey));
+    if (isForOne) return message;
+    return {
+      ...message,
+      receiver: '',
+      groupId: generateChatRoomID(named),
+      subject: lastValue(tags, 'subject'),
+      members: named.sort(),
+    };
+  },
+};
+
+/** The same for the same people. */
+export function generateChatRoomID(members: string[]): string {
+  return bytesToHex(md5(utf8ToBytes(members.toSorted().join(''))));
+}
+
+/** What a message quotes it replies to, unless it says otherwise. */
+function quotedId(tags: string[][]): string {
+  const ids = allValues(tags, 'q').map((value) =>
+    /^(nevent|naddr)/.test(value) ? Nip19.decodeShareableEntity(value).special : value,
+  );
+  return ids.find(Boolean) ?? '';
+}
