@@ -31,7 +31,7 @@ const QUOTE = 1;
 const REPOST = 6;
 
 export const Nip18 = {
-  async decodeReposts(event: Event, tasks: Pick<NostrTasks, 'areValid'>): Promise<Reposts> {
+  async decodeReposts(event: Event, tasks: Pick<NostrTasks, 'isValid'>): Promise<Reposts> {
     expectKind(event, 'nip18', REPOST);
     const repostNote = await embeddedNote(event, tasks);
     return {
@@ -65,7 +65,7 @@ export const Nip18 = {
 
 async function embeddedNote(
   { content }: Event,
-  tasks: Pick<NostrTasks, 'areValid'>,
+  tasks: Pick<NostrTasks, 'isValid'>,
 ): Promise<Note | undefined> {
   const event = await embeddedEvent(content, tasks);
   try {

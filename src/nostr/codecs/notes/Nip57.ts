@@ -24,7 +24,7 @@ const REQUEST = 9734;
 const RECEIPT = 9735;
 
 export const Nip57 = {
-  async getZapReceipt(event: Event, tasks: Pick<NostrTasks, 'areValid'>): Promise<ZapReceipt> {
+  async getZapReceipt(event: Event, tasks: Pick<NostrTasks, 'isValid'>): Promise<ZapReceipt> {
     expectKind(event, 'nip57', RECEIPT);
     const { tags } = event;
     const description = lastValue(tags, 'description');

@@ -5,7 +5,7 @@ import type { NostrTasks } from '../../NostrTasks.ts';
 /** The event that another one carries as text, if its author has signed it. */
 export async function embeddedEvent(
   text: string,
-  tasks: Pick<NostrTasks, 'areValid'>,
+  tasks: Pick<NostrTasks, 'isValid'>,
 ): Promise<Event | undefined> {
   let event: Event;
   try {
@@ -13,6 +13,5 @@ export async function embeddedEvent(
   } catch {
     return undefined;
   }
-  const [isValid] = await tasks.areValid([event]);
-  return isValid ? event : undefined;
+  return (await tasks.isValid(event)) ? event : undefined;
 }
