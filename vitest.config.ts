@@ -2,7 +2,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { chromiumOptions } from './tests/support/chromiumOptions.ts';
 
-const IN_BROWSER = 'src/**/*.browser.test.{ts,tsx}';
+const IN_BROWSER = '{src,gallery}/**/*.browser.test.{ts,tsx}';
 
 export default defineConfig({
   test: {

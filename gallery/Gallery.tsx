@@ -37,6 +37,7 @@ function Controls() {
   const textScale = useNotifier(themeManager.textScaleFactorNotifier);
   return (
     <header className={styles.controls}>
+      <h1 className={styles.title}>Widgets</h1>
       <select
         aria-label="Theme"
         value={style}

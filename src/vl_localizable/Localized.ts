@@ -42,7 +42,8 @@ export class Localized {
 
   async registerLocale(moduleName: string): Promise<void> {
     this.moduleNames.add(moduleName);
-    await Promise.all([this.load(moduleName, 'en'), this.load(moduleName, this.wanted)]);
+    const locales = new Set<LocaleType>(['en', this.wanted]);
+    await Promise.all([...locales].map((locale) => this.load(moduleName, locale)));
   }
 
   /** After two quick changes the last one holds. */

@@ -1,0 +1,100 @@
+import { expect, test, vi } from 'vitest';
+import { memoryPreferences } from '../../tests/support/memoryPreferences.ts';
+import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
+import { Localized } from './Localized.ts';
+
+const FILES: Record<string, unknown> = {
+  'vl_common/assets/locale/i18n_en.json': {
+    ok: 'OK',
+    back: 'Back',
+    invited: `\${name} invited {name} to \${circle}`,
+    failed: `That didn’t work. \${reason}`,
+  },
+  'vl_common/assets/locale/i18n_ar.json': { ok: 'حسنًا' },
+  'vl_common/assets/locale/i18n_de.json': { ok: 'In Ordnung' },
+  'vl_chat/assets/locale/i18n_en.json': { send: 'Send' },
+  'vl_chat/assets/locale/i18n_de.json': { send: 'Senden' },
+};
+
+interface Options {
+  language?: string;
+  stored?: Map<string, string>;
+  load?: (path: string) => Promise<unknown>;
+}
+
+async function start({ language = 'en', stored, load }: Options = {}) {
+  const assets = { paths: Object.keys(FILES), load: load ?? (async (path) => FILES[path]) };
+  const localized = new Localized(new VLCacheManager(memoryPreferences(stored)), assets, language);
+  for (const moduleName of ['vl_common', 'vl_chat', 'vl_call']) {
+    await localized.registerLocale(moduleName);
+  }
+  return localized;
+}
+
+test('the choice outlives a restart, and what it lacks is shown in English', async () => {
+  const stored = new Map<string, string>();
+  const first = await start({ stored, language: 'ar' });
+  expect(first.text('vl_common.ok')).toBe('حسنًا');
+  expect(first.getTextDirectionForLang()).toBe('rtl');
+  await first.changeLocale('de');
+  expect(first.text('vl_chat.send')).toBe('Senden');
+
+  const restarted = await start({ stored, language: 'ar' });
+  expect(restarted.localeNotifier.value).toBe('de');
+  expect(restarted.getTextDirectionForLang()).toBe('ltr');
+  expect(restarted.text('vl_common.back')).toBe('Back');
+});
+
+test('a device whose language has no texts gets English', async () => {
+  for (const language of ['he', 'fa', '']) {
+    expect((await start({ language })).localeNotifier.value).toBe('en');
+  }
+});
+
+test.each(['vl_common.nothing', 'vl_common.constructor', 'vl_common', 'vl_home.ok', ''])(
+  'a missing text says so: %j',
+  async (key) => {
+    expect((await start()).text(key)).toBe(`** EN ${key} not found EN`);
+  },
+);
+
+test('placeholders are filled everywhere, with whatever people are called', async () => {
+  const { text } = await start();
+  expect(text('vl_common.invited', { name: '$& {circle}', circle: 'Family' })).toBe(
+    '$& {circle} invited $& {circle} to Family',
+  );
+  expect(text('vl_common.failed', { reason: 'Try again.' })).toBe('That didn’t work. Try again.');
+  expect(text('vl_common.failed')).toBe('That didn’t work.');
+});
+
+test('after two quick changes the last language holds, for all modules', async () => {
+  const arrive = new Map<string, () => void>();
+  const localized = await start({
+    load: (path) =>
+      path.endsWith('en.json')
+        ? Promise.resolve(FILES[path])
+        : new Promise((resolve) => arrive.set(path, () => resolve(FILES[path]))),
+  });
+  const shown: string[] = [];
+  localized.localeNotifier.subscribe(() => shown.push(localized.text('vl_common.ok')));
+  const changes = [localized.changeLocale('de'), localized.changeLocale('ar')];
+  arrive.get('vl_common/assets/locale/i18n_ar.json')?.();
+  arrive.get('vl_common/assets/locale/i18n_de.json')?.();
+  arrive.get('vl_chat/assets/locale/i18n_de.json')?.();
+  await Promise.all(changes);
+  expect(shown).toEqual(['حسنًا']);
+});
+
+test('texts that do not load leave the English ones', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const localized = await start({
+    load: async (path) => {
+      if (path.includes('_de')) throw new Error('Not there');
+      return FILES[path];
+    },
+  });
+  await localized.changeLocale('de');
+  expect(localized.text('vl_common.ok')).toBe('OK');
+  expect(log).toHaveBeenCalledTimes(2);
+  log.mockRestore();
+});
