@@ -94,7 +94,7 @@ export const Nip29 = {
     },
     signer: Signer,
   ): Promise<Event> {
-    const reply = replyId === undefined ? [] : [['q', replyId, '', '']];
+    const reply = replyId ? [['q', replyId, '', '']] : [];
     const tags = [['h', groupId], ...reply, ...subContentTags(subContent)];
     return Event.from({ kind: MESSAGE, tags, content, createdAt: createAt }, signer);
   },
