@@ -1,4 +1,6 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, onTestFinished, test } from 'vitest';
+import { TestClient } from '../../../../dev/relay/testClient.ts';
+import { startPeers } from '../../../../dev/startPeers.ts';
 import { newSigner } from '../../../../tests/support/newSigner.ts';
 import { Event } from '../../Event.ts';
 import { GroupActionKind } from './GroupActionKind.ts';
@@ -139,6 +141,38 @@ test('a note and a request to join', () => {
 test('whichever comes first names the group', () => {
   expect(Nip29.getGroupIdFromEvent(received(39000, 'h garden, d kitchen'))).toBe('garden');
   expect(Nip29.getGroupIdFromEvent(received(39000, 'name Roses'))).toBeUndefined();
+});
+
+test('a relay does what the admin asks, and tells what the group is now', async () => {
+  const peers = await startPeers();
+  onTestFinished(() => peers.close());
+  const client = await TestClient.connect(peers.relayUrl);
+  const publish = (event: Event) => client.publish(Event.toJson(event));
+  const about = 'Flowers';
+  const action = { groupId: 'garden', content: '' };
+  const message = await Nip29.encodeGroupMessageReply({ ...action, content: 'Hello' }, ann);
+  for (const event of [
+    await Nip29.encodeCreateGroup(action, ann),
+    await Nip29.encodeGroupModeration(GroupModeration.editMetadata({ ...action, about }), ann),
+    await Nip29.encodeAddPermission({ ...action, users: [ANN] }, ann),
+    message,
+    await Nip29.encodeDeleteEvent({ ...action, eventId: message.id }, ann),
+  ]) {
+    expect(await publish(event)).toMatchObject({ isAccepted: true });
+  }
+
+  const find = async (kind: number) => {
+    const [json] = await client.find({ kinds: [kind], '#d': ['garden'] });
+    return Event.fromJson(json);
+  };
+  const group = { groupId: 'garden', name: 'Sovna', about, private: true, closed: true };
+  expect(Nip29.decodeMetadata(await find(39000), peers.relayUrl)).toMatchObject(group);
+  expect(Nip29.decodeGroupAdmins(await find(39001))).toMatchObject([
+    { pubkey: ann.publicKey, role: 'king' },
+    { pubkey: ANN, role: 'bishop' },
+  ]);
+  expect(Nip29.decodeGroupMembers(await find(39002))).toEqual([ann.publicKey, ANN]);
+  expect(await client.find({ ids: [message.id] })).toEqual([]);
 });
 
 describe('refused', () => {
