@@ -2,6 +2,8 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
+import { Overlays } from '../vl_common/component/overlay/Overlays.ts';
+import { OverlaysView } from '../vl_common/component/overlay/OverlaysView.tsx';
 import { Localized } from '../vl_localizable/Localized.ts';
 import { ThemeManager } from '../vl_theme/ThemeManager.ts';
 import { AppFrame } from './AppFrame.tsx';
@@ -21,7 +23,9 @@ await localized.registerLocale('vl_common');
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
     <AppFrame localized={localized} themeManager={new ThemeManager(cache)}>
-      <FirstPage client={client} />
+      <OverlaysView overlays={new Overlays()}>
+        <FirstPage client={client} />
+      </OverlaysView>
     </AppFrame>
   </StrictMode>,
 );

@@ -15,6 +15,7 @@ import favorite from '@material-symbols/svg-400/rounded/favorite.svg?raw';
 import format_size from '@material-symbols/svg-400/rounded/format_size.svg?raw';
 import fullscreen from '@material-symbols/svg-400/rounded/fullscreen.svg?raw';
 import group_add from '@material-symbols/svg-400/rounded/group_add.svg?raw';
+import indeterminate_check_box from '@material-symbols/svg-400/rounded/indeterminate_check_box.svg?raw';
 import info from '@material-symbols/svg-400/rounded/info.svg?raw';
 import key from '@material-symbols/svg-400/rounded/key.svg?raw';
 import keyboard_arrow_down from '@material-symbols/svg-400/rounded/keyboard_arrow_down.svg?raw';
@@ -58,6 +59,7 @@ export const icons = {
   chevron_forward,
   close,
   error,
+  indeterminate_check_box,
   more_vert,
   search,
   visibility,

@@ -1,0 +1,13 @@
+import type { ReactNode } from 'react';
+import styles from './AnimatedVisibility.module.css';
+
+/** Fades its content in and out. Hidden, it keeps its place and its state, but nobody can touch it or hear of it. */
+export function AnimatedVisibility({
+  visible,
+  children,
+}: {
+  visible: boolean;
+  children: ReactNode;
+}) {
+  return <div className={visible ? styles.visible : styles.hidden}>{children}</div>;
+}

@@ -1,0 +1,32 @@
+import { Adapt } from '../../utils/Adapt.ts';
+import type { DrawingName, IconName } from '../image/images.ts';
+import { KnIcon } from '../KnIcon.tsx';
+import styles from './KnIconButton.module.css';
+
+interface KnIconButtonProps {
+  /** A button without one is disabled. */
+  onTap?: () => void;
+  icon: IconName | DrawingName;
+  /** What the button does, for people who hear the screen. */
+  label: string;
+  iconSize?: string;
+  color?: string;
+}
+
+/** Its square is twice as wide as the icon: a finger finds it. */
+export function KnIconButton(props: KnIconButtonProps) {
+  const { onTap, icon, label, iconSize = Adapt.px(24), color = 'currentColor' } = props;
+  const side = `calc(2 * ${iconSize})`;
+  return (
+    <button
+      type="button"
+      className={styles.button}
+      style={{ width: side, height: side }}
+      aria-label={label}
+      disabled={!onTap}
+      onClick={onTap}
+    >
+      <KnIcon icon={icon} size={iconSize} color={color} />
+    </button>
+  );
+}

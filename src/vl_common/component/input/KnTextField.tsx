@@ -1,0 +1,92 @@
+import { type ChangeEvent, type KeyboardEvent, type Ref, useId } from 'react';
+import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import { useNotifier } from '../../utils/useNotifier.ts';
+import styles from './KnTextField.module.css';
+
+export interface KnTextFieldProps {
+  text$: ValueNotifier<string>;
+  /** Says what belongs here. It moves to the field's edge while there is a text. */
+  placeholder: string;
+  enabled?: boolean;
+  /** With `Infinity` the field grows with its text. */
+  maxLines?: number;
+  onChanged?: (text: string) => void;
+  onSubmitted?: (text: string) => void;
+  /** What the keyboard's action key says. */
+  textInputAction?: 'done' | 'go' | 'next' | 'search' | 'send';
+  /** For keys and passwords: the keyboard learns nothing, and nothing is sent to be checked. */
+  isSecret?: boolean;
+  /** What is wrong with the text, shown below it. */
+  error?: string;
+  ref?: Ref<HTMLElement>;
+}
+
+const SECRET = {
+  autoComplete: 'off',
+  autoCapitalize: 'none',
+  autoCorrect: 'off',
+  spellCheck: false,
+} as const;
+
+export function KnTextField(props: KnTextFieldProps) {
+  const { text$, placeholder, enabled = true, maxLines = 1, onChanged, onSubmitted } = props;
+  const { textInputAction, isSecret, error, ref } = props;
+  const text = useNotifier(text$);
+  const id = useId();
+  const isOneLine = maxLines === 1;
+
+  function onKeyDown(event: KeyboardEvent) {
+    // While composing, Enter only accepts a suggestion.
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    if (!isOneLine && (!textInputAction || event.shiftKey)) return;
+    event.preventDefault();
+    onSubmitted?.(text);
+  }
+
+  const field = {
+    id,
+    className: styles.input,
+    value: text,
+    placeholder: ' ', // the style sheet knows by it whether the field is empty
+    disabled: !enabled,
+    dir: text ? 'auto' : undefined,
+    enterKeyHint: textInputAction,
+    'aria-invalid': Boolean(error),
+    'aria-describedby': error && `${id}-error`,
+    ...(isSecret && SECRET),
+    onChange({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
+      text$.value = target.value;
+      onChanged?.(target.value);
+    },
+    onKeyDown,
+  };
+  const growth = Number.isFinite(maxLines) ? `calc(${maxLines} * 1.5rem + 32px)` : undefined;
+
+  return (
+    <div>
+      <div className={styles.field}>
+        {isOneLine ? (
+          <input type="text" ref={ref as Ref<HTMLInputElement>} {...field} />
+        ) : (
+          <textarea
+            rows={1}
+            ref={ref as Ref<HTMLTextAreaElement>}
+            style={{ maxHeight: growth }}
+            {...field}
+          />
+        )}
+        <label htmlFor={id} className={styles.label}>
+          {placeholder}
+        </label>
+        <fieldset className={styles.outline} aria-hidden>
+          <legend>{placeholder}</legend>
+        </fieldset>
+      </div>
+      {error && (
+        <p id={`${id}-error`} className={styles.error}>
+          {error}
+        </p>
+      )}
+    </div>
+  );
+}

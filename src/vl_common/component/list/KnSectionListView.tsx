@@ -1,0 +1,76 @@
+import { Fragment, type ReactNode } from 'react';
+import { ColorToken } from '../../../vl_theme/ColorToken.ts';
+import { KnButton } from '../button/KnButton.tsx';
+import { KnDescription } from '../KnDescription.tsx';
+import { KnText } from '../KnText.tsx';
+import { KnListView } from './KnListView.tsx';
+import styles from './KnSectionListView.module.css';
+import type { ListViewItem } from './ListViewItem.ts';
+
+/** Rows that belong together, or one button that deletes or ends something. */
+export type SectionListViewItem = RowSection | ButtonSection;
+
+interface RowSection {
+  items: readonly ListViewItem[];
+  header?: string;
+  /** In place of the header's text. */
+  headerWidget?: ReactNode;
+  footer?: string;
+  isEditing?: boolean;
+  onDelete?: (item: ListViewItem) => void;
+}
+
+interface ButtonSection {
+  buttonText: string;
+  onTap?: () => void;
+}
+
+interface KnSectionListViewProps {
+  items: readonly SectionListViewItem[];
+  headerWidget?: ReactNode;
+  footerWidget?: ReactNode;
+  padding?: string;
+  /** As high as its sections, for a place that scrolls by itself. */
+  shrinkWrap?: boolean;
+}
+
+export function KnSectionListView(props: KnSectionListViewProps) {
+  const { items, headerWidget, footerWidget, padding, shrinkWrap } = props;
+  return (
+    <div className={shrinkWrap ? undefined : styles.scrolling} style={{ padding }}>
+      {headerWidget}
+      {items.map((section, index) => (
+        <Fragment key={index}>
+          {index > 0 && <hr className={styles.separator} />}
+          {'buttonText' in section ? <Button {...section} /> : <Rows {...section} />}
+        </Fragment>
+      ))}
+      {footerWidget}
+    </div>
+  );
+}
+
+function Rows({ items, header, headerWidget, footer, isEditing, onDelete }: RowSection) {
+  const title = header && (
+    <h2 className={styles.header}>
+      <KnText.titleSmall>{header}</KnText.titleSmall>
+    </h2>
+  );
+  return (
+    <section>
+      {headerWidget ?? title}
+      <KnListView items={items} shrinkWrap isEditing={isEditing} onDelete={onDelete} />
+      {footer && <KnDescription.forSectionFooter text={footer} />}
+    </section>
+  );
+}
+
+function Button({ buttonText, onTap }: ButtonSection) {
+  return (
+    <div className={styles.button}>
+      <KnButton.text onTap={onTap} color={ColorToken.error} expanded>
+        {buttonText}
+      </KnButton.text>
+    </div>
+  );
+}

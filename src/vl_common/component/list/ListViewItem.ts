@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react';
+import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import type { DrawingName, IconName } from '../image/images.ts';
+
+/**
+ * Lists are made of plain descriptions of their rows. What changes in a row is a notifier of whoever made the list:
+ * the row listens to it, and the list stays as it is.
+ */
+export type ListViewItem = LabelItemModel | SwitcherItemModel | SelectedItemModel | CustomItemModel;
+
+interface RowTexts {
+  icon?: IconName | DrawingName;
+  title: string;
+  subtitle?: string;
+}
+
+/** A title and perhaps its value. */
+export interface LabelItemModel extends RowTexts {
+  kind: 'label';
+  value$?: ValueNotifier<string | number>;
+  onTap?: () => void;
+}
+
+/** Something that is on or off. */
+export interface SwitcherItemModel extends RowTexts {
+  kind: 'switcher';
+  value$: ValueNotifier<boolean>;
+  /** Takes the new position and changes the notifier when it is true. Without it the switch does. */
+  onChanged?: (value: boolean) => void;
+}
+
+/** One of several: all rows of the choice share a notifier. */
+export interface SelectedItemModel<Value = unknown> extends RowTexts {
+  kind: 'selected';
+  value: Value;
+  selected$: ValueNotifier<Value>;
+}
+
+/** A row with parts of one's own. */
+export interface CustomItemModel extends Partial<RowTexts> {
+  kind: 'custom';
+  leading?: ReactNode;
+  titleWidget?: ReactNode;
+  subtitleWidget?: ReactNode;
+  trailing?: ReactNode;
+  /** In place of everything else. */
+  customWidget?: ReactNode;
+  onTap?: () => void;
+}

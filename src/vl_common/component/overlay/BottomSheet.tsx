@@ -1,0 +1,33 @@
+import { Drawer } from '@base-ui/react/drawer';
+import type { ReactNode, RefObject } from 'react';
+import styles from './BottomSheet.module.css';
+import { useModal } from './OverlaysView.tsx';
+
+interface BottomSheetProps {
+  /** For people who hear the screen. */
+  label: string;
+  className?: string;
+  initialFocus?: RefObject<HTMLElement | null>;
+  children: ReactNode;
+}
+
+/** Rises from below and goes with a swipe down, a tap beside it, Escape or the phone's back. */
+export function BottomSheet(props: BottomSheetProps) {
+  const { label, className = '', initialFocus, children } = props;
+  return (
+    <Drawer.Root {...useModal()}>
+      <Drawer.Portal>
+        <Drawer.Backdrop className={styles.scrim} />
+        <Drawer.Viewport className={styles.viewport}>
+          <Drawer.Popup
+            aria-label={label}
+            className={`${styles.sheet} ${className}`}
+            initialFocus={initialFocus}
+          >
+            <Drawer.Content>{children}</Drawer.Content>
+          </Drawer.Popup>
+        </Drawer.Viewport>
+      </Drawer.Portal>
+    </Drawer.Root>
+  );
+}

@@ -1,0 +1,81 @@
+import { Dialog } from '@base-ui/react/dialog';
+import type { ReactNode } from 'react';
+import { useText } from '../../utils/useText.ts';
+import type { KnAlertAction } from './KnAlertAction.tsx';
+import styles from './KnAlertDialog.module.css';
+import type { Close, Overlays } from './Overlays.ts';
+import { useModal } from './OverlaysView.tsx';
+
+interface AlertOptions {
+  /** Without one it says "One moment"; an empty one leaves the line out. */
+  title?: string;
+  content?: string;
+  /** Whether a tap beside the dialog closes it. */
+  barrierDismissible?: boolean;
+}
+
+/** Asks or tells something in the middle of the screen. Answers with the value of the chosen action. */
+export const KnAlertDialog = {
+  show<Value>(
+    overlays: Overlays,
+    actions: readonly KnAlertAction<Value>[],
+    options: AlertOptions = {},
+  ): Promise<Value | undefined> {
+    return overlays.show<Value>((close) => (
+      <Alert actions={actions} close={close} {...options}>
+        {options.content}
+      </Alert>
+    ));
+  },
+
+  showWithWidget<Value>(
+    overlays: Overlays,
+    content: ReactNode,
+    actions: readonly KnAlertAction<Value>[],
+  ): Promise<Value | undefined> {
+    return overlays.show<Value>((close) => (
+      <Alert actions={actions} close={close} title="">
+        {content}
+      </Alert>
+    ));
+  },
+};
+
+interface AlertProps<Value> extends AlertOptions {
+  actions: readonly KnAlertAction<Value>[];
+  close: Close<Value>;
+  children: ReactNode;
+}
+
+function Alert<Value>(props: AlertProps<Value>) {
+  const { actions, close, title, barrierDismissible = true, children } = props;
+  const text = useText();
+  const titleLine = title ?? text('vl_common.alert');
+  return (
+    <Dialog.Root {...useModal()} disablePointerDismissal={!barrierDismissible}>
+      <Dialog.Portal>
+        <Dialog.Backdrop className={styles.scrim} />
+        <Dialog.Popup role="alertdialog" className={styles.dialog}>
+          {titleLine && <Dialog.Title className={styles.title}>{titleLine}</Dialog.Title>}
+          {children && (
+            <Dialog.Description render={<div />} className={styles.content}>
+              {children}
+            </Dialog.Description>
+          )}
+          <div className={styles.actions}>
+            {actions.map((action, index) => (
+              <button
+                key={index}
+                type="button"
+                className={`${styles.action} ${action.isDestructive ? styles.destructive : ''}`}
+                onClick={() => close(action.value)}
+              >
+                {action.label}
+              </button>
+            ))}
+          </div>
+        </Dialog.Popup>
+      </Dialog.Portal>
+    </Dialog.Root>
+  );
+}

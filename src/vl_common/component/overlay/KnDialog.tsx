@@ -1,0 +1,36 @@
+import { Dialog } from '@base-ui/react/dialog';
+import type { ReactNode } from 'react';
+import { InputBottomSheet, type InputOptions } from './InputBottomSheet.tsx';
+import styles from './KnDialog.module.css';
+import type { Close, Overlays } from './Overlays.ts';
+import { useModal } from './OverlaysView.tsx';
+
+export const KnDialog = {
+  /** Any content in a card in the middle of the screen. Answers with what the content closes it with. */
+  show<Result>(
+    overlays: Overlays,
+    /** For people who hear the screen. */
+    label: string,
+    draw: (close: Close<Result>) => ReactNode,
+  ): Promise<Result | undefined> {
+    return overlays.show<Result>((close) => <Card label={label}>{draw(close)}</Card>);
+  },
+
+  /** Asks for a line of text. Answers with it once `onConfirm` has accepted it. */
+  showInputDialog(overlays: Overlays, options: InputOptions): Promise<string | undefined> {
+    return overlays.show<string>((close) => <InputBottomSheet {...options} close={close} />);
+  },
+};
+
+function Card({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <Dialog.Root {...useModal()}>
+      <Dialog.Portal>
+        <Dialog.Backdrop className={styles.scrim} />
+        <Dialog.Popup aria-label={label} className={styles.card}>
+          {children}
+        </Dialog.Popup>
+      </Dialog.Portal>
+    </Dialog.Root>
+  );
+}

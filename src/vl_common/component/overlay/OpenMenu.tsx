@@ -1,0 +1,82 @@
+import { Menu } from '@base-ui/react/menu';
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import type { IconName } from '../image/images.ts';
+import { KnIcon } from '../KnIcon.tsx';
+import styles from './OpenMenu.module.css';
+import { useOverlays } from './OverlaysView.tsx';
+import { useSlideToChoose } from './useSlideToChoose.ts';
+
+export interface KnPopupMenuItem {
+  title: string;
+  icon?: IconName;
+  /** Runs when the menu has left the screen. */
+  onTap: () => void;
+}
+
+export interface MenuPlace {
+  /** How far it stands from its anchor, in pixels. */
+  offset?: { x: number; y: number };
+  /** The corner of the menu that touches the anchor. Without one it stands where there is room. */
+  alignment?: 'bottomLeft' | 'topLeft' | 'topRight';
+}
+
+interface OpenMenuProps extends MenuPlace {
+  anchor: RefObject<HTMLElement | null>;
+  items: readonly KnPopupMenuItem[];
+  onClosed: () => void;
+}
+
+const SCREEN_MARGIN = { top: 16, left: 16, right: 16, bottom: 0 };
+
+export function OpenMenu({ anchor, items, onClosed, ...place }: OpenMenuProps) {
+  const overlays = useOverlays();
+  const [isOpen, setOpen] = useState(true);
+  const chosen = useRef<KnPopupMenuItem>(undefined);
+  const slide = useSlideToChoose(() => setOpen(false));
+
+  useEffect(() => {
+    if (isOpen) return overlays.opened(() => setOpen(false));
+  }, [overlays, isOpen]);
+
+  function onOpenChangeComplete(isNowOpen: boolean) {
+    if (isNowOpen) return;
+    onClosed();
+    chosen.current?.onTap();
+  }
+
+  return (
+    <Menu.Root open={isOpen} onOpenChange={setOpen} onOpenChangeComplete={onOpenChangeComplete}>
+      <Menu.Portal>
+        <Menu.Positioner anchor={anchor} collisionPadding={SCREEN_MARGIN} {...positionOf(place)}>
+          <Menu.Popup className={styles.menu} {...slide}>
+            {items.map((item) => (
+              <Menu.Item
+                key={item.title}
+                className={styles.item}
+                onClick={() => {
+                  chosen.current = item;
+                }}
+              >
+                {item.icon ? (
+                  <KnIcon icon={item.icon} size="24px" color="currentColor" />
+                ) : (
+                  <span className={styles.noIcon} />
+                )}
+                <span className={styles.title}>{item.title}</span>
+              </Menu.Item>
+            ))}
+          </Menu.Popup>
+        </Menu.Positioner>
+      </Menu.Portal>
+    </Menu.Root>
+  );
+}
+
+function positionOf({ alignment, offset: { x, y } = { x: 0, y: 8 } }: MenuPlace) {
+  const below = { side: 'bottom', align: 'start', sideOffset: y, alignOffset: x } as const;
+  if (!alignment) return below;
+  const fixed = { ...below, collisionAvoidance: { side: 'none', align: 'none' } } as const;
+  if (alignment === 'bottomLeft') return { ...fixed, side: 'top' } as const;
+  const side = alignment === 'topLeft' ? 'right' : 'left';
+  return { ...fixed, side, sideOffset: x, alignOffset: y } as const;
+}

@@ -1,0 +1,68 @@
+import type { ReactNode } from 'react';
+import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+
+/** Closes what was shown, and answers whoever showed it. */
+export type Close<Result> = (result?: Result) => void;
+
+export interface ShownOverlay {
+  readonly id: number;
+  /** False while it leaves the screen. */
+  readonly isOpen: boolean;
+  readonly content: ReactNode;
+  readonly close: () => void;
+  /** To be called once it has left the screen. */
+  readonly remove: () => void;
+}
+
+/** A short message, or the sign that something is being worked on. */
+export interface HeadsUp {
+  readonly kind: 'toast' | 'loading';
+  readonly text?: string;
+}
+
+/**
+ * Whatever lies above the pages. Controllers are handed one and show dialogs with it; `OverlaysView` draws them.
+ * The navigator asks `closeTop` first when the phone's back is pressed.
+ */
+export class Overlays {
+  readonly shown = new ValueNotifier<readonly ShownOverlay[]>([]);
+  readonly headsUp = new ValueNotifier<HeadsUp | undefined>(undefined);
+  private readonly closers: (() => void)[] = [];
+  private lastId = 0;
+
+  /** Resolves with what it is closed with: `undefined` when people left without a choice. */
+  show<Result>(draw: (close: Close<Result>) => ReactNode): Promise<Result | undefined> {
+    const id = ++this.lastId;
+    return new Promise((resolve) => {
+      const close: Close<Result> = (result) => {
+        forget();
+        this.shown.value = this.shown.value.map((overlay) =>
+          overlay.id === id ? { ...overlay, isOpen: false } : overlay,
+        );
+        resolve(result);
+      };
+      const forget = this.opened(() => close());
+      const remove = () => {
+        this.shown.value = this.shown.value.filter((overlay) => overlay.id !== id);
+      };
+      const overlay = { id, isOpen: true, content: draw(close), close: () => close(), remove };
+      this.shown.value = [...this.shown.value, overlay];
+    });
+  }
+
+  /** For what draws itself, like a menu at its button. The returned function says that it is closed. */
+  opened(close: () => void): () => void {
+    this.closers.push(close);
+    return () => {
+      const index = this.closers.indexOf(close);
+      if (index >= 0) this.closers.splice(index, 1);
+    };
+  }
+
+  /** False when nothing is open: then it is the page's turn. */
+  closeTop(): boolean {
+    const close = this.closers.at(-1);
+    close?.();
+    return close !== undefined;
+  }
+}

@@ -1,0 +1,44 @@
+import { createContext, type ReactNode, useContext } from 'react';
+import { useNotifier } from '../../utils/useNotifier.ts';
+import { HeadsUpView } from './HeadsUpView.tsx';
+import type { Overlays, ShownOverlay } from './Overlays.ts';
+
+const OverlaysContext = createContext<Overlays | undefined>(undefined);
+const ShownOverlayContext = createContext<ShownOverlay | undefined>(undefined);
+
+/** Stands around all pages and draws above them what is shown with `overlays`. */
+export function OverlaysView({ overlays, children }: { overlays: Overlays; children: ReactNode }) {
+  const shown = useNotifier(overlays.shown);
+  return (
+    <OverlaysContext value={overlays}>
+      {children}
+      {shown.map((overlay) => (
+        <ShownOverlayContext key={overlay.id} value={overlay}>
+          {overlay.content}
+        </ShownOverlayContext>
+      ))}
+      <HeadsUpView headsUp={overlays.headsUp} />
+    </OverlaysContext>
+  );
+}
+
+export function useOverlays(): Overlays {
+  const overlays = useContext(OverlaysContext);
+  if (!overlays) throw new Error('There is no OverlaysView around this component');
+  return overlays;
+}
+
+/** Lets a dialog or sheet of the library live as long as the overlay it is the content of. */
+export function useModal() {
+  const overlay = useContext(ShownOverlayContext);
+  if (!overlay) throw new Error('A dialog is shown with Overlays');
+  return {
+    open: overlay.isOpen,
+    onOpenChange(isOpen: boolean) {
+      if (!isOpen) overlay.close();
+    },
+    onOpenChangeComplete(isOpen: boolean) {
+      if (!isOpen) overlay.remove();
+    },
+  };
+}

@@ -1,0 +1,20 @@
+import { useContext } from 'react';
+import { KnButton } from '../component/button/KnButton.tsx';
+import { ClosePageContext } from '../component/page/ClosePageContext.ts';
+import { useText } from '../utils/useText.ts';
+import styles from './CommonAppBar.module.css';
+
+/** A bar with nothing but a button that closes the page. */
+export function CommonAppBar() {
+  const text = useText();
+  const closePage = useContext(ClosePageContext);
+  return (
+    <header className={styles.bar}>
+      <KnButton.icon
+        icon="close"
+        label={text('vl_common.close')}
+        onTap={closePage && (() => closePage())}
+      />
+    </header>
+  );
+}

@@ -1,0 +1,27 @@
+import type { Overlays } from '../component/overlay/Overlays.ts';
+
+/** The sign that something is being worked on. It stays until it is dismissed, or until a toast takes its place. */
+export const VLLoading = {
+  show(overlays: Overlays, status?: string): void {
+    overlays.headsUp.value = { kind: 'loading', text: status };
+  },
+
+  dismiss(overlays: Overlays): void {
+    overlays.headsUp.value = undefined;
+  },
+
+  /** Works under the loading sign. The sign is gone before anybody hears how it went. */
+  async during<Result>(
+    overlays: Overlays,
+    work: () => Promise<Result>,
+    status?: string,
+  ): Promise<Result> {
+    const sign = { kind: 'loading', text: status } as const;
+    overlays.headsUp.value = sign;
+    try {
+      return await work();
+    } finally {
+      if (overlays.headsUp.value === sign) overlays.headsUp.value = undefined;
+    }
+  },
+};
