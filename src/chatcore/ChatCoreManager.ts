@@ -28,6 +28,7 @@ export class ChatCoreManager {
 
   private async start(): Promise<void> {
     const { work } = this.circle;
+    await this.circle.load();
     const services: Starting[] = [];
     await Promise.all(services.map((service) => work.track(service.init())));
   }

@@ -3,6 +3,9 @@ import type { ChatCoreInitConfig } from '../ChatCoreInitConfig.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
 import type { CircleStorage } from '../common/database/CircleStorage.ts';
 import { DBISAR } from '../common/database/DBISAR.ts';
+import { CatchUp } from '../common/network/CatchUp.ts';
+import { Connect } from '../common/network/Connect.ts';
+import { EventCache } from '../common/network/EventCache.ts';
 import { RunningWork } from '../common/thread/RunningWork.ts';
 import { coreSchema } from '../coreSchema.ts';
 
@@ -16,6 +19,9 @@ export class OpenCircle {
   readonly relay: string;
   readonly signer: Signer;
   readonly database: DBISAR;
+  readonly eventCache: EventCache;
+  readonly connect: Connect;
+  readonly catchUp: CatchUp;
 
   static async open(config: ChatCoreInitConfig): Promise<OpenCircle> {
     const { needs, signer, circleId, databaseKey } = config;
@@ -29,10 +35,25 @@ export class OpenCircle {
     this.relay = config.circleRelayUrl;
     this.signer = config.signer;
     this.database = new DBISAR(storage.database);
+    this.eventCache = new EventCache(this.database);
+    this.connect = new Connect({
+      openSocket: config.needs.openSocket,
+      readFrames: config.needs.nostr.readFrames,
+      signer: config.signer,
+      eventCache: this.eventCache,
+      work: this.work,
+    });
+    this.catchUp = new CatchUp(this.connect, this.database, this.work);
+  }
+
+  /** Before the first relay is connected. */
+  async load(): Promise<void> {
+    await Promise.all([this.eventCache.loadAllEventsFromDB(), this.catchUp.loadMarks()]);
   }
 
   /** Whoever still works for this circle afterwards gets a ClosedError. */
   async close(): Promise<void> {
+    this.connect.closeAllConnects();
     await this.work.end(PATIENCE);
     await this.database.closeDatabase();
   }

@@ -1,0 +1,29 @@
+import type { DBISAR } from '../database/DBISAR.ts';
+import type { RunningWork } from '../thread/RunningWork.ts';
+import type { Connect } from './Connect.ts';
+import { Followed } from './catchUp/Followed.ts';
+import { Marks } from './catchUp/Marks.ts';
+import type { Feed } from './Feed.ts';
+
+/** Brings what came since the last time, then whatever comes. */
+export class CatchUp {
+  private readonly marks: Marks;
+
+  constructor(
+    private readonly connect: Connect,
+    database: DBISAR,
+    private readonly work: RunningWork,
+  ) {
+    this.marks = new Marks(database);
+  }
+
+  /** Before anything is followed. */
+  async loadMarks(): Promise<void> {
+    await this.marks.load();
+  }
+
+  /** On every relay that fits, each time it opens. */
+  follow(feed: Feed): Followed {
+    return new Followed(feed, this.connect, this.marks, this.work.signal);
+  }
+}

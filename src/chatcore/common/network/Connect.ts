@@ -1,0 +1,237 @@
+import type { Event } from '../../../nostr/Event.ts';
+import type { Filter } from '../../../nostr/Filter.ts';
+import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
+import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { whenNetworkChanges } from '../../../platform/whenNetworkChanges.ts';
+import type { ConnectStatus } from './ConnectStatus.ts';
+import { ConnectLatencyHelper } from './connect/ConnectLatencyHelper.ts';
+import type { ConnectNeeds } from './connect/ConnectNeeds.ts';
+import { Conversation } from './connect/Conversation.ts';
+import { inTime } from './connect/inTime.ts';
+import { type ISocket, RelaySocket, type SocketOwner } from './connect/RelaySocket.ts';
+import type { EoseCallBack, EventCallBack, SubscriptionOptions } from './connect/Subscriptions.ts';
+import { RelayKind } from './RelayKind.ts';
+
+const HEARTBEAT = 5000;
+const LONGEST_WAIT = 10_000;
+
+export type ConnectStatusListener = (
+  relay: string,
+  status: ConnectStatus,
+  relayKinds: readonly RelayKind[],
+) => void;
+
+/** Where an event goes to. */
+export interface Receivers {
+  toRelays?: string[];
+  relayKinds?: RelayKind[];
+}
+
+const PUBLIC: RelayKind[] = [RelayKind.general, RelayKind.outbox, RelayKind.circleRelay];
+
+/** A user's relays, and all that goes there and comes from there. Once closed it stays closed. */
+export class Connect {
+  /** Hears what relays say to nobody in particular. */
+  noticeCallBack: ((notice: string, relay: string) => void) | undefined;
+  /** Hears why a relay has refused an event. */
+  relayOkErrorHandler: ((result: OKEvent, relay: string) => void) | undefined;
+
+  private readonly sockets = new Map<string, RelaySocket>();
+  private readonly connectStatusListeners = new Set<ConnectStatusListener>();
+  /** Look again whenever a relay opens or is given up. */
+  private readonly waiting = new Set<() => void>();
+  private readonly conversation: Conversation;
+  private readonly latencyHelper: ConnectLatencyHelper;
+  private readonly heartbeatTimer = setInterval(() => this.beat(), HEARTBEAT);
+  private readonly leaveNetwork = whenNetworkChanges(() => this.resetConnection());
+  private isClosed = false;
+
+  private readonly socketOwner: SocketOwner;
+
+  constructor(private readonly needs: ConnectNeeds) {
+    const lines = {
+      isOpen: (relay: string) => this.sockets.get(relay)?.isOpen ?? false,
+      send: (relay: string, frame: string) => this.sockets.get(relay)?.send(frame) ?? false,
+    };
+    this.conversation = new Conversation(lines, needs, {
+      noticed: (notice, relay) => this.noticeCallBack?.(notice, relay),
+      refused: (result, relay) => this.relayOkErrorHandler?.(result, relay),
+      missed: (relay) => lines.isOpen(relay) && this.resetConnection([relay]),
+    });
+    this.latencyHelper = new ConnectLatencyHelper(this.sockets, needs.openSocket);
+    this.socketOwner = {
+      openSocket: needs.openSocket,
+      opened: (relay) => this.conversation.opened(relay),
+      received: (relay, frame) => {
+        if (!this.latencyHelper.takePong(relay, frame)) this.conversation.received(relay, frame);
+      },
+      lost: (relay) => this.lost(relay),
+      statusChanged: (relay, { status, relayKinds }) => {
+        if (!this.sockets.has(relay)) return;
+        for (const listener of [...this.connectStatusListeners])
+          listener(relay, status, relayKinds);
+        this.lookAgain();
+      },
+    };
+  }
+
+  get webSockets(): ReadonlyMap<string, ISocket> {
+    return this.sockets;
+  }
+
+  /** Whether one is open, or none after their first attempts. They keep trying, unless they are temporary. */
+  async connectRelays(relays: string[], relayKind: RelayKind): Promise<boolean> {
+    if (!relays.length) return true;
+    const attempts = relays.map(async (relay) => {
+      if (!(await this.connect(relay, relayKind))) throw new Error(`${relay} does not answer`);
+      return true;
+    });
+    const first = Promise.any(attempts).catch(() => false);
+    const isConnected = (await inTime(first, LONGEST_WAIT)) ?? false;
+    if (!isConnected && relayKind === RelayKind.temp) this.closeTempConnects(relays);
+    return isConnected;
+  }
+
+  /** Whether the relay is open, once the running attempt has ended. */
+  async connect(relay: string, relayKind: RelayKind): Promise<boolean> {
+    if (!relay || this.isClosed) return false;
+    const socket = this.sockets.get(relay) ?? new RelaySocket(relay, this.socketOwner);
+    this.sockets.set(relay, socket);
+    socket.want(relayKind);
+    return socket.outcome;
+  }
+
+  /** Drops a role, and closes the relays that have no other. */
+  closeConnects(relays: string[], relayKind: RelayKind): void {
+    for (const relay of relays) {
+      const socket = this.sockets.get(relay);
+      socket?.drop(relayKind);
+      if (socket && !socket.relayKinds.length) this.closeConnect(relay);
+    }
+  }
+
+  closeTempConnects(relays: string[]): void {
+    this.closeConnects(relays, RelayKind.temp);
+  }
+
+  closeConnect(relay: string): void {
+    const socket = this.sockets.get(relay);
+    this.sockets.delete(relay);
+    socket?.close();
+    this.lookAgain();
+  }
+
+  /** From here on nothing comes, and whoever waits for an answer gets a failure. */
+  closeAllConnects(): void {
+    this.isClosed = true;
+    clearInterval(this.heartbeatTimer);
+    this.leaveNetwork();
+    for (const relay of [...this.sockets.keys()]) this.closeConnect(relay);
+    this.conversation.close();
+  }
+
+  /** Gives up what seems to be open and calls the relays anew. Without a list: all of them. */
+  resetConnection(relays: Iterable<string> = this.sockets.keys()): void {
+    for (const relay of [...relays]) this.sockets.get(relay)?.open();
+  }
+
+  /** The open relays with one of these roles, the longest connected first. */
+  relays(relayKinds: RelayKind[] = [RelayKind.general]): string[] {
+    const open = [...this.sockets].filter(
+      ([, socket]) => socket.isOpen && socket.relayKinds.some((kind) => relayKinds.includes(kind)),
+    );
+    return open.map(([relay]) => relay);
+  }
+
+  addConnectStatusListener(listener: ConnectStatusListener): void {
+    this.connectStatusListeners.add(listener);
+  }
+
+  removeConnectStatusListener(listener: ConnectStatusListener): void {
+    this.connectStatusListeners.delete(listener);
+  }
+
+  /** Resolves when the relay is open, or given up. Without a relay: the first one with this role. */
+  waitForRelayConnection(wanted: { relay?: string; relayKind?: RelayKind }): Promise<boolean> {
+    const { relayKind } = wanted;
+    const hasRole = (socket: ISocket) => !relayKind || socket.relayKinds.includes(relayKind);
+    const relay = wanted.relay || [...this.sockets].find(([, socket]) => hasRole(socket))?.[0];
+    return new Promise((resolve) => {
+      const look = () => {
+        const socket = this.sockets.get(relay ?? '');
+        if (socket && !(socket.isOpen && hasRole(socket))) return;
+        this.waiting.delete(look);
+        resolve(socket !== undefined);
+      };
+      this.waiting.add(look);
+      look();
+    });
+  }
+
+  /** One-time questions: the same for all relays, or for the circle's when none is named. Gives the subscription's id. */
+  addSubscription(
+    filters: Filter[],
+    callBack: EventCallBack,
+    { relays = [], eoseCallBack }: { relays?: string[]; eoseCallBack?: EoseCallBack } = {},
+  ): string {
+    const named = relays.filter((relay) => /^wss?:\/\//.test(relay));
+    const asked = named.length ? named : this.relays([RelayKind.general, RelayKind.circleRelay]);
+    if (!asked.length) {
+      eoseCallBack?.({ eventId: '', status: false, message: 'no relays connected' }, '', []);
+      return '';
+    }
+    const filtersByRelay = Object.fromEntries(asked.map((relay) => [relay, filters]));
+    return this.addSubscriptions(filtersByRelay, callBack, { eoseCallBack });
+  }
+
+  /** Gives the subscription's id, which is the same on all relays. */
+  addSubscriptions(
+    filtersByRelay: Record<string, Filter[]>,
+    callBack: EventCallBack,
+    options: SubscriptionOptions = {},
+  ): string {
+    const id = generate64RandomHexChars();
+    this.conversation.subscriptions.add(id, filtersByRelay, callBack, options);
+    return id;
+  }
+
+  /** Without a relay: wherever the subscription runs. */
+  closeRequests(subscriptionId: string, relay?: string): void {
+    this.conversation.subscriptions.closeRequests(subscriptionId, relay);
+  }
+
+  /** To the named relays, or else to the open ones with these roles. What the first to accept says, or the last to refuse. */
+  sendEvent(
+    event: Event,
+    { toRelays = [], relayKinds = PUBLIC }: Receivers = {},
+  ): Promise<OKEvent> {
+    const relays = toRelays.length ? toRelays : this.relays(relayKinds);
+    return this.conversation.publishing.send(event, relays);
+  }
+
+  testRelayLatency(relay: string, timeout?: number): Promise<number | undefined> {
+    return this.latencyHelper.testRelayLatency(relay, timeout);
+  }
+
+  /** For the return to the app. */
+  checkAndReconnectIfNeeded(): Promise<void> {
+    return this.latencyHelper.checkAndReconnectIfNeeded();
+  }
+
+  private lost(relay: string): void {
+    const socket = this.sockets.get(relay);
+    // From now on others are connected longer.
+    if (socket && this.sockets.delete(relay)) this.sockets.set(relay, socket);
+    this.conversation.lost(relay);
+  }
+
+  private beat(): void {
+    for (const relay of this.conversation.beat()) {
+      this.needs.work.start('Checking a silent relay', this.latencyHelper.checkAfterSilence(relay));
+    }
+  }
+
+  private lookAgain(): void {
+    for (const look of [...this.waiting]) look();
+  }
+}

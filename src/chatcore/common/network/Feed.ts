@@ -1,0 +1,21 @@
+import type { Event } from '../../../nostr/Event.ts';
+import type { RelayKind } from './RelayKind.ts';
+
+/** What a service wants to get, also what was sent while nobody was there. */
+export interface Feed {
+  kind: number;
+  /** How a relay finds the events of a source: by the tag that names whom they are for, or by their author. */
+  by: '#h' | '#p' | 'authors';
+  /** The groups or keys whose events are wanted. */
+  sources(): string[];
+  /** On which relays: all with one of these roles. */
+  relayKinds: RelayKind[];
+  /** In seconds: how much older than its arrival an event's time may be, when the circle is entered, and later. */
+  overlap: { entering: number; returning: number };
+  /** Events with the same name are given one after the other, the oldest first. Without names: side by side. */
+  turnOf?(event: Event): string;
+  /** Gets each event once. When this fails it comes again, unless it is unreadable. */
+  receive(event: Event, relay: string): Promise<void>;
+  /** What was missed has been handled, or does not come now. */
+  caughtUp?(): void;
+}

@@ -1,0 +1,19 @@
+/** What a relay is wanted for. One relay may have several roles. */
+export const RelayKind = {
+  general: 'general',
+  /** Where the user's own events are found. */
+  outbox: 'outbox',
+  /** Where others leave events for the user. */
+  inbox: 'inbox',
+  dm: 'dm',
+  relayGroup: 'relayGroup',
+  secretChat: 'secretChat',
+  nwc: 'nwc',
+  remoteSigner: 'remoteSigner',
+  circleRelay: 'circleRelay',
+  notification: 'notification',
+  /** For a single errand: given up when the relay does not answer. */
+  temp: 'temp',
+} as const;
+
+export type RelayKind = (typeof RelayKind)[keyof typeof RelayKind];

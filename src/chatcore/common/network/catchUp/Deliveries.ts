@@ -1,0 +1,105 @@
+import type { Event } from '../../../../nostr/Event.ts';
+import { isUnreadable } from '../../../../nostr/Unreadable.ts';
+import type { Feed } from '../Feed.ts';
+import { Turns } from './Turns.ts';
+
+const MOST_AT_ONCE = 32;
+
+/** An event that could not be handled for the moment. */
+export interface Failure {
+  event: Event;
+  relay: string;
+}
+
+export interface DeliveriesListener {
+  /** Whether older events may still come. */
+  isCatchingUp(): boolean;
+  /** Whatever came has been handled, or has failed. */
+  idle(): void;
+}
+
+/** Hands a feed's events on, the oldest first where the order matters. */
+export class Deliveries {
+  private readonly failures = new Map<string, Failure>();
+  private readonly turns = new Turns(MOST_AT_ONCE);
+  private early: { event: Event; start: () => void }[] = [];
+  private underWay = 0;
+
+  constructor(
+    private readonly feed: Feed,
+    private readonly signal: AbortSignal,
+    private readonly listener: DeliveriesListener,
+  ) {
+    signal.addEventListener('abort', () => this.startEarly());
+  }
+
+  get isIdle(): boolean {
+    return this.underWay === 0;
+  }
+
+  async deliver(event: Event, relay: string): Promise<void> {
+    this.underWay++;
+    try {
+      const name = this.feed.turnOf?.(event);
+      if (name !== undefined && this.listener.isCatchingUp()) await this.olderOnes(event);
+      await this.turns.run(name, async () => {
+        this.signal.throwIfAborted();
+        await this.feed.receive(event, relay);
+      });
+      this.failures.delete(event.id);
+    } catch (error) {
+      if (isUnreadable(error)) this.failures.delete(event.id);
+      else this.failures.set(event.id, { event, relay });
+      throw error;
+    } finally {
+      this.underWay--;
+      if (this.isIdle) this.listener.idle();
+    }
+  }
+
+  /** Nothing older will come. */
+  startEarly(): void {
+    const early = this.early.sort((a, b) => byAge(a.event, b.event));
+    this.early = [];
+    for (const { start } of early) start();
+  }
+
+  failedFrom(relay: string): Failure[] {
+    return [...this.failures.values()].filter((failure) => failure.relay === relay);
+  }
+
+  /** For each source that has one. */
+  oldestFailed(): Map<string, number> {
+    const times = new Map<string, number>();
+    for (const { event } of this.failures.values()) {
+      for (const source of this.sourcesOf(event)) {
+        times.set(source, Math.min(event.createdAt, times.get(source) ?? event.createdAt));
+      }
+    }
+    return times;
+  }
+
+  /** The relay was asked again. What it has not given a second time is not there any more. */
+  forget(failures: Failure[]): void {
+    for (const failure of failures) {
+      const { id } = failure.event;
+      if (this.failures.get(id) === failure) this.failures.delete(id);
+    }
+  }
+
+  private sourcesOf({ pubkey, tags }: Event): string[] {
+    const { by } = this.feed;
+    if (by === 'authors') return [pubkey];
+    return tags.flatMap(([name, value = '']) => (`#${name}` === by ? [value] : []));
+  }
+
+  private olderOnes(event: Event): Promise<void> {
+    return new Promise((start) => {
+      this.early.push({ event, start });
+    });
+  }
+}
+
+function byAge(a: Event, b: Event): number {
+  return a.createdAt - b.createdAt || (a.id < b.id ? -1 : 1);
+}

@@ -1,0 +1,138 @@
+import type { Connect, ConnectStatusListener } from '../Connect.ts';
+import { ConnectStatus } from '../ConnectStatus.ts';
+import type { Feed } from '../Feed.ts';
+import { Deliveries } from './Deliveries.ts';
+import type { Marks } from './Marks.ts';
+import { Round } from './Round.ts';
+
+/** Invitations often come in a row: one round serves them all. */
+const RENEWAL_DELAY = 100;
+const FIRST_REPETITION = 30_000;
+const LAST_REPETITION = 3_600_000;
+
+/** A feed on all its relays. */
+export class Followed {
+  /** On those that are open. */
+  private readonly rounds = new Map<string, Round>();
+  /** Relays that have given everything since the circle was entered. */
+  private readonly known = new Set<string>();
+  private readonly deliveries: Deliveries;
+  private isCaughtUp = false;
+  private renewalTimer: ReturnType<typeof setTimeout> | undefined;
+  private repetitionTimer: ReturnType<typeof setTimeout> | undefined;
+  private repetitionDelay = FIRST_REPETITION;
+
+  constructor(
+    private readonly feed: Feed,
+    private readonly connect: Connect,
+    private readonly marks: Marks,
+    private readonly signal: AbortSignal,
+  ) {
+    this.deliveries = new Deliveries(feed, signal, {
+      isCatchingUp: () => this.isCatchingUp(),
+      idle: () => this.settle(),
+    });
+    signal.addEventListener('abort', () => {
+      clearTimeout(this.renewalTimer);
+      clearTimeout(this.repetitionTimer);
+    });
+    connect.addConnectStatusListener(this.statusChanged);
+    this.beginAll();
+  }
+
+  /** The sources have changed. */
+  renew(): void {
+    if (this.signal.aborted) return;
+    this.renewalTimer ??= setTimeout(() => {
+      this.renewalTimer = undefined;
+      this.beginAll();
+    }, RENEWAL_DELAY);
+  }
+
+  /** Brings what a source has sent from this time on, except for events that have been handled. */
+  askAgain(source: string, since: number): void {
+    for (const relay of this.rounds.keys()) this.marks.moveBack(this.nameOf(relay, source), since);
+    this.renew();
+  }
+
+  private readonly statusChanged: ConnectStatusListener = (relay, status, relayKinds) => {
+    const isWanted = relayKinds.some((kind) => this.feed.relayKinds.includes(kind));
+    if (status !== ConnectStatus.open) this.rounds.delete(relay);
+    else if (isWanted && !this.rounds.has(relay)) this.begin(relay);
+  };
+
+  private beginAll(): void {
+    for (const relay of this.connect.relays(this.feed.relayKinds)) this.begin(relay);
+  }
+
+  private begin(relay: string): void {
+    const last = this.rounds.get(relay);
+    const round: Round = new Round(this.connect, relay, this.feed, this.feed.sources(), {
+      callBack: (event) => this.deliveries.deliver(event, relay),
+      ended: () => this.incomplete(relay, round),
+    });
+    this.rounds.set(relay, round);
+    this.isCaughtUp = false;
+    this.catchUp(relay, round);
+    // Only now, so that nothing is missed between the two.
+    last?.end();
+  }
+
+  private async catchUp(relay: string, round: Round): Promise<void> {
+    const failed = this.deliveries.failedFrom(relay);
+    if (failed.length) this.known.delete(relay);
+    const { entering, returning } = this.feed.overlap;
+    const overlap = this.known.has(relay) ? returning : entering;
+    try {
+      await round.catchUp((source) => {
+        return Math.max(0, this.marks.get(this.nameOf(relay, source)) - overlap);
+      });
+      this.known.add(relay);
+      this.deliveries.forget(failed);
+    } catch {
+      this.incomplete(relay, round);
+    }
+    // What came before the connection was lost waits for the rest.
+    if (this.rounds.get(relay) === round) this.deliveries.startEarly();
+    this.settle();
+  }
+
+  /** When nothing is under way, the marks follow what has been handled, and stay before what has failed. */
+  private settle(): void {
+    if (!this.deliveries.isIdle) return;
+    const oldestFailed = this.deliveries.oldestFailed();
+    for (const [relay, { sources, completeUntil }] of this.rounds) {
+      if (completeUntil === undefined) continue;
+      for (const source of sources) {
+        const until = Math.min(completeUntil, oldestFailed.get(source) ?? completeUntil);
+        this.marks.move(this.nameOf(relay, source), until);
+      }
+    }
+    if (oldestFailed.size) this.repeatLater();
+    if (this.isCaughtUp || !this.rounds.size || this.isCatchingUp()) return;
+    this.isCaughtUp = true;
+    this.feed.caughtUp?.();
+  }
+
+  private isCatchingUp(): boolean {
+    return [...this.rounds.values()].some((round) => round.isCatchingUp);
+  }
+
+  /** A relay that comes back is asked anyway. */
+  private incomplete(relay: string, round: Round): void {
+    if (this.rounds.get(relay) === round) this.repeatLater();
+  }
+
+  private repeatLater(): void {
+    if (this.signal.aborted) return;
+    this.repetitionTimer ??= setTimeout(() => {
+      this.repetitionTimer = undefined;
+      this.repetitionDelay = Math.min(2 * this.repetitionDelay, LAST_REPETITION);
+      this.beginAll();
+    }, this.repetitionDelay);
+  }
+
+  private nameOf(relay: string, source: string): string {
+    return `${relay} ${this.feed.kind} ${source}`;
+  }
+}

@@ -1,0 +1,34 @@
+/** Runs tasks side by side, but only so many at once, and those with the same name one after the other. */
+export class Turns {
+  private readonly lastTurns = new Map<string, Promise<unknown>>();
+  private readonly waiting: (() => void)[] = [];
+  private running = 0;
+
+  constructor(private readonly most: number) {}
+
+  /** Without a name a task waits for no other. */
+  async run(name: string | undefined, task: () => Promise<void>): Promise<void> {
+    if (name === undefined) return this.runSoon(task);
+    const last = this.lastTurns.get(name) ?? Promise.resolve();
+    const turn = last.catch(() => {}).then(() => this.runSoon(task));
+    this.lastTurns.set(name, turn);
+    try {
+      await turn;
+    } finally {
+      if (this.lastTurns.get(name) === turn) this.lastTurns.delete(name);
+    }
+  }
+
+  private async runSoon(task: () => Promise<void>): Promise<void> {
+    if (this.running === this.most)
+      await new Promise<void>((resolve) => this.waiting.push(resolve));
+    else this.running++;
+    try {
+      await task();
+    } finally {
+      const next = this.waiting.shift();
+      if (next) next();
+      else this.running--;
+    }
+  }
+}

@@ -1,0 +1,66 @@
+import { Nip42 } from '../../../../nostr/codecs/Nip42.ts';
+import { frames } from '../../../../nostr/frames.ts';
+import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import type { Signer } from '../../../../nostr/Signer.ts';
+
+/**
+ * How one relay learns who the user is. It is told only after it has refused something, and forgets with the socket:
+ *
+ *     anonymous → signing → sent → accepted, or anonymous again
+ */
+export class Authentication {
+  private state: 'anonymous' | 'signing' | 'sent' | 'accepted' = 'anonymous';
+  private isWanted = false;
+  /** Empty when it has been answered. */
+  private challenge = '';
+  private eventId = '';
+
+  constructor(
+    private readonly relay: string,
+    private readonly signer: Signer,
+    private send: (frame: string) => void,
+    private readonly whenAccepted: () => void,
+  ) {}
+
+  async challenged(challenge: string): Promise<void> {
+    this.challenge = challenge;
+    if (this.isWanted) await this.authenticate();
+  }
+
+  /** The relay has refused something until it knows the user. When that cannot be signed, the next refusal tries again. */
+  async authenticate(): Promise<void> {
+    if (this.state === 'signing' || this.state === 'sent') return;
+    this.isWanted = true;
+    const { challenge } = this;
+    if (!challenge) {
+      if (this.state === 'accepted') this.whenAccepted();
+      return;
+    }
+    this.state = 'signing';
+    try {
+      const event = await Nip42.encode({ challenge, relay: this.relay }, this.signer);
+      if (this.challenge === challenge) this.challenge = '';
+      this.eventId = event.id;
+      this.state = 'sent';
+      this.send(frames.auth(event));
+    } catch (error) {
+      this.state = 'anonymous';
+      this.isWanted = false;
+      throw error;
+    }
+  }
+
+  /** Answers whether this was about the authentication. */
+  answered({ eventId, status }: OKEvent): boolean {
+    if (this.state !== 'sent' || eventId !== this.eventId) return false;
+    this.state = status ? 'accepted' : 'anonymous';
+    this.isWanted = false;
+    if (status) this.whenAccepted();
+    return true;
+  }
+
+  /** The socket is gone: an event that is still being signed answers nobody's challenge. */
+  end(): void {
+    this.send = () => {};
+  }
+}

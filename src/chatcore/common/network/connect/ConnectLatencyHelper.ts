@@ -1,0 +1,113 @@
+import { inTime } from './inTime.ts';
+import { isManagementAnswer } from './managementAnswer.ts';
+import type { RelaySocket } from './RelaySocket.ts';
+
+const PATIENCE = 2000;
+const PATIENCE_AFTER_SILENCE = 3000;
+
+/** Measures how long relays take to answer, and gives up sockets on which nobody does. */
+export class ConnectLatencyHelper {
+  private readonly pendingPings = new Map<string, () => void>();
+  private readonly checkingRelays = new Set<string>();
+
+  constructor(
+    private readonly sockets: ReadonlyMap<string, RelaySocket>,
+    private readonly openSocket: (url: string) => Promise<WebSocket>,
+  ) {}
+
+  /** In milliseconds, or nothing when no answer comes in time. A relay that is not open is called for it. */
+  async testRelayLatency(relay: string, timeout = PATIENCE): Promise<number | undefined> {
+    const socket = this.sockets.get(relay);
+    if (!socket?.isOpen) return this.callAndPing(relay, timeout);
+    let answer = () => {};
+    const pong = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    this.pendingPings.set(relay, answer);
+    const latency = await ping(socket, pong, timeout);
+    if (this.pendingPings.get(relay) === answer) this.pendingPings.delete(relay);
+    return latency;
+  }
+
+  /** Whether the frame was the answer to a measurement, and nothing else. */
+  takePong(relay: string, frame: string): boolean {
+    const answer = this.pendingPings.get(relay);
+    if (!answer || !isPong(frame)) return false;
+    this.pendingPings.delete(relay);
+    answer();
+    return true;
+  }
+
+  /** For the return to the app: whatever is dead is called at once, and waits for no other. */
+  async checkAndReconnectIfNeeded(): Promise<void> {
+    const check = async ([relay, socket]: [string, RelaySocket]) => {
+      if (!(await this.answers(relay, socket, PATIENCE))) socket.open();
+    };
+    await Promise.all([...this.sockets].map(check));
+  }
+
+  /** For a relay that has left something unanswered. */
+  async checkAfterSilence(relay: string): Promise<void> {
+    const socket = this.sockets.get(relay);
+    if (!socket?.isOpen || this.checkingRelays.has(relay)) return;
+    this.checkingRelays.add(relay);
+    if (!(await this.answers(relay, socket, PATIENCE_AFTER_SILENCE))) socket.open();
+    this.checkingRelays.delete(relay);
+  }
+
+  /** A relay with much to say answers late, but it is there. */
+  private async answers(relay: string, socket: RelaySocket, timeout: number): Promise<boolean> {
+    const { framesReceived } = socket;
+    if (!socket.isOpen) return false;
+    const latency = await this.testRelayLatency(relay, timeout);
+    return latency !== undefined || socket.framesReceived > framesReceived;
+  }
+
+  private async callAndPing(relay: string, timeout: number): Promise<number | undefined> {
+    const opening = this.openSocket(relay);
+    try {
+      const socket = await inTime(opening.then(opened), timeout);
+      if (!socket) return undefined;
+      const pong = new Promise<void>((resolve) => {
+        socket.onmessage = ({ data }) => isPong(String(data)) && resolve();
+      });
+      return await ping(socket, pong, timeout);
+    } catch {
+      return undefined;
+    } finally {
+      opening.then((socket) => socket.close()).catch(() => {});
+    }
+  }
+}
+
+async function ping(
+  socket: { send(frame: string): unknown },
+  pong: Promise<void>,
+  timeout: number,
+): Promise<number | undefined> {
+  const start = performance.now();
+  socket.send(JSON.stringify(['PING', String(Date.now() * 1000)]));
+  return inTime(
+    pong.then(() => Math.round(performance.now() - start)),
+    timeout,
+  );
+}
+
+function opened(socket: WebSocket): Promise<WebSocket> {
+  return new Promise((resolve, reject) => {
+    socket.onopen = () => resolve(socket);
+    socket.onclose = reject;
+  });
+}
+
+/** Relays that do not know the frame complain, and that is an answer too. */
+function isPong(frame: string): boolean {
+  if (frame === 'PONG') return true;
+  if (!/^\s*\[\s*"(PONG|NOTICE)"/.test(frame)) return false;
+  try {
+    const [type, notice] = JSON.parse(frame);
+    return type === 'PONG' || !isManagementAnswer(notice);
+  } catch {
+    return false;
+  }
+}

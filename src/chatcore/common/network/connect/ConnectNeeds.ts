@@ -1,0 +1,13 @@
+import type { Message } from '../../../../nostr/Message.ts';
+import type { Signer } from '../../../../nostr/Signer.ts';
+import type { RunningWork } from '../../thread/RunningWork.ts';
+import type { EventCache } from '../EventCache.ts';
+
+export interface ConnectNeeds {
+  openSocket(url: string): Promise<WebSocket>;
+  readFrames(frames: string[]): Promise<Message[]>;
+  /** For relays that serve only those whom they know. */
+  readonly signer: Signer;
+  readonly eventCache: EventCache;
+  readonly work: RunningWork;
+}

@@ -1,0 +1,98 @@
+import type { Message } from '../../../../nostr/Message.ts';
+import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { Authentication } from './Authentication.ts';
+import type { ConnectNeeds } from './ConnectNeeds.ts';
+import { Incoming } from './Incoming.ts';
+import { isManagementAnswer } from './managementAnswer.ts';
+import { Publishing } from './Publishing.ts';
+import type { RelayLines } from './RelayLines.ts';
+import { Subscriptions } from './Subscriptions.ts';
+
+export interface ConversationListener {
+  noticed(notice: string, relay: string): void;
+  refused(result: OKEvent, relay: string): void;
+  /** Something that the relay has said is lost. */
+  missed(relay: string): void;
+}
+
+/** What is said over open sockets. */
+export class Conversation {
+  readonly publishing: Publishing;
+  readonly subscriptions: Subscriptions;
+  private readonly incoming: Incoming;
+  private readonly auths = new Map<string, Authentication>();
+
+  constructor(
+    private readonly lines: RelayLines,
+    private readonly needs: ConnectNeeds,
+    private readonly listener: ConversationListener,
+  ) {
+    const authenticate = (relay: string) => {
+      needs.work.start('Authenticating', this.authentication(relay).authenticate());
+    };
+    this.publishing = new Publishing(lines, authenticate, listener.refused);
+    this.subscriptions = new Subscriptions(lines, authenticate, needs.work);
+    this.incoming = new Incoming(needs, this.subscriptions, {
+      heard: (message, relay) => this.heard(message, relay),
+      missed: listener.missed,
+    });
+  }
+
+  received(relay: string, frame: string): void {
+    this.incoming.receive(relay, frame);
+  }
+
+  opened(relay: string): void {
+    this.publishing.opened(relay);
+    this.subscriptions.askWaiting(relay);
+  }
+
+  lost(relay: string): void {
+    this.auths.get(relay)?.end();
+    this.auths.delete(relay);
+    this.subscriptions.lost(relay);
+  }
+
+  /** Answers with the relays that leave something unanswered. */
+  beat(): Set<string> {
+    return new Set([...this.publishing.beat(), ...this.subscriptions.beat()]);
+  }
+
+  /** Whoever waits for an answer gets a failure. */
+  close(): void {
+    this.publishing.closeAll();
+    this.subscriptions.closeAll();
+  }
+
+  private heard({ type, message }: Message, relay: string): void {
+    switch (type) {
+      case 'EOSE':
+        this.subscriptions.finished(message, relay);
+        break;
+      case 'CLOSED':
+        this.subscriptions.closed(message, relay);
+        break;
+      case 'OK':
+        if (!this.auths.get(relay)?.answered(message)) this.publishing.answered(message, relay);
+        break;
+      case 'NOTICE':
+        if (!isManagementAnswer(message)) this.subscriptions.noticed(relay);
+        this.listener.noticed(message, relay);
+        break;
+      case 'AUTH':
+        this.needs.work.start('Authenticating', this.authentication(relay).challenged(message));
+    }
+  }
+
+  private authentication(relay: string): Authentication {
+    const known = this.auths.get(relay);
+    if (known) return known;
+    const send = (frame: string) => this.lines.send(relay, frame);
+    const authentication = new Authentication(relay, this.needs.signer, send, () => {
+      this.publishing.sendAgain(relay);
+      this.subscriptions.askAgain(relay);
+    });
+    this.auths.set(relay, authentication);
+    return authentication;
+  }
+}

@@ -1,0 +1,41 @@
+import type { Message } from '../../../../nostr/Message.ts';
+
+/** A short answer does not wait long behind a long list of events, and a screen is drawn between two batches. */
+const MOST_AT_ONCE = 200;
+/** The worker reads one batch while the next one is already there. */
+const MOST_BATCHES = 2;
+
+interface Unread {
+  frame: string;
+  resolve(message: Message): void;
+  reject(error: unknown): void;
+}
+
+/** Has frames read by a worker. Those that come while it is busy go there together. */
+export class FrameReader {
+  private readonly unread: Unread[] = [];
+  private batches = 0;
+
+  constructor(private readonly readFrames: (frames: string[]) => Promise<Message[]>) {}
+
+  read(frame: string): Promise<Message> {
+    return new Promise((resolve, reject) => {
+      this.unread.push({ frame, resolve, reject });
+      this.readBatch();
+    });
+  }
+
+  private async readBatch(): Promise<void> {
+    if (this.batches === MOST_BATCHES || !this.unread.length) return;
+    this.batches++;
+    const batch = this.unread.splice(0, MOST_AT_ONCE);
+    try {
+      const messages = await this.readFrames(batch.map(({ frame }) => frame));
+      for (const [i, message] of messages.entries()) batch[i]?.resolve(message);
+    } catch (error) {
+      for (const { reject } of batch) reject(error);
+    }
+    this.batches--;
+    this.readBatch();
+  }
+}

@@ -1,0 +1,121 @@
+import { Nip42 } from '../../../../nostr/codecs/Nip42.ts';
+import type { Event } from '../../../../nostr/Event.ts';
+import { frames } from '../../../../nostr/frames.ts';
+import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import type { RelayLines } from './RelayLines.ts';
+
+/** Ten to fifteen seconds. Counted in heartbeats, because a phone that sleeps hears no answer either. */
+const PATIENCE = 3;
+
+/** An event on its way. */
+interface Sends {
+  readonly event: Event;
+  readonly sendMessage: string;
+  readonly sendCallBack: (result: OKEvent) => void;
+  /** Those whose answer is missing. */
+  readonly relays: Map<string, Unanswered>;
+  heartbeats: number;
+}
+
+interface Unanswered {
+  /** The relay wants to know first who sends. When it never accepts, that is its answer. */
+  refusal?: OKEvent;
+  wasSentAgain?: boolean;
+}
+
+/** Events on their way, and what relays make of them. */
+export class Publishing {
+  private readonly sends = new Set<Sends>();
+
+  constructor(
+    private readonly lines: RelayLines,
+    private readonly authenticate: (relay: string) => void,
+    private readonly refused: (result: OKEvent, relay: string) => void,
+  ) {}
+
+  /** Answers with the first success, or with the failure of the last relay. */
+  send(event: Event, relays: string[]): Promise<OKEvent> {
+    return new Promise((sendCallBack) => {
+      const sends: Sends = {
+        event,
+        sendMessage: frames.event(event),
+        sendCallBack,
+        relays: new Map(relays.map((relay) => [relay, {}])),
+        heartbeats: 0,
+      };
+      this.sends.add(sends);
+      for (const relay of sends.relays.keys()) {
+        if (!this.lines.send(relay, sends.sendMessage))
+          this.fail(sends, relay, 'not connect to relay');
+      }
+      if (!relays.length) this.fail(sends, '', 'not connect to relay');
+    });
+  }
+
+  /** What a relay makes of an event is the answer for everybody who sends it there. */
+  answered(result: OKEvent, relay: string): void {
+    for (const sends of this.sends) {
+      const unanswered = sends.event.id === result.eventId && sends.relays.get(relay);
+      if (!unanswered) continue;
+      if (!result.status && Nip42.authRequired(result.message) && !unanswered.wasSentAgain) {
+        unanswered.refusal = result;
+        this.authenticate(relay);
+      } else {
+        if (!result.status && result.message) this.refused(result, relay);
+        this.settle(sends, relay, result);
+      }
+    }
+  }
+
+  /** The relay knows now who sends. */
+  sendAgain(relay: string): void {
+    for (const { relays, sendMessage } of this.sends) {
+      const unanswered = relays.get(relay);
+      if (!unanswered?.refusal || unanswered.wasSentAgain) continue;
+      unanswered.wasSentAgain = true;
+      this.lines.send(relay, sendMessage);
+    }
+  }
+
+  /** What was on its way when the last socket was lost goes again: the relay knows an event that it has kept. */
+  opened(relay: string): void {
+    for (const { event, relays, sendMessage } of this.sends) {
+      if (!relays.has(relay) || isEphemeral(event)) continue;
+      relays.set(relay, {});
+      this.lines.send(relay, sendMessage);
+    }
+  }
+
+  /** Answers with the relays that have not answered in time. */
+  beat(): string[] {
+    const late = [...this.sends].filter((sends) => ++sends.heartbeats >= PATIENCE);
+    return late.flatMap((sends) =>
+      [...sends.relays].flatMap(([relay, { refusal }]) => {
+        if (refusal) this.settle(sends, relay, refusal);
+        else this.fail(sends, relay, 'Time Out');
+        return refusal ? [] : [relay];
+      }),
+    );
+  }
+
+  closeAll(): void {
+    for (const sends of this.sends) {
+      for (const relay of sends.relays.keys()) this.fail(sends, relay, 'not connect to relay');
+    }
+  }
+
+  private fail(sends: Sends, relay: string, message: string): void {
+    this.settle(sends, relay, { eventId: sends.event.id, status: false, message });
+  }
+
+  private settle(sends: Sends, relay: string, result: OKEvent): void {
+    sends.relays.delete(relay);
+    if (result.status || !sends.relays.size) sends.sendCallBack(result);
+    if (!sends.relays.size) this.sends.delete(sends);
+  }
+}
+
+/** Relays keep no such events, and would pass them on once more. */
+function isEphemeral({ kind }: Event): boolean {
+  return kind >= 20_000 && kind < 30_000;
+}

@@ -1,0 +1,6 @@
+/** The open ways to relays. */
+export interface RelayLines {
+  isOpen(relay: string): boolean;
+  /** Answers whether it was sent: only an open relay gets something. */
+  send(relay: string, frame: string): boolean;
+}

@@ -1,0 +1,210 @@
+import { Nip42 } from '../../../../nostr/codecs/Nip42.ts';
+import type { Event } from '../../../../nostr/Event.ts';
+import type { Filter } from '../../../../nostr/Filter.ts';
+import { frames } from '../../../../nostr/frames.ts';
+import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import type { RunningWork } from '../../thread/RunningWork.ts';
+import type { RelayLines } from './RelayLines.ts';
+
+/** Relays refuse who asks for too much at once. */
+const MOST_ASKED = 15;
+/** Ten to fifteen seconds. Counted in heartbeats, because a phone that sleeps hears no answer either. */
+const PATIENCE = 3;
+
+/** An event counts as handled when the promise resolves. */
+export type EventCallBack = (event: Event, relay: string) => void | Promise<void>;
+
+/** Hears once for each relay whether it has sent all it had, and which others are still at it. */
+export type EoseCallBack = (
+  result: OKEvent,
+  relay: string,
+  unfinished: string[],
+) => void | Promise<void>;
+
+export interface SubscriptionOptions {
+  /** Whether it ends on a relay that has sent what it had, or stays for what comes. Ends, when left out. */
+  closeSubscription?: boolean;
+  eoseCallBack?: EoseCallBack | undefined;
+  /** The time of every event that comes, also of one that is known and not given again. */
+  timeCallBack?(createdAt: number): void;
+  /** What was to stay open has ended: by the relay, or with the connection. */
+  closedCallBack?(): void;
+}
+
+/** One subscription on one relay. */
+export interface Requests {
+  readonly requestId: string;
+  readonly relay: string;
+  readonly requestMessage: string;
+  readonly callBack: EventCallBack;
+  readonly options: SubscriptionOptions;
+  /** On which relays the subscription is not finished: one set for all of them. */
+  readonly unfinished: Set<string>;
+  /** Waits for a free place; asked; live, when the relay has sent what it had and now sends what comes. */
+  state: 'waiting' | 'asked' | 'live';
+  /** How many have passed since the relay said something about it. */
+  heartbeats: number;
+  wasAskedAgain: boolean;
+}
+
+/** What relays are asked for. On each relay a subscription ends with the socket on which it was asked. */
+export class Subscriptions {
+  /** By relay, then by subscription, the oldest first. */
+  private readonly requestsMap = new Map<string, Map<string, Requests>>();
+  private isClosed = false;
+
+  constructor(
+    private readonly lines: RelayLines,
+    private readonly authenticate: (relay: string) => void,
+    private readonly work: RunningWork,
+  ) {}
+
+  add(
+    requestId: string,
+    filtersByRelay: Record<string, Filter[]>,
+    callBack: EventCallBack,
+    options: SubscriptionOptions,
+  ): void {
+    const unfinished = new Set(Object.keys(filtersByRelay));
+    for (const [relay, filters] of Object.entries(filtersByRelay)) {
+      const requests = this.requestsMap.get(relay) ?? new Map<string, Requests>();
+      this.requestsMap.set(relay, requests);
+      requests.set(requestId, {
+        requestId,
+        relay,
+        requestMessage: frames.request(requestId, filters),
+        callBack,
+        options,
+        unfinished,
+        state: 'waiting',
+        heartbeats: 0,
+        wasAskedAgain: false,
+      });
+      this.askWaiting(relay);
+    }
+    if (this.isClosed) queueMicrotask(() => this.closeAll());
+  }
+
+  find(relay: string, requestId: string): Requests | undefined {
+    return this.requestsMap.get(relay)?.get(requestId);
+  }
+
+  /** As many as there are free places, the oldest first. */
+  askWaiting(relay: string): void {
+    if (!this.lines.isOpen(relay)) return;
+    const requests = this.on(relay);
+    const asked = requests.filter(({ state }) => state === 'asked').length;
+    const waiting = requests.filter(({ state }) => state === 'waiting');
+    for (const request of waiting.slice(0, Math.max(0, MOST_ASKED - asked))) {
+      request.state = 'asked';
+      request.heartbeats = 0;
+      this.lines.send(relay, request.requestMessage);
+    }
+  }
+
+  /** The relay has learnt who asks, and may have held back what is not for everybody. */
+  askAgain(relay: string): void {
+    for (const request of this.on(relay)) {
+      if (request.state === 'waiting') continue;
+      request.wasAskedAgain = true;
+      this.lines.send(relay, request.requestMessage);
+    }
+  }
+
+  /** The relay has sent what it had. */
+  finished(requestId: string, relay: string): void {
+    const request = this.find(relay, requestId);
+    if (request) this.finish(request, true);
+  }
+
+  /** The relay has ended a subscription, or refuses it until it knows who asks. */
+  closed(
+    { subscriptionId, message }: { subscriptionId: string; message: string },
+    relay: string,
+  ): void {
+    const request = this.find(relay, subscriptionId);
+    if (!request) return;
+    if (Nip42.authRequired(message) && !request.wasAskedAgain) this.authenticate(relay);
+    else this.end(request);
+  }
+
+  /** Nothing stored will come any more. */
+  private finish(request: Requests, status: boolean): void {
+    if (request.state === 'live') return;
+    if (request.options.closeSubscription !== false || request.state === 'waiting') {
+      this.close(request);
+    } else {
+      request.state = 'live';
+      request.unfinished.delete(request.relay);
+      this.askWaiting(request.relay);
+    }
+    this.tellEnd(request, status);
+  }
+
+  /** Nothing at all will come any more. */
+  private end(request: Requests): void {
+    if (!this.forget(request)) return;
+    if (request.state === 'live') request.options.closedCallBack?.();
+    else this.tellEnd(request, false);
+    this.askWaiting(request.relay);
+  }
+
+  /** Without a relay: wherever it runs. Nobody is told. */
+  closeRequests(requestId: string, relay?: string): void {
+    for (const url of relay ? [relay] : this.requestsMap.keys()) {
+      const request = this.find(url, requestId);
+      if (request) this.close(request);
+    }
+  }
+
+  lost(relay: string): void {
+    for (const request of this.on(relay)) if (request.state !== 'waiting') this.end(request);
+  }
+
+  /** A relay that complains does not say about what. */
+  noticed(relay: string): void {
+    for (const request of this.on(relay)) this.finish(request, false);
+  }
+
+  /** Answers with the relays that have not answered in time. */
+  beat(): string[] {
+    const late = [...this.requestsMap.keys()]
+      .flatMap((relay) => this.on(relay))
+      .filter(
+        ({ state, relay }) =>
+          state === 'asked' || (state === 'waiting' && !this.lines.isOpen(relay)),
+      )
+      .filter((request) => ++request.heartbeats >= PATIENCE);
+    for (const request of late) this.finish(request, false);
+    return late.map(({ relay }) => relay);
+  }
+
+  /** For good. */
+  closeAll(): void {
+    this.isClosed = true;
+    for (const relay of this.requestsMap.keys())
+      for (const request of this.on(relay)) this.end(request);
+  }
+
+  private on(relay: string): Requests[] {
+    return [...(this.requestsMap.get(relay)?.values() ?? [])];
+  }
+
+  private close(request: Requests): void {
+    if (!this.forget(request)) return;
+    if (request.state !== 'waiting')
+      this.lines.send(request.relay, frames.close(request.requestId));
+    this.askWaiting(request.relay);
+  }
+
+  private forget({ relay, requestId, unfinished }: Requests): boolean {
+    unfinished.delete(relay);
+    return this.requestsMap.get(relay)?.delete(requestId) ?? false;
+  }
+
+  private tellEnd({ requestId, relay, options, unfinished }: Requests, status: boolean): void {
+    const result = { eventId: requestId, status, message: '' };
+    const tell = async () => options.eoseCallBack?.(result, relay, [...unfinished]);
+    this.work.start('Ending a subscription', tell());
+  }
+}
