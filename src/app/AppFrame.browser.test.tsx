@@ -3,10 +3,12 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { memoryPreferences } from '../../tests/support/memoryPreferences.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
+import { Overlays } from '../vl_common/component/overlay/Overlays.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { Localized } from '../vl_localizable/Localized.ts';
 import { ThemeManager } from '../vl_theme/ThemeManager.ts';
 import { AppFrame } from './AppFrame.tsx';
+import { followChoices } from './followChoices.ts';
 
 const FILES: Record<string, unknown> = {
   'vl_common/assets/locale/i18n_en.json': { search: 'Search' },
@@ -24,9 +26,10 @@ test('theme, text size and language change at once, and what is open stays open'
   const assets = { paths: Object.keys(FILES), load: async (path: string) => FILES[path] };
   const localized = new Localized(cache, assets, 'en');
   await localized.registerLocale('vl_common');
+  followChoices(themeManager, localized);
   const place = document.body.appendChild(document.createElement('div'));
   createRoot(place).render(
-    <AppFrame localized={localized} themeManager={themeManager}>
+    <AppFrame themeManager={themeManager} localized={localized} overlays={new Overlays()}>
       <OpenPage />
     </AppFrame>,
   );

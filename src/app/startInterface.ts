@@ -1,0 +1,18 @@
+import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
+import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
+import { Overlays } from '../vl_common/component/overlay/Overlays.ts';
+import { Localized } from '../vl_localizable/Localized.ts';
+import { ThemeManager } from '../vl_theme/ThemeManager.ts';
+import { assetBundle } from './assetBundle.ts';
+import { followChoices } from './followChoices.ts';
+
+/** What all screens stand on, in the theme, text size and language that were chosen. */
+export async function startInterface() {
+  const cache = new VLCacheManager(new BrowserPreferences());
+  const themeManager = new ThemeManager(cache);
+  const deviceLanguage = new Intl.Locale(navigator.language).language;
+  const localized = new Localized(cache, assetBundle, deviceLanguage);
+  followChoices(themeManager, localized);
+  await localized.registerLocale('vl_common');
+  return { cache, themeManager, localized, overlays: new Overlays() };
+}
