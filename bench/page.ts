@@ -1,13 +1,14 @@
 import { browserHost } from '../src/app/browserHost.ts';
+import { openGiftWraps, readEvents } from './events.ts';
 import { openDatabase } from './openDatabase.ts';
-import { readFrames } from './readFrames.ts';
 
 const host = browserHost();
 
 /** By name, so that one can be run alone. Each answers with its lines, "name: value unit". */
 const measurements = {
   openDatabase: () => openDatabase(host),
-  readFrames: () => readFrames(host),
+  readEvents: () => readEvents(host),
+  openGiftWraps: () => openGiftWraps(host),
 };
 
 export type Measurements = typeof measurements;

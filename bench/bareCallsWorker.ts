@@ -4,7 +4,7 @@ import { generate64RandomHexChars } from '../src/nostr/Keychain.ts';
 import { offer } from '../src/platform/remote.ts';
 
 /** Nothing but the library's own calls, on bytes that lie ready. */
-const bareSignatures = {
+const bareCalls = {
   /** Answers with what a relay would send. */
   async makeFrames(count: number): Promise<string[]> {
     const { getPublicKey, sign } = await import('../src/nostr/worker/secp256k1.ts');
@@ -19,14 +19,22 @@ const bareSignatures = {
     });
   },
 
-  async verifyAll(): Promise<boolean> {
+  async verify(count: number): Promise<boolean> {
     const { verifySchnorr } = await import('tiny-secp256k1');
-    return signed.every((parts) => verifySchnorr(...parts));
+    return signed.slice(0, count).every((parts) => verifySchnorr(...parts));
+  },
+
+  async multiply(count: number): Promise<void> {
+    const { pointMultiply } = await import('tiny-secp256k1');
+    const point = hexToBytes(`02${GENERATOR}`);
+    const key = hexToBytes(generate64RandomHexChars());
+    for (let done = 0; done < count; done++) pointMultiply(point, key, true);
   },
 };
 
-export type BareSignatures = typeof bareSignatures;
+export type BareCalls = typeof bareCalls;
 
+const GENERATOR = '79be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f81798';
 const signed: [id: Uint8Array, pubkey: Uint8Array, sig: Uint8Array][] = [];
 
-offer(bareSignatures);
+offer(bareCalls);
