@@ -1,7 +1,7 @@
 import type { Host } from '../src/app/Host.ts';
 import { Nip17 } from '../src/nostr/codecs/chats/Nip17.ts';
 import { generate64RandomHexChars } from '../src/nostr/Keychain.ts';
-import { KeySigner } from '../src/nostr/KeySigner.ts';
+import { KeySigner } from '../src/nostr/signers/KeySigner.ts';
 import { reach } from '../src/platform/remote.ts';
 import type { BareCalls } from './bareCallsWorker.ts';
 import { ratio } from './timing.ts';

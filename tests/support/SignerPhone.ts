@@ -1,6 +1,6 @@
 import { parseJson } from '../../src/nostr/checked.ts';
 import { Event } from '../../src/nostr/Event.ts';
-import type { KeySigner } from '../../src/nostr/KeySigner.ts';
+import type { KeySigner } from '../../src/nostr/signers/KeySigner.ts';
 import type {
   SignerAnswer,
   SignerApps,

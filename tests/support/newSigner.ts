@@ -1,5 +1,5 @@
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
-import { KeySigner } from '../../src/nostr/KeySigner.ts';
+import { KeySigner } from '../../src/nostr/signers/KeySigner.ts';
 import { tasks } from '../../src/nostr/worker/tasks.ts';
 
 /** A new person, or the one with this key. */
