@@ -1,3 +1,4 @@
+import { Account } from './account/Account.ts';
 import type { ChatCoreInitConfig } from './ChatCoreInitConfig.ts';
 import { OpenCircle } from './circle/OpenCircle.ts';
 
@@ -11,6 +12,8 @@ interface Starting {
  * the services it works with; if it has something to start, its name stands in `start` too.
  */
 export class ChatCoreManager {
+  readonly account: Account;
+
   /** Gives a core that runs, or leaves nothing open. */
   static async initChatCoreWithConfig(config: ChatCoreInitConfig): Promise<ChatCoreManager> {
     const circle = await OpenCircle.open(config);
@@ -24,11 +27,14 @@ export class ChatCoreManager {
     }
   }
 
-  private constructor(readonly circle: OpenCircle) {}
+  private constructor(readonly circle: OpenCircle) {
+    this.account = new Account(circle);
+  }
 
   private async start(): Promise<void> {
     const { work } = this.circle;
     await this.circle.load();
+    await work.track(this.account.init());
     const services: Starting[] = [];
     await Promise.all(services.map((service) => work.track(service.init())));
   }

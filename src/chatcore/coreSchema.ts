@@ -1,7 +1,15 @@
+import { RelayDBISAR } from './account/RelayDBISAR.ts';
+import { UserDBISAR } from './account/UserDBISAR.ts';
 import { ConfigDBISAR } from './common/config/ConfigDBISAR.ts';
 import { schemaOf } from './common/database/recordType.ts';
 import { EventDBISAR } from './common/network/EventDBISAR.ts';
 import { MarkDBISAR } from './common/network/MarkDBISAR.ts';
 
 /** The tables of a circle's database: one line for each type of record. */
-export const coreSchema = [schemaOf(ConfigDBISAR), schemaOf(EventDBISAR), schemaOf(MarkDBISAR)];
+export const coreSchema = [
+  schemaOf(ConfigDBISAR),
+  schemaOf(EventDBISAR),
+  schemaOf(MarkDBISAR),
+  schemaOf(RelayDBISAR),
+  schemaOf(UserDBISAR),
+];

@@ -1,0 +1,118 @@
+import { inBatches } from '../../nostr/inBatches.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { OpenCircle } from '../circle/OpenCircle.ts';
+import { newUser, UserDBISAR } from './UserDBISAR.ts';
+
+/** How many stored users are read at once: the screen is drawn in between. */
+const PAGE = 500;
+
+/** The signed-in user in this circle, and everybody they meet here. Of each there is one record, the newest. */
+export class Account {
+  readonly currentPubKey: string;
+  /** By public key. A notifier stays the same for the whole stay. */
+  readonly userCache: ReadonlyMap<string, ValueNotifier<UserDBISAR>>;
+  private readonly notifiers = new Map<string, ValueNotifier<UserDBISAR>>();
+  /** Whose notifier holds more than a placeholder. */
+  private readonly loaded = new Set<string>();
+  private readonly searchUsersFromDB = inBatches((pubKeys: string[]) => this.readUsers(pubKeys));
+
+  constructor(private readonly circle: OpenCircle) {
+    this.currentPubKey = circle.signer.publicKey;
+    this.userCache = this.notifiers;
+  }
+
+  /** The signed-in user is there when this resolves, the others follow. */
+  async init(): Promise<void> {
+    await this.getUserInfo(this.currentPubKey);
+    this.circle.work.start('Reading the users', this.loadAllUsers());
+  }
+
+  get me(): UserDBISAR {
+    return this.getUserNotifier(this.currentPubKey).value;
+  }
+
+  /** For screens. Shows a placeholder until somebody asks for the user or changes them. */
+  getUserNotifier(pubKey: string): ValueNotifier<UserDBISAR> {
+    const key = toKey(pubKey);
+    const notifier = this.notifiers.get(key) ?? new ValueNotifier(newUser(key));
+    this.notifiers.set(key, notifier);
+    return notifier;
+  }
+
+  /** Gives a new record for somebody unknown, and nothing when this is no public key. */
+  async getUserInfo(pubKey: string, useCache = true): Promise<UserDBISAR | undefined> {
+    const key = toKey(pubKey);
+    if (!isValidPubKey(key)) return undefined;
+    if (!useCache || !this.loaded.has(key)) await this.getUserFromDB(key);
+    return this.getUserNotifier(key).value;
+  }
+
+  /** By the keys as they were given, without what is no public key. */
+  async getUserInfos(pubKeys: string[]): Promise<Map<string, UserDBISAR>> {
+    const users = await Promise.all(pubKeys.map((pubKey) => this.getUserInfo(pubKey)));
+    return new Map(users.flatMap((user, i) => (user ? [[pubKeys[i] ?? '', user]] : [])));
+  }
+
+  /** Changes somebody's newest record, stores it and shows it. */
+  async saveUserToDB(pubKey: string, changes: Partial<UserDBISAR>): Promise<UserDBISAR> {
+    const key = toKey(pubKey);
+    if (!this.loaded.has(key)) await this.getUserFromDB(key);
+    const user = { ...this.getUserNotifier(key).value, ...changes };
+    this.circle.database.saveToDB(UserDBISAR, user);
+    this.updateUserNotifier(user);
+    return user;
+  }
+
+  /** The same for the signed-in user. */
+  syncMe(changes: Partial<UserDBISAR>): Promise<UserDBISAR> {
+    return this.saveUserToDB(this.currentPubKey, changes);
+  }
+
+  private updateUserNotifier(user: UserDBISAR): void {
+    this.loaded.add(user.pubKey);
+    this.getUserNotifier(user.pubKey).value = user;
+  }
+
+  /** What changes meanwhile is newer than what is read. */
+  private async getUserFromDB(key: string): Promise<void> {
+    const before = this.getUserNotifier(key).value;
+    const stored = await this.searchUsersFromDB(key);
+    if (this.getUserNotifier(key).value !== before) return;
+    if (stored) return this.updateUserNotifier(stored);
+    this.loaded.add(key);
+    this.circle.database.saveToDB(UserDBISAR, before);
+  }
+
+  private async readUsers(pubKeys: string[]): Promise<(UserDBISAR | undefined)[]> {
+    const places = pubKeys.map(() => '?');
+    const found = await this.circle.database.find(
+      UserDBISAR,
+      `WHERE pubKey IN (${places})`,
+      pubKeys,
+    );
+    const users = new Map(found.map((user) => [user.pubKey, user]));
+    return pubKeys.map((pubKey) => users.get(pubKey));
+  }
+
+  private async loadAllUsers(): Promise<void> {
+    const { database, work } = this.circle;
+    let page: UserDBISAR[];
+    let last = '';
+    do {
+      page = await database.find(UserDBISAR, `WHERE pubKey > ? ORDER BY pubKey LIMIT ${PAGE}`, [
+        last,
+      ]);
+      for (const user of page) if (!this.loaded.has(user.pubKey)) this.updateUserNotifier(user);
+      last = page.at(-1)?.pubKey ?? '';
+    } while (page.length === PAGE && !work.signal.aborted);
+  }
+}
+
+export function isValidPubKey(text: string): boolean {
+  return /^[0-9a-f]{64}$/i.test(text);
+}
+
+/** Some write the point on the curve, with a sign before it. */
+function toKey(pubKey: string): string {
+  return pubKey.replace(/^02(?=.{64}$)/, '').toLowerCase();
+}
