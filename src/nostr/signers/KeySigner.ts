@@ -1,9 +1,9 @@
 import type { Event } from '../Event.ts';
+import { inBatches } from '../inBatches.ts';
 import type { Keychain } from '../Keychain.ts';
 import type { NostrTasks } from '../NostrTasks.ts';
 import type { Signer } from '../Signer.ts';
 import { Unreadable } from '../Unreadable.ts';
-import { inBatches } from './inBatches.ts';
 
 /** Signs with a key in memory. A worker does the work. */
 export class KeySigner implements Signer {
