@@ -80,9 +80,14 @@ export const Event = {
       pubkey: asText(pubkey).toLowerCase(),
       createdAt: asInteger(created_at),
       kind: asInteger(kind),
-      tags: asList(tags).map((tag) => asList(tag).map(String)),
+      tags: asList(tags).map((tag) => asList(tag).map(entryOf)),
       content: asText(content),
       sig: asText(sig ?? ''),
     };
   },
 };
+
+/** Some clients write numbers, and mean text. */
+function entryOf(value: unknown): string {
+  return value instanceof Object ? asText(value) : String(value);
+}
