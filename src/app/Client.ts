@@ -13,22 +13,23 @@ const PUBLIC_KEY = '79be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f8
 
 /** The whole app without its screens. Clients share nothing: two of them fit into one process. */
 export class Client {
+  readonly tor: TorNetworkHelper;
   readonly needs: CoreNeeds;
   private checked: Promise<OpenDatabase> | undefined;
 
   constructor(
-    private readonly host: Host,
+    readonly host: Host,
     operator: Operator,
   ) {
-    const { nostr, storage, connections } = host;
+    this.tor = new TorNetworkHelper(host.tor);
     const endpoints = Object.values(operator.endpoints);
     const hostAliases = new Map(endpoints.map(({ address, alias }) => [address, alias]));
-    const gate = new VLHttpOverrides(connections, new TorNetworkHelper(host.tor), hostAliases);
+    const gate = new VLHttpOverrides(host.connections, this.tor, hostAliases);
     this.needs = {
       operator,
       hostAliases,
-      nostr,
-      openStorage: storage.openStorage,
+      nostr: host.threads.runOtherTask,
+      openStorage: host.storage.openStorage,
       openSocket: (url) => gate.openSocket(url),
       httpFetch: (url, request) => gate.httpFetch(url, request),
     };
@@ -53,7 +54,7 @@ export class Client {
   }
 
   private async checkWorkers(): Promise<void> {
-    const publicKey = await this.host.nostr.getPublicKey(PRIVATE_KEY);
+    const publicKey = await this.needs.nostr.getPublicKey(PRIVATE_KEY);
     if (publicKey !== PUBLIC_KEY) throw new Error('Keys are not computed correctly');
   }
 

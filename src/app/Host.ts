@@ -1,11 +1,11 @@
-import type { NostrTasks } from '../nostr/NostrTasks.ts';
+import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import type { Connections } from '../platform/Connections.ts';
 import type { TorHost } from '../platform/TorHost.ts';
 import type { StorageTasks } from './storageTasks.ts';
 
 /** What one client gets from the device it runs on. */
 export interface Host {
-  readonly nostr: NostrTasks;
+  readonly threads: ThreadPoolManager;
   readonly storage: StorageTasks;
   /** The device's own way to servers, for the app's gate alone. */
   readonly connections: Connections;

@@ -18,6 +18,7 @@ createRoot(document.getElementById('root') as HTMLElement).render(
   </StrictMode>,
 );
 
+client.host.threads.initialize();
 navigator.storage.persist().catch(console.error);
 if (import.meta.env.PROD) {
   navigator.serviceWorker.register('/serviceWorker.js').catch(console.error);

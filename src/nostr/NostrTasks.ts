@@ -19,10 +19,6 @@ export interface NostrTasks {
   wrapEvent(event: Event, wrapping: Wrapping): Promise<Event>;
   /** One answer for each wrap, in the same order. */
   openGiftWraps(wraps: Event[], privateKey: string): Promise<Opened[]>;
-  /** For storing a private key. It takes a moment, which is what makes guessing hard. */
-  encryptPrivateKey(privateKey: string, password: string): Promise<string>;
-  /** With a wrong password the answer is a wrong key. */
-  decryptPrivateKey(encrypted: string, password: string): Promise<string>;
 }
 
 export interface Wrapping {

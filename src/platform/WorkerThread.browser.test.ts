@@ -28,6 +28,7 @@ function thread(...files: string[]): WorkerThread<Tasks> {
 test.for([
   ['is not there', `import '/no-such-file.js'`],
   ['cannot be read', 'this is no program'],
+  ['misses a part', `import('/no-such-file.js').catch(reportError)`],
 ])(
   'a worker whose file %s tells its callers, and the next call finds another',
   async ([, file = '']) => {

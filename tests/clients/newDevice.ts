@@ -1,23 +1,28 @@
 import WebSocket from 'ws';
+import { algorithmTasks } from '../../src/app/algorithmTasks.ts';
 import type { Host } from '../../src/app/Host.ts';
 import { storageTasks } from '../../src/app/storageTasks.ts';
+import { ThreadPoolManager } from '../../src/chatcore/common/thread/ThreadPoolManager.ts';
 import { tasks } from '../../src/nostr/worker/tasks.ts';
-import { offer, reach } from '../../src/platform/remote.ts';
+import { offer } from '../../src/platform/remote.ts';
 import { sqliteStore } from '../../src/platform/sqliteStore.ts';
+import { WorkerThread } from '../../src/platform/WorkerThread.ts';
 
 /** There are no workers here, but the same ports: what could not reach a worker fails in these tests too. */
 export function newDevice(): Host {
   return {
-    nostr: throughPort(tasks),
-    storage: throughPort(storageTasks(sqliteStore(''))),
+    threads: new ThreadPoolManager(thread(tasks), thread(algorithmTasks)),
+    storage: thread(storageTasks(sqliteStore(''))).tasks,
     connections: { openSocket, httpFetch: fetch },
   };
 }
 
-function throughPort<Tasks>(tasks: Tasks): Tasks {
-  const { port1, port2 } = new MessageChannel();
-  offer(tasks, port1);
-  return reach(port2);
+function thread<Tasks extends object>(tasks: Tasks): WorkerThread<Tasks> {
+  return new WorkerThread(() => {
+    const { port1, port2 } = new MessageChannel();
+    offer(tasks, port1);
+    return Object.assign(port2, { terminate: () => port2.close() });
+  });
 }
 
 function openSocket(url: string): globalThis.WebSocket {

@@ -1,7 +1,6 @@
 import type { NostrTasks } from '../NostrTasks.ts';
 import { openGiftWraps, wrapEvent } from './giftWraps.ts';
 import { isValid } from './isValid.ts';
-import { decryptPrivateKey, encryptPrivateKey } from './keyProtection.ts';
 import { Nip4 } from './Nip4.ts';
 import { Nip44 } from './Nip44.ts';
 import { readFrames } from './readFrames.ts';
@@ -18,6 +17,4 @@ export const tasks: NostrTasks = {
   decryptNip44: async (...values) => Nip44.decrypt(...values),
   wrapEvent: async (...values) => wrapEvent(...values),
   openGiftWraps,
-  encryptPrivateKey: async (...values) => encryptPrivateKey(...values),
-  decryptPrivateKey: async (...values) => decryptPrivateKey(...values),
 };

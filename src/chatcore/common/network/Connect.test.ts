@@ -10,11 +10,11 @@ import { RelayKind } from './RelayKind.ts';
 
 test('an event goes to a relay and comes back', async () => {
   const peers = await startPeers();
-  const { nostr, connections } = newDevice();
+  const { threads, connections } = newDevice();
   const signer = await newSigner();
   const connect = new Connect({
     openSocket: async (url) => connections.openSocket(url),
-    readFrames: nostr.readFrames,
+    readFrames: threads.runOtherTask.readFrames,
     signer,
     eventCache: new EventCache(),
     work: new RunningWork(),

@@ -1,0 +1,4 @@
+import { offer } from '../platform/remote.ts';
+import { algorithmTasks } from './algorithmTasks.ts';
+
+offer(algorithmTasks);
