@@ -11,7 +11,7 @@ const GIFT_WRAPS = 500;
 /** As many as the main thread takes in at once without a pause. */
 const BATCH = 250;
 
-export async function readEvents({ nostr }: Host): Promise<string[]> {
+export async function readEvents({ threads: { runOtherTask: nostr } }: Host): Promise<string[]> {
   const bare = startBareCalls();
   const frames = await bare.makeFrames(EVENTS);
   const batches = frames.flatMap((_, index) =>
@@ -24,7 +24,7 @@ export async function readEvents({ nostr }: Host): Promise<string[]> {
   return [`read and verify 5,000 events: ${times.toFixed(2)} times the bare signature checks`];
 }
 
-export async function openGiftWraps({ nostr }: Host): Promise<string[]> {
+export async function openGiftWraps({ threads: { runOtherTask: nostr } }: Host): Promise<string[]> {
   const bare = startBareCalls();
   await bare.makeFrames(GIFT_WRAPS);
   const privateKey = generate64RandomHexChars();

@@ -26,9 +26,9 @@ function thread(...files: string[]): WorkerThread<Tasks> {
 }
 
 test.for([
-  ['is not there', `import '/no-such-file.js'`],
+  ['is not there', `import '${location.origin}/no-such-file.js'`],
   ['cannot be read', 'this is no program'],
-  ['misses a part', `import('/no-such-file.js').catch(reportError)`],
+  ['misses a part', `import('${location.origin}/no-such-file.js').catch(reportError)`],
 ])(
   'a worker whose file %s tells its callers, and the next call finds another',
   async ([, file = '']) => {
