@@ -1,6 +1,8 @@
 import { Account } from './account/Account.ts';
-import type { ChatCoreInitConfig } from './ChatCoreInitConfig.ts';
+import { Relays } from './account/Relays.ts';
+import type { ChatCoreInitConfig, CoreCallBacks } from './ChatCoreInitConfig.ts';
 import { OpenCircle } from './circle/OpenCircle.ts';
+import { RelayKind } from './common/network/RelayKind.ts';
 
 /** A service that has something to do before the first event arrives. */
 interface Starting {
@@ -13,13 +15,14 @@ interface Starting {
  */
 export class ChatCoreManager {
   readonly account: Account;
+  readonly relays: Relays;
 
   /** Gives a core that runs, or leaves nothing open. */
   static async initChatCoreWithConfig(config: ChatCoreInitConfig): Promise<ChatCoreManager> {
     const circle = await OpenCircle.open(config);
     try {
       const core = new ChatCoreManager(circle);
-      await core.start();
+      await core.start(config.callBacks);
       return core;
     } catch (error) {
       await circle.close();
@@ -29,13 +32,20 @@ export class ChatCoreManager {
 
   private constructor(readonly circle: OpenCircle) {
     this.account = new Account(circle);
+    this.relays = new Relays(circle, this.account);
   }
 
-  private async start(): Promise<void> {
-    const { work } = this.circle;
+  /** Connects last: no event arrives before everybody is ready for it. */
+  private async start(callBacks: CoreCallBacks): Promise<void> {
+    const { connect, relay, work } = this.circle;
     await this.circle.load();
     await work.track(this.account.init());
-    const services: Starting[] = [];
+    const services: Starting[] = [this.relays];
     await Promise.all(services.map((service) => work.track(service.init())));
+    const connecting = connect.connectRelays([relay], RelayKind.circleRelay);
+    work.start(
+      'Connecting',
+      connecting.then((isOpen) => callBacks.relayConnectCallBack(isOpen)),
+    );
   }
 }

@@ -1,6 +1,7 @@
 import { inBatches } from '../../nostr/inBatches.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
+import { AccountProfile } from './AccountProfile.ts';
 import { newUser, UserDBISAR } from './UserDBISAR.ts';
 
 /** How many stored users are read at once: the screen is drawn in between. */
@@ -11,6 +12,7 @@ export class Account {
   readonly currentPubKey: string;
   /** By public key. A notifier stays the same for the whole stay. */
   readonly userCache: ReadonlyMap<string, ValueNotifier<UserDBISAR>>;
+  readonly profile: AccountProfile;
   private readonly notifiers = new Map<string, ValueNotifier<UserDBISAR>>();
   /** Whose notifier holds more than a placeholder. */
   private readonly loaded = new Set<string>();
@@ -19,6 +21,7 @@ export class Account {
   constructor(private readonly circle: OpenCircle) {
     this.currentPubKey = circle.signer.publicKey;
     this.userCache = this.notifiers;
+    this.profile = new AccountProfile(circle, this);
   }
 
   /** The signed-in user is there when this resolves, the others follow. */
@@ -44,7 +47,9 @@ export class Account {
     const key = toKey(pubKey);
     if (!isValidPubKey(key)) return undefined;
     if (!useCache || !this.loaded.has(key)) await this.getUserFromDB(key);
-    return this.getUserNotifier(key).value;
+    const user = this.getUserNotifier(key).value;
+    this.profile.want(user);
+    return user;
   }
 
   /** By the keys as they were given, without what is no public key. */
@@ -66,6 +71,16 @@ export class Account {
   /** The same for the signed-in user. */
   syncMe(changes: Partial<UserDBISAR>): Promise<UserDBISAR> {
     return this.saveUserToDB(this.currentPubKey, changes);
+  }
+
+  /** Tells when one of these parts of the signed-in user's record is replaced, by whomever. */
+  whenMineChanges(fields: readonly (keyof UserDBISAR)[], listener: () => void): void {
+    let last = this.me;
+    this.getUserNotifier(this.currentPubKey).subscribe(() => {
+      const before = last;
+      last = this.me;
+      if (fields.some((field) => last[field] !== before[field])) listener();
+    });
   }
 
   private updateUserNotifier(user: UserDBISAR): void {

@@ -1,10 +1,9 @@
 import { type RecordWith, recordType } from '../common/database/recordType.ts';
 
-/** Up to when events of a relay have been taken. Times are in seconds. */
+/** How far events of a relay have been taken. */
 export const RelayDBISAR = recordType('RelayDBISAR', 'url', {
   url: 'text',
-  /** The oldest and the newest request for a secret chat. */
-  friendRequestSince: 'integer',
+  /** The time of the newest request for a secret chat, in seconds. */
   friendRequestUntil: 'integer',
 });
 export type RelayDBISAR = RecordWith<typeof RelayDBISAR.fields>;

@@ -1,0 +1,107 @@
+import { Nip1 } from '../../nostr/codecs/notes/Nip1.ts';
+import type { Event } from '../../nostr/Event.ts';
+import type { OpenCircle } from '../circle/OpenCircle.ts';
+import { ConnectStatus } from '../common/network/ConnectStatus.ts';
+import { inTime } from '../common/network/connect/inTime.ts';
+import { RelayKind } from '../common/network/RelayKind.ts';
+import { myProfileKinds, userProfileKinds } from '../reducedFeatures.ts';
+import type { Account } from './Account.ts';
+import { ProfileQueue } from './ProfileQueue.ts';
+import { type Profile, profileContent } from './profileContent.ts';
+import type { UserDBISAR } from './UserDBISAR.ts';
+import { userUpdates } from './userUpdates.ts';
+
+const LONGEST_WAIT = 10_000;
+/** Where people publish what they tell about themselves. */
+const profileRelays: RelayKind[] = [RelayKind.general, RelayKind.circleRelay];
+
+/** Brings people's records up to date with what they publish, and publishes the signed-in user's profile. */
+export class AccountProfile {
+  private readonly queue: ProfileQueue;
+
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly account: Account,
+  ) {
+    const profiles = {
+      hasProfile: (pubKey: string) => account.getUserNotifier(pubKey).value.lastUpdatedTime > 0,
+      fetch: (pubKeys: string[]) => this.fetch(pubKeys, userProfileKinds),
+    };
+    this.queue = new ProfileQueue(profiles, circle.work);
+    circle.connect.addConnectStatusListener((relay, status, relayKinds) => {
+      const isOpen = status === ConnectStatus.open;
+      if (isOpen && relayKinds.some((kind) => profileRelays.includes(kind))) this.opened(relay);
+    });
+  }
+
+  /** Asks for the profile soon, unless it is known. */
+  want({ pubKey, lastUpdatedTime }: UserDBISAR): void {
+    if (!lastUpdatedTime && pubKey !== this.account.currentPubKey) this.queue.add(pubKey);
+  }
+
+  /** Without relays: from the circle's. Gives the newest record, also when no relay has anything. */
+  async reloadProfileFromRelay(pubKey: string, relays?: string[]): Promise<UserDBISAR | undefined> {
+    const user = await this.account.getUserInfo(pubKey);
+    if (!user) return undefined;
+    const isMe = user.pubKey === this.account.currentPubKey;
+    await this.fetch([user.pubKey], isMe ? myProfileKinds : userProfileKinds, relays);
+    return this.account.getUserNotifier(user.pubKey).value;
+  }
+
+  /** For a profile or a list, whatever way it came. Nothing changes when a newer one is known. */
+  async handleEvent(event: Event): Promise<void> {
+    const { account, circle } = this;
+    const update = userUpdates[event.kind];
+    if (!update || !(await account.getUserInfo(event.pubkey))) return;
+    const { newerThan, dated, read } = update;
+    const user = account.getUserNotifier(event.pubkey);
+    const isNews = () => !newerThan || event.createdAt > user.value[newerThan];
+    if (!isNews()) return;
+    const changes = await read(event, circle.signer);
+    if (!changes || !isNews()) return;
+    await account.saveUserToDB(event.pubkey, {
+      ...(typeof changes === 'function' ? changes(user.value) : changes),
+      ...(dated && { [dated]: event.createdAt }),
+    });
+  }
+
+  /** Gives nothing when the circle's relay does not take it. The changes stay here all the same. */
+  async updateProfile(changes: Partial<Profile>): Promise<UserDBISAR | undefined> {
+    const { connect, relay, signer } = this.circle;
+    const profile = profileContent.write(await this.account.syncMe(changes));
+    const event = await Nip1.setMetadata({ profile }, signer);
+    await inTime(connect.waitForRelayConnection({ relay }), LONGEST_WAIT);
+    const { status } = await connect.sendEvent(event, { toRelays: [relay] });
+    return status ? this.account.me : undefined;
+  }
+
+  private opened(relay: string): void {
+    const reload = this.reloadProfileFromRelay(this.account.currentPubKey, [relay]);
+    this.circle.work.start('Reading the own profile', reload);
+    this.queue.sync();
+  }
+
+  /** Answers whether a relay has told all it has. */
+  private async fetch(pubKeys: string[], kinds: number[], relays?: string[]): Promise<boolean> {
+    const wanted = new Set(pubKeys);
+    const updates: Promise<void>[] = [];
+    let isAnswered = false;
+    await new Promise<void>((resolve) => {
+      const receive = (event: Event) => {
+        if (!wanted.has(event.pubkey) || !kinds.includes(event.kind)) return;
+        const update = this.handleEvent(event);
+        updates.push(update);
+        return update;
+      };
+      this.circle.connect.addSubscription([{ kinds, authors: pubKeys }], receive, {
+        relays,
+        eoseCallBack: ({ status }, _, unfinished) => {
+          isAnswered ||= status;
+          if (!unfinished.length) resolve();
+        },
+      });
+    });
+    await Promise.allSettled(updates);
+    return isAnswered;
+  }
+}

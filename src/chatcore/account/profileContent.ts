@@ -1,0 +1,46 @@
+import { asObject, parseJson } from '../../nostr/checked.ts';
+import { textOf } from '../../nostr/codecs/reading.ts';
+import { shortEncodedPubkey, type UserDBISAR } from './UserDBISAR.ts';
+
+export type Profile = Pick<
+  UserDBISAR,
+  'name' | 'about' | 'gender' | 'area' | 'picture' | 'banner' | 'dns' | 'lnurl'
+>;
+
+/** How profiles are written in events: in JSON. */
+export const profileContent = {
+  /** What cannot be read counts as empty. */
+  read(content: string, pubKey: string): Profile & Pick<UserDBISAR, 'otherField'> {
+    const { name, display_name, username, lnurl, lud06, lud16, nip05, ...more } = fieldsOf(content);
+    const { about, gender, area, picture, banner, ...other } = more;
+    return {
+      name: firstText(name, display_name, username) || shortEncodedPubkey(pubKey),
+      about: firstText(about),
+      gender: firstText(gender),
+      area: firstText(area),
+      picture: firstText(picture),
+      banner: firstText(banner),
+      dns: firstText(nip05),
+      lnurl: firstText(lnurl === 'null' ? '' : lnurl, lud06, lud16),
+      otherField: JSON.stringify(other),
+    };
+  },
+
+  write(user: UserDBISAR): string {
+    const { name, about, gender, area, picture, banner, dns, lnurl, otherField } = user;
+    const profile = { name, about, gender, area, picture, banner, nip05: dns, lud16: lnurl };
+    return JSON.stringify({ ...profile, ...fieldsOf(otherField) });
+  },
+};
+
+function fieldsOf(json: string): Record<string, unknown> {
+  try {
+    return asObject(parseJson(json));
+  } catch {
+    return {};
+  }
+}
+
+function firstText(...values: unknown[]): string {
+  return values.map(textOf).find(Boolean) ?? '';
+}
