@@ -1,40 +1,37 @@
 import type { AddressInfo } from 'node:net';
+import { onTestFinished } from 'vitest';
 import { type WebSocket, WebSocketServer } from 'ws';
 
-/** One connection, as the relay sees it. */
-export interface Caller {
-  say(...frame: unknown[]): void;
-  readonly socket: WebSocket;
-}
+/** Answers a frame. `say` speaks to whoever has sent it. */
+export type Script = (
+  say: (...frame: unknown[]) => void,
+  type: string,
+  // biome-ignore lint/suspicious/noExplicitAny: tests look into frames of all kinds
+  ...frame: any[]
+) => void;
 
-type Answer = (caller: Caller, type: string, ...frame: unknown[]) => void;
-
-/** A relay that does what a test tells it. */
+/** A relay that does what the test tells it, until that ends. */
 export class ScriptedRelay {
-  /** Everything that was sent here, the frames as they were. */
+  /** The frames that came, in their order. */
   readonly heard: unknown[][] = [];
-  readonly callers: Caller[] = [];
 
-  static async start(answer: Answer = () => {}, port = 0): Promise<ScriptedRelay> {
-    const server = new WebSocketServer({ host: '127.0.0.1', port });
+  static async start(script: Script = () => {}): Promise<ScriptedRelay> {
+    const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
     await new Promise((resolve) => server.once('listening', resolve));
-    return new ScriptedRelay(server, answer);
+    const relay = new ScriptedRelay(server, script);
+    onTestFinished(() => relay.close());
+    return relay;
   }
 
   private constructor(
     private readonly server: WebSocketServer,
-    answer: Answer,
+    script: Script,
   ) {
     server.on('connection', (socket) => {
-      const caller: Caller = {
-        socket,
-        say: (...frame) => socket.send(JSON.stringify(frame)),
-      };
-      this.callers.push(caller);
       socket.on('message', (data) => {
         const frame: [string, ...unknown[]] = JSON.parse(String(data));
         this.heard.push(frame);
-        answer(caller, ...frame);
+        script((...answer) => socket.send(JSON.stringify(answer)), ...frame);
       });
     });
   }
@@ -43,12 +40,21 @@ export class ScriptedRelay {
     return `ws://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
   }
 
-  heardOf(type: string): unknown[][] {
-    return this.heard.filter((frame) => frame[0] === type);
+  get callers(): Set<WebSocket> {
+    return this.server.clients;
+  }
+
+  say(...frame: unknown[]): void {
+    for (const caller of this.callers) caller.send(JSON.stringify(frame));
+  }
+
+  /** The second entry of each frame of this type. */
+  heardOf(type: string): unknown[] {
+    return this.heard.filter((frame) => frame[0] === type).map((frame) => frame[1]);
   }
 
   async close(): Promise<void> {
-    for (const client of this.server.clients) client.terminate();
-    await new Promise((resolve) => this.server.close(resolve));
+    for (const caller of this.callers) caller.terminate();
+    await new Promise<unknown>((resolve) => this.server.close(resolve));
   }
 }

@@ -1,0 +1,112 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startPeers } from '../../../../../dev/startPeers.ts';
+import { newConnect } from '../../../../../tests/support/newConnect.ts';
+import { newSigner } from '../../../../../tests/support/newSigner.ts';
+import { type Script, ScriptedRelay } from '../../../../../tests/support/ScriptedRelay.ts';
+import { Event } from '../../../../nostr/Event.ts';
+import { RelayKind } from '../RelayKind.ts';
+
+const newEvent = async () => Event.from({ kind: 9, content: 'Hi' }, await newSigner());
+
+async function startStrictRelay() {
+  const peers = await startPeers({ authentication: 'always' });
+  onTestFinished(peers.close);
+  return peers;
+}
+
+test('a relay for known users serves us, in both directions', async () => {
+  const { relayUrl } = await startStrictRelay();
+  const connect = await newConnect();
+  await connect.connect(relayUrl, RelayKind.circleRelay);
+  const results = await Promise.all(
+    [newEvent(), newEvent()].map(async (event) => connect.sendEvent(await event)),
+  );
+  expect(results.map(({ status }) => status)).toEqual([true, true]);
+
+  const reader = await newConnect();
+  await reader.connect(relayUrl, RelayKind.circleRelay);
+  const heard: unknown[] = [];
+  reader.addSubscription([{ kinds: [9] }], ({ content }) => void heard.push(content), {
+    eoseCallBack: ({ status }) => void heard.push(status),
+  });
+  await vi.waitFor(() => expect(heard).toEqual(['Hi', 'Hi', true]));
+});
+
+test('the user is named once, and only to a relay that insists', async () => {
+  let isStrict = false;
+  const script: Script = (say, type, event) => {
+    if (type === 'AUTH') isStrict = false;
+    if (isStrict) say('OK', event.id, false, 'auth-required: who are you?');
+    else say('OK', event.id, true, '');
+  };
+  const relay = await ScriptedRelay.start(script);
+  const connect = await newConnect();
+  await connect.connect(relay.url, RelayKind.circleRelay);
+  relay.say('AUTH', 'a challenge');
+  await connect.sendEvent(await newEvent());
+  expect(relay.heardOf('AUTH')).toEqual([]);
+
+  isStrict = true;
+  await Promise.all([1, 2, 3].map(async () => connect.sendEvent(await newEvent())));
+  expect(relay.heardOf('AUTH')).toMatchObject([
+    {
+      kind: 22242,
+      tags: [
+        ['relay', relay.url],
+        ['challenge', 'a challenge'],
+      ],
+    },
+  ]);
+});
+
+test('a relay that is lost between its challenge and the answer gets only that to its next one', async () => {
+  const { relay, relayUrl } = await startStrictRelay();
+  const signer = await newSigner();
+  const signEvent = signer.signEvent.bind(signer);
+  let sign = () => {};
+  const hesitation = new Promise<void>((resolve) => {
+    sign = resolve;
+  });
+  const spy = vi.spyOn(signer, 'signEvent').mockImplementationOnce(async (event) => {
+    await hesitation;
+    return signEvent(event);
+  });
+  const connect = await newConnect({ signer });
+  await connect.connect(relayUrl, RelayKind.circleRelay);
+  const result = connect.sendEvent(await newEvent());
+  await vi.waitFor(() => expect(spy).toHaveBeenCalled());
+  relay.drop();
+  await vi.waitFor(() => expect(connect.relays([RelayKind.circleRelay])).toEqual([]));
+  sign();
+  expect((await result).status).toBe(true);
+  expect(spy).toHaveBeenCalledTimes(2);
+});
+
+test('after a signer that failed, the next refusal tries again', async () => {
+  const { relayUrl } = await startStrictRelay();
+  const signer = await newSigner();
+  vi.spyOn(signer, 'signEvent').mockRejectedValueOnce(new Error('The signer does not answer'));
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const connect = await newConnect({ signer });
+  await connect.connect(relayUrl, RelayKind.circleRelay);
+  const first = connect.sendEvent(await newEvent());
+  await vi.waitFor(() => expect(log).toHaveBeenCalledOnce());
+  const second = connect.sendEvent(await newEvent());
+  expect((await second).status).toBe(true);
+  expect((await first).status).toBe(true);
+});
+
+test('a relay that refuses whoever we are is asked twice, and its answer told', async () => {
+  const relay = await ScriptedRelay.start((say, type, event) => {
+    if (type === 'AUTH') say('OK', event.id, true, '');
+    if (type !== 'EVENT') return;
+    say('AUTH', crypto.randomUUID());
+    say('OK', event.id, false, 'auth-required: members only');
+  });
+  const connect = await newConnect();
+  await connect.connect(relay.url, RelayKind.circleRelay);
+  const { message } = await connect.sendEvent(await newEvent());
+  expect(message).toBe('auth-required: members only');
+  expect(relay.heardOf('EVENT')).toHaveLength(2);
+  expect(relay.heardOf('AUTH')).toHaveLength(1);
+});

@@ -1,0 +1,181 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { newConnect } from '../../../../../tests/support/newConnect.ts';
+import { newSigner } from '../../../../../tests/support/newSigner.ts';
+import { type Script, ScriptedRelay } from '../../../../../tests/support/ScriptedRelay.ts';
+import { Event } from '../../../../nostr/Event.ts';
+import type { Connect } from '../Connect.ts';
+import { RelayKind } from '../RelayKind.ts';
+
+const note = async (content: string, kind = 9) =>
+  Event.toJson(await Event.from({ kind, content }, await newSigner()));
+
+async function connectTo(...scripts: (Script | undefined)[]) {
+  const relays = await Promise.all(scripts.map((script) => ScriptedRelay.start(script)));
+  const connect = await newConnect();
+  const urls = relays.map(({ url }) => url);
+  await Promise.all(urls.map((url) => connect.connect(url, RelayKind.circleRelay)));
+  return { connect, relays, urls };
+}
+
+/** What a subscription hears, in its order. */
+function listen(connect: Connect, urls: string[], closeSubscription = true) {
+  const heard: string[] = [];
+  const id = connect.addSubscriptions(
+    Object.fromEntries(urls.map((url) => [url, [{ kinds: [9] }]])),
+    ({ content }) => {
+      heard.push(content);
+    },
+    {
+      closeSubscription,
+      eoseCallBack: ({ status }, url, unfinished) => {
+        const names = unfinished.map((other) => urls.indexOf(other)).join();
+        heard.push(
+          `${urls.indexOf(url)} ${status ? 'done' : 'failed'}, missing ${names || 'none'}`,
+        );
+      },
+      closedCallBack: () => heard.push('closed'),
+    },
+  );
+  return { id, heard };
+}
+
+test('fifteen questions at a time, and the next when one has its answer', async () => {
+  const { connect, relays, urls } = await connectTo(undefined);
+  const [relay] = relays as [ScriptedRelay];
+  for (let i = 0; i < 20; i++) listen(connect, urls);
+  await vi.waitFor(() => expect(relay.heard).toHaveLength(15));
+  const [first, second, third] = relay.heardOf('REQ');
+  for (const id of [first, second, third]) relay.say('EOSE', id);
+  await vi.waitFor(() => expect(relay.heardOf('REQ')).toHaveLength(18));
+  expect(relay.heardOf('CLOSE')).toEqual([first, second, third]);
+});
+
+test('each relay ends by itself, after its last event', async () => {
+  const events = [await note('One'), await note('Two')];
+  const answer: Script = (say, type, id) => {
+    if (type !== 'REQ') return;
+    for (const event of events) say('EVENT', id, event);
+    say('EOSE', id);
+  };
+  const { connect, relays, urls } = await connectTo(answer, undefined, undefined);
+  const { heard } = listen(connect, urls);
+  await vi.waitFor(() => expect(heard).toEqual(['One', 'Two', '0 done, missing 1,2']));
+  for (const caller of relays[1]?.callers ?? []) caller.terminate();
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('1 failed, missing 2'));
+  relays[2]?.say('NOTICE', 'Too busy');
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('2 failed, missing none'));
+});
+
+test('what stays open is live until somebody ends it', async () => {
+  const { connect, relays, urls } = await connectTo(undefined, undefined);
+  const [relay, other] = relays as [ScriptedRelay, ScriptedRelay];
+  const notices: string[] = [];
+  connect.noticeCallBack = (notice) => notices.push(notice);
+  const { id, heard } = listen(connect, urls, false);
+  await vi.waitFor(() => expect(other.heardOf('REQ')).toEqual([id]));
+  relay.say('EOSE', id);
+  const answer = JSON.stringify({ kind: 20300, content: '{}' });
+  relay.say('NOTICE', answer);
+  relay.say('NOTICE', 'Slow down');
+  relay.say('EVENT', id, await note('News'));
+  await vi.waitFor(() => expect(heard).toEqual(['0 done, missing 1', 'News']));
+  expect(notices).toEqual([answer, 'Slow down']);
+
+  other.say('NOTICE', answer);
+  other.say('EOSE', id);
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('1 done, missing none'));
+  relay.say('CLOSED', id, 'error: shutting down');
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('closed'));
+  connect.closeRequests(id);
+  await vi.waitFor(() => expect(other.heardOf('CLOSE')).toEqual([id]));
+  expect(relay.heardOf('CLOSE')).toEqual([]);
+});
+
+test('a relay that says nothing is given up after some heartbeats, and checked', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { connect, relays, urls } = await connectTo(undefined);
+  const { heard } = listen(connect, urls);
+  vi.advanceTimersByTime(10_000);
+  expect(heard).toEqual([]);
+  vi.advanceTimersByTime(5000);
+  expect(heard).toEqual(['0 failed, missing none']);
+  await vi.waitFor(() => expect(relays[0]?.heardOf('PING')).toHaveLength(1));
+});
+
+test('several relays bring an event once, and a forged copy keeps none out', async () => {
+  const { connect, relays, urls } = await connectTo(undefined, undefined, undefined);
+  const { id, heard } = listen(connect, urls, false);
+  const [genuine, profile] = [await note('Genuine'), await note('A profile', 0)];
+  const copies = [{ ...genuine, content: 'Forged' }, { ...genuine, sig: profile.sig }, genuine];
+  for (const [i, relay] of relays.entries()) {
+    relay.say('EVENT', id, copies[i]);
+    relay.say('EVENT', id, profile);
+    relay.say('EOSE', id);
+  }
+  await vi.waitFor(() => expect(heard.filter((text) => text.includes('done'))).toHaveLength(3));
+  expect(heard.filter((text) => text === 'Genuine')).toHaveLength(1);
+  expect(heard.filter((text) => text === 'A profile')).toHaveLength(3);
+  expect(heard).toHaveLength(7);
+});
+
+test('rubbish disturbs nobody', async () => {
+  const { connect, relays, urls } = await connectTo(undefined);
+  const [relay] = relays as [ScriptedRelay];
+  const { id, heard } = listen(connect, urls);
+  const event = await note('Good');
+  const rubbish = [
+    '',
+    'EVENT',
+    '[',
+    '{}',
+    '["EVENT"]',
+    `["EVENT","${id}",{}]`,
+    `["EVENT","${id}",{"id":"${'0'.repeat(64)}","created_at":1}]`,
+    `["EVENT","${id}",${JSON.stringify({ ...event, tags: 5 })}]`,
+    `["EVENT","${'1'.repeat(64)}",${JSON.stringify(event)}]`,
+    '["EOSE"]',
+    '["EOSE",{"__proto__":5}]',
+    '["CLOSED",5,null]',
+    '["OK",1,2,3]',
+    '["NOTICE"]',
+    '["AUTH",[]]',
+    `["${'['.repeat(100_000)}`,
+  ];
+  for (const caller of relay.callers) {
+    for (const frame of rubbish) caller.send(frame);
+    caller.send(Buffer.from(JSON.stringify(['EOSE', id])));
+  }
+  relay.say('EVENT', id, event);
+  relay.say('EOSE', id);
+  await vi.waitFor(() => expect(heard).toEqual(['Good', '0 done, missing none']));
+});
+
+test('with no relay, or none any more, the answer is a failure', async () => {
+  const { connect, urls } = await connectTo(undefined);
+  const results: unknown[] = [];
+  const eoseCallBack = (...result: unknown[]) => void results.push(result);
+  const first = listen(connect, urls);
+  connect.closeAllConnects();
+  expect(first.heard).toEqual(['0 failed, missing none']);
+  const late = listen(connect, urls);
+  await vi.waitFor(() => expect(late.heard).toEqual(['0 failed, missing none']));
+  const relays = ['', 'https://example.com'];
+  expect(connect.addSubscription([{}], () => {}, { relays, eoseCallBack })).toBe('');
+  expect(results).toEqual([
+    [{ eventId: '', status: false, message: 'no relays connected' }, '', []],
+  ]);
+});
+
+test('what a worker could not read is asked for again', async () => {
+  const relay = await ScriptedRelay.start();
+  const readFrames = vi.fn().mockRejectedValue(new Error('The worker has ended'));
+  const connect = await newConnect({ readFrames });
+  await connect.connect(relay.url, RelayKind.dm);
+  const { id, heard } = listen(connect, [relay.url], false);
+  relay.say('EVENT', id, await note('Lost'));
+  relay.say('EVENT', id, await note('Lost too'));
+  relay.say('EOSE', id);
+  await vi.waitFor(() => expect(heard).toEqual(['0 failed, missing none']));
+  expect(await connect.waitForRelayConnection({ relay: relay.url })).toBe(true);
+});
