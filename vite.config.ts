@@ -2,10 +2,11 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import wasm from 'vite-plugin-wasm';
 import { contentSecurityPolicy } from './vite/contentSecurityPolicy.ts';
+import { firstFrame } from './vite/firstFrame.ts';
 import { offlineStart } from './vite/offlineStart.ts';
 
 export default defineConfig({
-  plugins: [react(), wasm(), contentSecurityPolicy(), offlineStart()],
+  plugins: [react(), wasm(), contentSecurityPolicy(), firstFrame(), offlineStart()],
   worker: { format: 'es', plugins: () => [wasm()] },
   build: { target: 'chrome120' },
   optimizeDeps: {

@@ -5,10 +5,13 @@ import { ThemeStyle } from '../src/vl_theme/ThemeManager.ts';
 import styles from './Gallery.module.css';
 
 /** A widget shows itself: `KnText.samples.tsx` beside `KnText.tsx` exports a component `Samples`. */
-const samples = import.meta.glob<ComponentType>('../src/**/*.samples.tsx', {
+const files = import.meta.glob<ComponentType>('../src/**/*.samples.tsx', {
   eager: true,
   import: 'Samples',
 });
+const widgets = Object.entries(files)
+  .map(([path, Samples]) => ({ name: path.replace(/^.*\/|\.samples\.tsx$/g, ''), Samples }))
+  .sort((a, b) => a.name.localeCompare(b.name));
 
 const TEXT_SCALES = [0.8, 1, 1.3, 1.6];
 
@@ -17,15 +20,19 @@ export function Gallery() {
     <div className={styles.gallery}>
       <Controls />
       <main>
-        {Object.entries(samples).map(([path, Samples]) => {
-          const name = path.replace(/^.*\/|\.samples\.tsx$/g, '');
-          return (
-            <section key={path} id={name} className={styles.widget}>
-              <h2 className={styles.name}>{name}</h2>
-              <Samples />
-            </section>
-          );
-        })}
+        <nav className={styles.names}>
+          {widgets.map(({ name }) => (
+            <a key={name} href={`#${name}`}>
+              {name}
+            </a>
+          ))}
+        </nav>
+        {widgets.map(({ name, Samples }) => (
+          <section key={name} id={name} className={styles.widget}>
+            <h2 className={styles.name}>{name}</h2>
+            <Samples />
+          </section>
+        ))}
       </main>
     </div>
   );
