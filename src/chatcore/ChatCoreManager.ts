@@ -1,6 +1,8 @@
 import { Account } from './account/Account.ts';
 import { Relays } from './account/Relays.ts';
 import type { ChatCoreInitConfig, CoreCallBacks } from './ChatCoreInitConfig.ts';
+import { Contacts } from './chat/contacts/Contacts.ts';
+import { Messages } from './chat/messages/Messages.ts';
 import { OpenCircle } from './circle/OpenCircle.ts';
 import { RelayKind } from './common/network/RelayKind.ts';
 
@@ -16,13 +18,15 @@ interface Starting {
 export class ChatCoreManager {
   readonly account: Account;
   readonly relays: Relays;
+  readonly messages: Messages;
+  readonly contacts: Contacts;
 
   /** Gives a core that runs, or leaves nothing open. */
   static async initChatCoreWithConfig(config: ChatCoreInitConfig): Promise<ChatCoreManager> {
     const circle = await OpenCircle.open(config);
     try {
-      const core = new ChatCoreManager(circle);
-      await core.start(config.callBacks);
+      const core = new ChatCoreManager(circle, config.callBacks);
+      await core.start();
       return core;
     } catch (error) {
       await circle.close();
@@ -30,22 +34,29 @@ export class ChatCoreManager {
     }
   }
 
-  private constructor(readonly circle: OpenCircle) {
+  private constructor(
+    readonly circle: OpenCircle,
+    private readonly callBacks: CoreCallBacks,
+  ) {
     this.account = new Account(circle);
     this.relays = new Relays(circle, this.account);
+    this.messages = new Messages(circle, callBacks.messages);
+    this.contacts = new Contacts(circle, this.account, callBacks.contacts, {
+      // By the kind of the event that was in a gift wrap.
+    });
   }
 
   /** Connects last: no event arrives before everybody is ready for it. */
-  private async start(callBacks: CoreCallBacks): Promise<void> {
+  private async start(): Promise<void> {
     const { connect, relay, work } = this.circle;
     await this.circle.load();
     await work.track(this.account.init());
-    const services: Starting[] = [this.relays];
+    const services: Starting[] = [this.relays, this.contacts];
     await Promise.all(services.map((service) => work.track(service.init())));
     const connecting = connect.connectRelays([relay], RelayKind.circleRelay);
     work.start(
       'Connecting',
-      connecting.then((isOpen) => callBacks.relayConnectCallBack(isOpen)),
+      connecting.then((isOpen) => this.callBacks.relayConnectCallBack(isOpen)),
     );
   }
 }

@@ -1,5 +1,6 @@
 import { RelayDBISAR } from './account/RelayDBISAR.ts';
 import { UserDBISAR } from './account/UserDBISAR.ts';
+import { MessageDBISAR } from './chat/messages/MessageDBISAR.ts';
 import { ConfigDBISAR } from './common/config/ConfigDBISAR.ts';
 import { schemaOf } from './common/database/recordType.ts';
 import { EventDBISAR } from './common/network/EventDBISAR.ts';
@@ -10,6 +11,7 @@ export const coreSchema = [
   schemaOf(ConfigDBISAR),
   schemaOf(EventDBISAR),
   schemaOf(MarkDBISAR),
+  schemaOf(MessageDBISAR),
   schemaOf(RelayDBISAR),
   schemaOf(UserDBISAR),
 ];

@@ -1,4 +1,5 @@
 import { Client } from '../../src/app/Client.ts';
+import type { CoreCallBacks } from '../../src/chatcore/ChatCoreInitConfig.ts';
 import { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
 import type { Operator } from '../../src/chatcore/common/config/Operator.ts';
 import type { Signer } from '../../src/nostr/Signer.ts';
@@ -9,6 +10,17 @@ const DATABASE_KEY = 'a1'.repeat(32);
 
 /** Somebody signed in on a device of their own. */
 export class Person {
+  /** For spies. */
+  readonly callBacks: CoreCallBacks = {
+    relayConnectCallBack() {},
+    contacts: {
+      privateChatMessageCallBack() {},
+      chatMessageUpdateCallBack() {},
+      contactUpdatedCallBack() {},
+      offlinePrivateMessageFinishCallBack() {},
+    },
+    messages: { actionsCallBack() {}, deleteCallBack() {} },
+  };
   private running: ChatCoreManager | undefined;
 
   private constructor(
@@ -31,7 +43,7 @@ export class Person {
     await this.leaveCircle();
     this.running = await ChatCoreManager.initChatCoreWithConfig({
       needs: this.client.needs,
-      callBacks: { relayConnectCallBack() {} },
+      callBacks: this.callBacks,
       signer: this.signer,
       circleId: circleRelayUrl.replace(/\W+/g, '-'),
       circleRelayUrl,

@@ -1,0 +1,93 @@
+import { Event } from '../../../nostr/Event.ts';
+import { newRecord, type RecordWith, recordType } from '../../common/database/recordType.ts';
+import { MessageType } from './MessageType.ts';
+
+/** The kinds of conversations. */
+export const ChatType = { private: 0, privateGroup: 1 } as const;
+export type ChatType = (typeof ChatType)[keyof typeof ChatType];
+
+export const MessageStatus = {
+  sending: 0,
+  /** Or received. */
+  sent: 1,
+  failed: 2,
+} as const;
+export type MessageStatus = (typeof MessageStatus)[keyof typeof MessageStatus];
+
+/** A message of any conversation. Times are in seconds. */
+export const MessageDBISAR = recordType(
+  'MessageDBISAR',
+  'messageId',
+  {
+    /** Of the event that its author wrote, not of the one around it. */
+    messageId: 'text',
+    sender: 'text',
+    /** Empty in a group. */
+    receiver: 'text',
+    /** Empty between two people. */
+    groupId: 'text',
+    kind: 'integer',
+    /** Those of the event, in JSON. */
+    tags: 'text',
+    /** As the event carried it. */
+    content: 'text',
+    createTime: 'integer',
+    read: 'truth',
+    /** The message that this one answers. */
+    replyId: 'text',
+    /** What people see: a text, or the link to a file. */
+    decryptContent: 'text',
+    /** A `MessageType`. */
+    type: 'text',
+    /** A `MessageStatus`. */
+    status: 'integer',
+    /** The whole event, in JSON. */
+    plaintEvent: 'text',
+    /** A `ChatType`. */
+    chatType: 'integer?',
+    /** What a notice is about, such as "invite". */
+    subType: 'text?',
+    /** A look at the page behind a link, in JSON. */
+    previewData: 'text?',
+    /** From then on the message is gone. */
+    expiration: 'integer?',
+    /** How to read an encrypted file. */
+    decryptSecret: 'text?',
+    decryptNonce: 'text?',
+    decryptAlgo: 'text?',
+    reactionEventIds: 'texts',
+    /** The paid invoices: each names a zap. */
+    zapEventIds: 'texts',
+    /** What the relay has answered, as it wrote it. */
+    sendOkEvent: 'text?',
+  },
+  {
+    indexes: [
+      ['groupId', 'createTime'],
+      ['sender', 'receiver', 'createTime'],
+    ],
+  },
+);
+export type MessageDBISAR = RecordWith<typeof MessageDBISAR.fields>;
+
+/** A received text, unless `values` say otherwise. */
+export function newMessage(
+  values: Partial<MessageDBISAR> & Pick<MessageDBISAR, 'messageId'>,
+): MessageDBISAR {
+  const type = MessageType.text;
+  return newRecord(MessageDBISAR, { type, status: MessageStatus.sent, ...values });
+}
+
+/** What a message keeps of its event. */
+export function messageFromEvent(event: Event): MessageDBISAR {
+  const { id, pubkey, kind, tags, content, createdAt } = event;
+  return newMessage({
+    messageId: id,
+    sender: pubkey,
+    kind,
+    tags: JSON.stringify(tags),
+    content,
+    createTime: createdAt,
+    plaintEvent: JSON.stringify(Event.toJson(event)),
+  });
+}

@@ -1,0 +1,50 @@
+import type { CoreNeeds } from '../../CoreNeeds.ts';
+import { MessageType } from './MessageType.ts';
+
+const { text, image, audio, video } = MessageType;
+const media = [image, audio, video];
+
+const fileNames = [
+  { type: image, ending: /\.(jpe?g|png|gif|bmp|svg|webp|heic)$/i },
+  { type: audio, ending: /\.(mp3|wav|flac|m4a|aac|ogg)$/i },
+  { type: video, ending: /\.(mp4|avi|mov|flv|wmv|mkv|webm)$/i },
+];
+
+/** What a text is when it is nothing but a link. Nothing, when only the link's server can tell. */
+export function typeOfLink(link: string): MessageType | undefined {
+  if (isImageBase64(link)) return image;
+  if (!/^[a-z][a-z0-9+.-]*:\/\/\S+$/i.test(link) || !URL.canParse(link)) return text;
+  const { protocol, host, pathname, searchParams } = new URL(link);
+  if (!host) return text;
+  const shown =
+    fileNames.find(({ ending }) => ending.test(pathname))?.type ??
+    typeOfMedium(searchParams.get('m')) ??
+    (searchParams.has('blurhash') ? image : undefined);
+  return shown ?? (/^https?:$/.test(protocol) ? undefined : text);
+}
+
+/** Asks the link's server if need be. A server that does not answer leaves it a text. */
+export async function identifyUrl(
+  link: string,
+  { httpFetch }: Pick<CoreNeeds, 'httpFetch'>,
+  signal?: AbortSignal,
+): Promise<MessageType> {
+  const shown = typeOfLink(link);
+  if (shown) return shown;
+  try {
+    const { headers } = await httpFetch(link, { method: 'HEAD', signal });
+    return typeOfMedium(headers.get('content-type')) ?? text;
+  } catch {
+    return text;
+  }
+}
+
+/** A whole picture in a text. */
+export function isImageBase64(link: string): boolean {
+  if (!/^data:image\/[a-z0-9+.-]+;base64,/i.test(link)) return false;
+  return /^[a-z0-9+/]+={0,2}$/i.test(link.slice(link.lastIndexOf(',') + 1));
+}
+
+function typeOfMedium(mimeType: string | null): MessageType | undefined {
+  return media.find((type) => mimeType?.toLowerCase().startsWith(`${type}/`));
+}

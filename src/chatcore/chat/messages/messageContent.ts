@@ -1,0 +1,79 @@
+/** How the content of a message is written in events and in records. */
+import { isLightningInvoice } from '../../moment/lightningInvoice.ts';
+import { typeOfLink } from './identifyUrl.ts';
+import type { MessageDBISAR } from './MessageDBISAR.ts';
+import { MessageType, readMessageType } from './MessageType.ts';
+
+export interface DecodedContent {
+  contentType: MessageType;
+  content: string;
+  /** The key of an encrypted file. */
+  decryptSecret?: string;
+}
+
+/** Other clients show these texts: they know nothing of `subContent`. */
+const visibleTexts: Partial<Record<MessageType, string>> = {
+  call: "[You've received a call via Varlo!]",
+  file: "[You've received a file via Varlo!]",
+  template: "[You've received a template via Varlo!]",
+};
+const typesWithSubContent: MessageType[] = ['file', 'template', 'system', 'call'];
+
+/** A link that does not show where it leads to is a text: see `Messages.lookAtLink`. */
+export function decodeContent(text: string): DecodedContent {
+  const content = text.trim();
+  const contentType = typeOfLink(content) ?? MessageType.text;
+  return readContentJson(content) ?? { contentType, content };
+}
+
+/** The full content, for the types that other clients do not know. */
+export function getSubContent(type: MessageType, content: string): string | undefined {
+  if (!typesWithSubContent.includes(type)) return undefined;
+  return JSON.stringify({ contentType: type, content });
+}
+
+/** What every client shows. */
+export function getContent(type: MessageType, content: string, contentOverride?: string): string {
+  if (contentOverride) return contentOverride;
+  const isReadable =
+    type === 'template' && (isLightningInvoice(content) || getNostrScheme(content));
+  return isReadable ? content : (visibleTexts[type] ?? content);
+}
+
+/** The first person, note or the like that a text names. */
+export function getNostrScheme(text: string): string | undefined {
+  return /(nostr:)?(npub|note|nprofile|nevent|nrelay|naddr)[0-9a-zA-Z]+/.exec(text)?.[0];
+}
+
+/** For a message that is sent. `content` is what people see; `fallback` counts when the type has no `subContent`. */
+export function applyDecodedContentToMessage(
+  message: MessageDBISAR,
+  type: MessageType,
+  content: string,
+  fallback = content,
+): MessageDBISAR {
+  const subContent = getSubContent(type, content);
+  const decoded = decodeContent(subContent ?? fallback);
+  return {
+    ...message,
+    decryptContent: decoded.content,
+    ...(subContent && { type: decoded.contentType }),
+  };
+}
+
+/** Nothing for all other texts, also when they are JSON. */
+function readContentJson(text: string): DecodedContent | undefined {
+  if (!text.startsWith('{')) return undefined;
+  try {
+    const { contentType, content, decryptSecret } = JSON.parse(text);
+    const type = readMessageType(contentType);
+    if (!type || typeof content !== 'string') return undefined;
+    return {
+      contentType: type,
+      content,
+      ...(typeof decryptSecret === 'string' && { decryptSecret }),
+    };
+  } catch {
+    return undefined;
+  }
+}
