@@ -1,5 +1,11 @@
-import { expect } from 'vitest';
+import { describe, expect, vi } from 'vitest';
+import { localOperator } from '../../../dev/localOperator.ts';
+import { startPeers } from '../../../dev/startPeers.ts';
 import { test } from '../../../tests/clients/clients.ts';
+import { Person } from '../../../tests/clients/Person.ts';
+import { newSigner } from '../../../tests/support/newSigner.ts';
+import { Event } from '../../nostr/Event.ts';
+import type { UserDBISAR } from './UserDBISAR.ts';
 
 test('a profile reaches whoever meets its owner', async ({ ann, bob }) => {
   const profile = { name: 'Bob', about: 'Sails', lnurl: 'bob@example.org' };
@@ -7,5 +13,103 @@ test('a profile reaches whoever meets its owner', async ({ ann, bob }) => {
   const { account } = ann.core;
   await account.getUserInfo(bob.signer.publicKey);
   const notifier = account.getUserNotifier(bob.signer.publicKey);
-  await expect.poll(() => notifier.value).toMatchObject(profile);
+  await vi.waitFor(() => expect(notifier.value).toMatchObject(profile));
+});
+
+test('everybody is found on a relay that tells of ten at a time', async () => {
+  const peers = await startPeers({ mostEvents: 10 });
+  const ann = await Person.signUp(localOperator(peers));
+  await ann.enterCircle(peers.relayUrl);
+  const { account, circle } = ann.core;
+  const people = await Promise.all(Array.from({ length: 25 }, () => newSigner()));
+  await circle.connect.waitForRelayConnection({ relay: peers.relayUrl });
+  for (const person of people) {
+    await circle.connect.sendEvent(await Event.from({ kind: 0, content: '{"name":"x"}' }, person));
+  }
+  const keys = people.map(({ publicKey }) => publicKey);
+  await account.getUserInfos([...keys, 'ab'.repeat(32)]);
+  const names = () => keys.map((key) => account.getUserNotifier(key).value.name);
+  await vi.waitFor(() => expect(names()).toEqual(keys.map(() => 'x')), 5000);
+  await ann.leaveCircle();
+  await peers.close();
+});
+
+describe('events of the signed-in user', () => {
+  const p = ['p', 'bob'];
+  const e = ['e', 'id'];
+  const group = ['group', 'g', 'wss://r'];
+
+  test.for<[Partial<Event>, Partial<UserDBISAR>]>([
+    [
+      { kind: 3, tags: [p] },
+      { followingList: ['bob'], lastFollowingListUpdatedTime: 100 },
+    ],
+    [
+      { kind: 10000, tags: [p, e, ['t', 'h'], ['word', 'w']] },
+      {
+        blockedList: ['eve', 'bob'],
+        blockedThreads: ['id'],
+        blockedHashTags: ['h'],
+        blockedWords: ['w'],
+      },
+    ],
+    [
+      {
+        kind: 10002,
+        tags: [
+          ['r', 'a'],
+          ['r', 'b', 'read'],
+          ['r', 'c', 'write'],
+        ],
+      },
+      { inboxRelayList: ['a', 'b'], outboxRelayList: ['a', 'c'] },
+    ],
+    [{ kind: 10005, tags: [e] }, { channelsList: ['id'] }],
+    [{ kind: 10009, tags: [group, ['group', 'h']] }, { relayGroupsList: ["wss://r'g", "'h"] }],
+    [{ kind: 10050, tags: [['relay', 'r']] }, { dmRelayList: ['r'] }],
+    [{ kind: 30001, tags: [['d', 'Chat-Channels'], e] }, { channelsList: ['id'] }],
+    [{ kind: 30003, tags: [['d', 'Chat-Groups'], e] }, { groupsList: ['id'] }],
+    [
+      { kind: 30003, tags: [['d', 'Other'], e] },
+      { groupsList: [], lastGroupsListUpdatedTime: 0 },
+    ],
+    [
+      { kind: 3, tags: [p, ['p']] },
+      { followingList: [], lastFollowingListUpdatedTime: 0 },
+    ],
+    [
+      { kind: 10009, tags: [group], content: 'no cipher text' },
+      { relayGroupsList: [], lastRelayGroupsListUpdatedTime: 0 },
+    ],
+  ])('%j', async ([draft, changes], { ann }) => {
+    const { account, circle } = ann.core;
+    await account.syncMe({ blockedList: ['eve'] });
+    const event = await Event.from({ kind: 0, createdAt: 100, ...draft }, circle.signer);
+    await account.profile.handleEvent(event).catch(() => {});
+    expect(account.me).toMatchObject(changes);
+  });
+});
+
+test.for([
+  ['{"name":"","display_name":"D","username":"U"}', { name: 'D', otherField: '{}' }],
+  ['{"lnurl":"null","lud06":"","lud16":"a@b"}', { lnurl: 'a@b' }],
+  ['{"name":7,"about":null,"picture":{}}', { name: '7', about: '', picture: '' }],
+  ['{"bot":true,"__proto__":{"a":1}}', { otherField: '{"bot":true,"__proto__":{"a":1}}' }],
+  ['{}', { name: expect.stringMatching(/^npub1.:/), lastUpdatedTime: 100 }],
+  ['[1]', { name: 'Known', lastUpdatedTime: 0 }],
+  ['', { name: 'Known', lastUpdatedTime: 0 }],
+] as const)('reads the profile %s', async ([content, changes], { ann }) => {
+  const { account, circle } = ann.core;
+  await account.syncMe({ name: 'Known' });
+  const event = await Event.from({ kind: 0, createdAt: 100, content }, circle.signer);
+  await account.profile.handleEvent(event);
+  expect(account.me).toMatchObject(changes);
+});
+
+test('an old profile changes nothing', async ({ ann }) => {
+  const { account, circle } = ann.core;
+  const me = await account.syncMe({ name: 'Ann', lastUpdatedTime: 100 });
+  const copy = { kind: 0, createdAt: 100, content: '{"name":"Old","lud16":"old@example.org"}' };
+  await account.profile.handleEvent(await Event.from(copy, circle.signer));
+  expect(account.me).toBe(me);
 });

@@ -9,9 +9,11 @@ export type Profile = Pick<
 
 /** How profiles are written in events: in JSON. */
 export const profileContent = {
-  /** What cannot be read counts as empty. */
-  read(content: string, pubKey: string): Profile & Pick<UserDBISAR, 'otherField'> {
-    const { name, display_name, username, lnurl, lud06, lud16, nip05, ...more } = fieldsOf(content);
+  /** Gives nothing when this is no profile. */
+  read(content: string, pubKey: string): (Profile & Pick<UserDBISAR, 'otherField'>) | undefined {
+    const fields = fieldsOf(content);
+    if (!fields) return undefined;
+    const { name, display_name, username, lnurl, lud06, lud16, nip05, ...more } = fields;
     const { about, gender, area, picture, banner, ...other } = more;
     return {
       name: firstText(name, display_name, username) || shortEncodedPubkey(pubKey),
@@ -33,11 +35,11 @@ export const profileContent = {
   },
 };
 
-function fieldsOf(json: string): Record<string, unknown> {
+function fieldsOf(json: string): Record<string, unknown> | undefined {
   try {
     return asObject(parseJson(json));
   } catch {
-    return {};
+    return undefined;
   }
 }
 

@@ -1,0 +1,10 @@
+/** How things stand with a remote signer. */
+export const NIP46ConnectionStatus = {
+  connecting: 'connecting',
+  connected: 'connected',
+  disconnected: 'disconnected',
+  /** Somebody has to approve a request there. */
+  waitingForSigning: 'waitingForSigning',
+} as const;
+export type NIP46ConnectionStatus =
+  (typeof NIP46ConnectionStatus)[keyof typeof NIP46ConnectionStatus];

@@ -1,0 +1,101 @@
+import type { Event } from '../../nostr/Event.ts';
+import { KeySigner } from '../../nostr/signers/KeySigner.ts';
+import { NIP46Command, Nip46 } from '../../nostr/signers/Nip46.ts';
+import { type Conversion, OutsideSigner } from '../../nostr/signers/OutsideSigner.ts';
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { CoreNeeds } from '../CoreNeeds.ts';
+import { inTime } from '../common/network/connect/inTime.ts';
+import { isValidPubKey } from './Account.ts';
+import type { NIP46ConnectionStatus } from './NIP46ConnectionStatus.ts';
+import { RemoteSignerSession } from './RemoteSignerSession.ts';
+
+/** Some signers never answer to the greeting. */
+const LONGEST_GREETING = 10_000;
+
+const conversions = {
+  nip04_encrypt: NIP46Command.nip04Encrypt,
+  nip04_decrypt: NIP46Command.nip04Decrypt,
+  nip44_encrypt: NIP46Command.nip44Encrypt,
+  nip44_decrypt: NIP46Command.nip44Decrypt,
+};
+
+/** What is stored with an account whose key is with a remote signer. */
+export interface RemoteAccess {
+  /** Begins with "bunker://", as the signer shows it. Its secret works only once. */
+  uri: string;
+  /** From then on the signer knows us by this key, which is for nothing else. */
+  clientPrivateKey: string;
+}
+
+/** Signs with a program elsewhere that holds the user's key, from login to logout. */
+export class RemoteSigner extends OutsideSigner {
+  /** Asks the signer whose key it holds. With a known `publicKey` it is there at once, and connects meanwhile. */
+  static async loginWithNip46URI(
+    { uri, clientPrivateKey }: RemoteAccess,
+    needs: Pick<CoreNeeds, 'openSocket' | 'nostr'>,
+    publicKey?: string,
+  ): Promise<RemoteSigner> {
+    const connection = Nip46.parseBunkerUri(uri);
+    if (!isValidPubKey(connection.remotePubkey) || !connection.relays.length) {
+      throw new Error('This is not the whole address of a signer. Copy it again.');
+    }
+    const keychain = {
+      private: clientPrivateKey,
+      public: await needs.nostr.getPublicKey(clientPrivateKey),
+    };
+    const session = new RemoteSignerSession(
+      connection,
+      new KeySigner(keychain, needs.nostr),
+      needs,
+    );
+    const greeting = session.sendConnect();
+    greeting.catch(() => {}); // each request tells its own failure
+    try {
+      return new RemoteSigner(publicKey ?? (await askForKey(session, greeting)), session, needs);
+    } catch (error) {
+      await session.close();
+      throw error;
+    }
+  }
+
+  private constructor(
+    publicKey: string,
+    private readonly session: RemoteSignerSession,
+    { nostr }: Pick<CoreNeeds, 'nostr'>,
+  ) {
+    super(publicKey, nostr);
+  }
+
+  get status(): ValueNotifier<NIP46ConnectionStatus> {
+    return this.session.status;
+  }
+
+  /** At logout: whoever waits for the signer gets a failure. */
+  close(): Promise<void> {
+    return this.session.close();
+  }
+
+  protected sign(event: Event): Promise<string> {
+    return this.session.askPeople(NIP46Command.signEvent(event));
+  }
+
+  protected convert(conversion: Conversion, text: string, peer: string): Promise<string> {
+    return this.session.sendToRemoteSigner(conversions[conversion](peer, text));
+  }
+}
+
+/** It can be another one than the signer's own. */
+async function askForKey(session: RemoteSignerSession, greeting: Promise<void>): Promise<string> {
+  const ask = () => session.sendToRemoteSigner(NIP46Command.getPublicKey());
+  await inTime(
+    greeting.catch(() => {}),
+    LONGEST_GREETING,
+  );
+  const publicKey = await ask().catch(async () => {
+    // While nobody has approved the greeting, a signer may not listen.
+    await greeting;
+    return ask();
+  });
+  if (!isValidPubKey(publicKey)) throw new Error('Your signer has not told whose key it holds.');
+  return publicKey.toLowerCase();
+}

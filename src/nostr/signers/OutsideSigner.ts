@@ -1,0 +1,49 @@
+import { parseJson } from '../checked.ts';
+import { Nip59 } from '../codecs/chats/Nip59.ts';
+import { Event } from '../Event.ts';
+import type { NostrTasks } from '../NostrTasks.ts';
+import type { Signer } from '../Signer.ts';
+
+export type Conversion = 'nip04_encrypt' | 'nip04_decrypt' | 'nip44_encrypt' | 'nip44_decrypt';
+
+/** The user's key is somewhere else: whoever holds it is asked for everything that needs it. */
+export abstract class OutsideSigner implements Signer {
+  constructor(
+    readonly publicKey: string,
+    private readonly tasks: Pick<NostrTasks, 'isValid'>,
+  ) {}
+
+  /** Gives the signed event in JSON. */
+  protected abstract sign(event: Event): Promise<string>;
+
+  protected abstract convert(conversion: Conversion, text: string, peer: string): Promise<string>;
+
+  async signEvent(event: Event): Promise<Event> {
+    const signed = Event.fromJson(parseJson(await this.sign(event)));
+    if (signed.pubkey === this.publicKey) return signed;
+    throw new Error('Your signer has signed as somebody else. Choose your account in it.');
+  }
+
+  encryptNip04(text: string, peer: string): Promise<string> {
+    return this.convert('nip04_encrypt', text, peer);
+  }
+
+  decryptNip04(payload: string, peer: string): Promise<string> {
+    return this.convert('nip04_decrypt', payload, peer);
+  }
+
+  encryptNip44(text: string, peer: string): Promise<string> {
+    return this.convert('nip44_encrypt', text, peer);
+  }
+
+  decryptNip44(payload: string, peer: string): Promise<string> {
+    return this.convert('nip44_decrypt', payload, peer);
+  }
+
+  openGiftWrap(wrap: Event): Promise<Event> {
+    return Nip59.decode(wrap, {
+      decryptNip44: (payload, peer) => this.decryptNip44(payload, peer),
+      isValid: this.tasks.isValid,
+    });
+  }
+}
