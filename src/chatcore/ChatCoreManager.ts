@@ -4,6 +4,7 @@ import type { ChatCoreInitConfig, CoreCallBacks } from './ChatCoreInitConfig.ts'
 import { Contacts } from './chat/contacts/Contacts.ts';
 import { Messages } from './chat/messages/Messages.ts';
 import { OpenCircle } from './circle/OpenCircle.ts';
+import { Config } from './common/config/Config.ts';
 import { RelayKind } from './common/network/RelayKind.ts';
 
 /** A service that has something to do before the first event arrives. */
@@ -20,6 +21,7 @@ export class ChatCoreManager {
   readonly relays: Relays;
   readonly messages: Messages;
   readonly contacts: Contacts;
+  private readonly config: Config;
 
   /** Gives a core that runs, or leaves nothing open. */
   static async initChatCoreWithConfig(config: ChatCoreInitConfig): Promise<ChatCoreManager> {
@@ -29,6 +31,7 @@ export class ChatCoreManager {
       await core.start();
       return core;
     } catch (error) {
+      console.error('ChatCoreManager initialization failed:', error);
       await circle.close();
       throw error;
     }
@@ -38,6 +41,7 @@ export class ChatCoreManager {
     readonly circle: OpenCircle,
     private readonly callBacks: CoreCallBacks,
   ) {
+    this.config = new Config(circle);
     this.account = new Account(circle);
     this.relays = new Relays(circle, this.account);
     this.messages = new Messages(circle, callBacks.messages);
@@ -50,13 +54,13 @@ export class ChatCoreManager {
   private async start(): Promise<void> {
     const { connect, relay, work } = this.circle;
     await this.circle.load();
+    await this.config.initConfig();
     await work.track(this.account.init());
     const services: Starting[] = [this.relays, this.contacts];
     await Promise.all(services.map((service) => work.track(service.init())));
-    const connecting = connect.connectRelays([relay], RelayKind.circleRelay);
-    work.start(
-      'Connecting',
-      connecting.then((isOpen) => this.callBacks.relayConnectCallBack(isOpen)),
-    );
+    const connecting = connect.connectRelays([relay], RelayKind.circleRelay).then((isConnected) => {
+      if (!work.signal.aborted) this.callBacks.relayConnectCallBack(isConnected);
+    });
+    work.start('Connecting to the circle', connecting);
   }
 }

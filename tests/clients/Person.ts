@@ -11,8 +11,7 @@ const DATABASE_KEY = 'a1'.repeat(32);
 /** Somebody signed in on a device of their own. */
 export class Person {
   /** For spies. */
-  readonly callBacks: CoreCallBacks = {
-    relayConnectCallBack() {},
+  readonly callBacks: Omit<CoreCallBacks, 'relayConnectCallBack'> = {
     contacts: {
       privateChatMessageCallBack() {},
       chatMessageUpdateCallBack() {},
@@ -38,17 +37,25 @@ export class Person {
     return this.running;
   }
 
-  /** Circles are known by their relays: who comes back finds everything as it was. */
-  async enterCircle(circleRelayUrl: string): Promise<void> {
+  /**
+   * Answers whether the relay is connected. Circles are known by their relays: who comes back finds everything as it
+   * was.
+   */
+  async enterCircle(circleRelayUrl: string): Promise<boolean> {
     await this.leaveCircle();
+    let relayConnectCallBack = (_isConnected: boolean) => {};
+    const isConnected = new Promise<boolean>((resolve) => {
+      relayConnectCallBack = resolve;
+    });
     this.running = await ChatCoreManager.initChatCoreWithConfig({
       needs: this.client.needs,
-      callBacks: this.callBacks,
+      callBacks: { ...this.callBacks, relayConnectCallBack },
       signer: this.signer,
       circleId: circleRelayUrl.replace(/\W+/g, '-'),
       circleRelayUrl,
       databaseKey: DATABASE_KEY,
     });
+    return isConnected;
   }
 
   async leaveCircle(): Promise<void> {

@@ -4,7 +4,7 @@ import { Unreadable } from '../../../nostr/Unreadable.ts';
 export const EOnionHostOption = { no: 0, whenAvailable: 1, required: 2 } as const;
 export type EOnionHostOption = (typeof EOnionHostOption)[keyof typeof EOnionHostOption];
 
-/** Kept with the operator's configuration. What goes through Tor is decided elsewhere. */
+/** Kept beside the operator's configuration. What goes through Tor is decided elsewhere. */
 export interface ProxySettings {
   turnOnProxy: boolean;
   socksProxyHost: string;
@@ -12,27 +12,34 @@ export interface ProxySettings {
   onionHostOption: EOnionHostOption;
 }
 
-export const ProxySettings = {
-  default: {
-    turnOnProxy: false,
-    socksProxyHost: '127.0.0.1',
-    socksProxyPort: 9050,
-    onionHostOption: EOnionHostOption.whenAvailable,
-  },
+const usualSettings: ProxySettings = {
+  turnOnProxy: false,
+  socksProxyHost: '127.0.0.1',
+  socksProxyPort: 9050,
+  onionHostOption: EOnionHostOption.whenAvailable,
+};
 
+export const ProxySettings = {
+  /** The usual ones when the text cannot be read. */
   fromJsonString(text: string): ProxySettings {
-    const { turnOnProxy, socksProxyHost, socksProxyPort, onionHostOption } = asObject(
-      parseJson(text),
-    );
-    const option = Object.values(EOnionHostOption).find((known) => known === onionHostOption);
-    if (typeof turnOnProxy !== 'boolean' || option === undefined) {
-      throw new Unreadable('These are no proxy settings');
+    try {
+      return read(asObject(parseJson(text)));
+    } catch {
+      return usualSettings;
     }
-    return {
-      turnOnProxy,
-      socksProxyHost: asText(socksProxyHost),
-      socksProxyPort: asInteger(socksProxyPort),
-      onionHostOption: option,
-    };
   },
 };
+
+function read(json: Record<string, unknown>): ProxySettings {
+  const { turnOnProxy, socksProxyHost, socksProxyPort } = json;
+  const onionHostOption = Object.values(EOnionHostOption).find((o) => o === json.onionHostOption);
+  if (typeof turnOnProxy !== 'boolean' || onionHostOption === undefined) {
+    throw new Unreadable('These are no proxy settings');
+  }
+  return {
+    turnOnProxy,
+    socksProxyHost: asText(socksProxyHost),
+    socksProxyPort: asInteger(socksProxyPort),
+    onionHostOption,
+  };
+}
