@@ -1,4 +1,5 @@
 import type { Endpoint } from 'comlink';
+import { Lifeline } from './Lifeline.ts';
 import { reach } from './remote.ts';
 
 /** A browser's worker, or what stands in for one. */
@@ -35,15 +36,15 @@ export class WorkerThread<Tasks extends object> {
 
   private startNew(): Tasks {
     const worker = this.startWorker();
-    const end = new AbortController();
+    const lifeline = new Lifeline();
     const fail = () => {
-      if (end.signal.aborted) return;
+      if (lifeline.isCut) return;
       worker.terminate();
       this.living = undefined;
-      end.abort(new LostWorkerError('Something in the app broke down. Try it again.'));
+      lifeline.cut(new LostWorkerError('Something in the app broke down. Try it again.'));
     };
     worker.addEventListener('error', fail);
     worker.addEventListener('messageerror', fail);
-    return reach<Tasks>(worker, end.signal);
+    return reach<Tasks>(worker, lifeline);
   }
 }

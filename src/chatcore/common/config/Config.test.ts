@@ -1,4 +1,4 @@
-import { expect, onTestFinished } from 'vitest';
+import { expect } from 'vitest';
 import { localOperator } from '../../../../dev/localOperator.ts';
 import { test } from '../../../../tests/clients/clients.ts';
 import { Person } from '../../../../tests/clients/Person.ts';
@@ -35,12 +35,11 @@ test('what the operator has published last counts, now and after a restart', asy
     publish({ wssdnsnew: 'foreign.example' }, 0, stranger),
     publish({ wssdnsnew: 'other.example' }, 0, publisher, 'other'),
   ]);
-  const general = await ScriptedRelay.start((caller, type, id) => {
-    if (type !== 'REQ') return;
-    for (const event of events) caller.say('EVENT', id, event);
-    caller.say('EOSE', id);
+  const general = await ScriptedRelay.start((say, type, id, filter) => {
+    if (type !== 'REQ' || !filter['#d']) return; // others ask for other things
+    for (const event of events) say('EVENT', id, event);
+    say('EOSE', id);
   });
-  onTestFinished(() => general.close());
 
   const operator = localOperator(peers);
   operator.publisherKey = publisher.publicKey;
