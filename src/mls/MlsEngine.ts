@@ -95,10 +95,10 @@ export interface MlsEngine {
    */
   finishCommit(
     groupId: Uint8Array,
-    eventId: string,
+    event: Event,
     isAccepted: boolean,
-    alongside?: Alongside<MemberChanges>,
-  ): Promise<MemberChanges>;
+    alongside?: Alongside<ProcessAnswer[]>,
+  ): Promise<ProcessAnswer[]>;
 
   getUnsent(groupId: Uint8Array): Promise<Unsent>;
 

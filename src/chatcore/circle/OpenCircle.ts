@@ -1,3 +1,4 @@
+import type { MlsEngine } from '../../mls/MlsEngine.ts';
 import type { Signer } from '../../nostr/Signer.ts';
 import type { ChatCoreInitConfig } from '../ChatCoreInitConfig.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
@@ -19,6 +20,7 @@ export class OpenCircle {
   readonly relay: string;
   readonly signer: Signer;
   readonly database: DBISAR;
+  readonly engine: MlsEngine;
   readonly eventCache: EventCache;
   readonly connect: Connect;
   readonly catchUp: CatchUp;
@@ -35,6 +37,7 @@ export class OpenCircle {
     this.relay = config.circleRelayUrl;
     this.signer = config.signer;
     this.database = new DBISAR(storage.database);
+    this.engine = storage.engine;
     this.eventCache = new EventCache(this.database);
     this.connect = new Connect({
       openSocket: config.needs.openSocket,

@@ -1,9 +1,11 @@
+import type { MlsEngine } from '../../../mls/MlsEngine.ts';
 import type { OpenDatabase } from '../../../platform/OpenDatabase.ts';
 import type { SqlStore, Table } from '../../../platform/SqlStore.ts';
 
 /** What one circle keeps on disk. All of it lives in the storage worker, so that one transaction can span it. */
 export interface CircleStorage {
   database: OpenDatabase;
+  engine: MlsEngine;
 }
 
 export async function openCircleStorage(
@@ -12,5 +14,8 @@ export async function openCircleStorage(
   keyHex: string,
   tables: Table[],
 ): Promise<CircleStorage> {
-  return { database: await store.open(name, keyHex, tables) };
+  // Large, and not needed before somebody enters a circle.
+  const { GroupEngine } = await import('../../../mls/worker/GroupEngine.ts');
+  const database = await store.open(name, keyHex, [...GroupEngine.tables, ...tables]);
+  return { database, engine: await GroupEngine.initNostrMls(database) };
 }

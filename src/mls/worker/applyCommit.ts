@@ -1,0 +1,46 @@
+import {
+  type CiphersuiteImpl,
+  type ClientState,
+  emptyPskIndex,
+  type PrivateMessage,
+  processPrivateMessage,
+} from 'ts-mls';
+import { Unreadable } from '../../nostr/Unreadable.ts';
+import { areLeavesInOrder, judgeCommit, removedBy, type Verdict } from './commitRule.ts';
+import type { Departure } from './GroupNotes.ts';
+import { leavesOf } from './members.ts';
+
+export interface Applied {
+  removed: string[];
+  hasAdded: boolean;
+  /** Missing when the user has been removed. */
+  entered: ClientState | undefined;
+}
+
+/** Nothing when it removes somebody whose departure has not arrived here. Fails when it breaks a rule. */
+export async function applyCommit(
+  state: ClientState,
+  message: PrivateMessage,
+  departures: readonly Departure[],
+  suite: CiphersuiteImpl,
+): Promise<Applied | undefined> {
+  let verdict = 'refused' as Verdict;
+  let removed: string[] = [];
+  let hasAdded = false;
+  const result = await processPrivateMessage(state, message, emptyPskIndex, suite, (incoming) => {
+    if (incoming.kind === 'commit' && incoming.senderLeafIndex !== undefined) {
+      const proposals = incoming.proposals.map(({ proposal }) => proposal);
+      verdict = judgeCommit(state, departures, incoming.senderLeafIndex, proposals);
+      removed = removedBy(state, proposals);
+      hasAdded = proposals.some(({ proposalType }) => proposalType === 'add');
+    }
+    return verdict === 'counts' ? 'accept' : 'reject';
+  });
+  if (verdict === 'departure not seen yet') return undefined;
+  const { newState } = result;
+  if (verdict === 'refused' || !areLeavesInOrder(state, removed, leavesOf(newState))) {
+    throw new Unreadable('Nobody may change the group like this');
+  }
+  const isMember = newState.groupActiveState.kind === 'active';
+  return { removed, hasAdded, entered: isMember ? newState : undefined };
+}

@@ -1,0 +1,35 @@
+import type { ClientState } from 'ts-mls';
+import type { EngineParts } from './EngineParts.ts';
+import { Group } from './Group.ts';
+import { type GroupNotes, NO_CHANGE } from './GroupNotes.ts';
+import { groupDataOf } from './groupData.ts';
+import { conversationKeyOf, exporterSecretOf } from './groupEvent.ts';
+
+interface Beginning {
+  state: ClientState;
+  /** When the group got into this state. */
+  startedAt: number;
+  mustSign: GroupNotes['mustSign'];
+  invitations?: GroupNotes['invitations'];
+  earlier?: Group | undefined;
+}
+
+/** A group in the first epoch that this device knows of it. */
+export async function beginGroup(
+  { state, startedAt, mustSign, invitations = [], earlier }: Beginning,
+  { suite, table }: EngineParts,
+): Promise<Group> {
+  const conversationKey = conversationKeyOf(await exporterSecretOf(state, suite));
+  const number = Number(state.groupContext.epoch);
+  const notes = {
+    nostrGroupId: groupDataOf(state).nostr_group_id,
+    epochs: [{ number, startedAt, conversationKey, departures: [] }],
+    latestDate: startedAt,
+    ownCommits: [],
+    toRepeat: NO_CHANGE,
+    invitations,
+    mustSign,
+    isMissingEvents: false,
+  };
+  return Group.begin(table, notes, state, earlier);
+}

@@ -1,0 +1,69 @@
+import type { ClientState, Proposal } from 'ts-mls';
+import type { Departure } from './GroupNotes.ts';
+import { decodeGroupData, groupDataOf } from './groupData.ts';
+import { type Leaf, leavesOf, memberAt } from './members.ts';
+
+export type Verdict = 'counts' | 'departure not seen yet' | 'refused';
+
+/**
+ * Admins change the members and the group's data. Everybody else only removes members who told that they leave, and of
+ * those who stay only the first in the tree does: so one device carries it out.
+ */
+export function judgeCommit(
+  state: ClientState,
+  departures: readonly Departure[],
+  committer: number,
+  proposals: readonly Proposal[],
+): Verdict {
+  if (isAdmin(state, memberAt(state, committer))) {
+    return proposals.every((proposal) => isForAdmins(state, proposal)) ? 'counts' : 'refused';
+  }
+  const removed = removedBy(state, proposals);
+  const isRemovalOnly = removed.length > 0 && removed.length === proposals.length;
+  if (!isRemovalOnly || committer !== firstToStay(leavesOf(state), removed)?.index)
+    return 'refused';
+  const hasLeft = (member: string) =>
+    departures.some((departure) => departure.member === member && departure.isKnownToAll);
+  return removed.every(hasLeft) ? 'counts' : 'departure not seen yet';
+}
+
+function isForAdmins(state: ClientState, proposal: Proposal): boolean {
+  switch (proposal.proposalType) {
+    case 'add':
+    case 'remove':
+      return true;
+    case 'group_context_extensions': {
+      const data = decodeGroupData(proposal.groupContextExtensions.extensions);
+      return data.nostr_group_id === groupDataOf(state).nostr_group_id;
+    }
+    default:
+      return false;
+  }
+}
+
+export function isAdmin(state: ClientState, member: string): boolean {
+  return groupDataOf(state).admin_pubkeys.includes(member);
+}
+
+export function firstToStay(leaves: Leaf[], leaving: readonly string[]): Leaf | undefined {
+  return leaves.find((leaf) => !leaving.includes(leaf.member));
+}
+
+export function removedBy(state: ClientState, proposals: readonly Proposal[]): string[] {
+  const removed = proposals.flatMap((proposal) =>
+    proposal.proposalType === 'remove' ? [proposal.remove.removed] : [],
+  );
+  return leavesOf(state)
+    .filter((leaf) => removed.includes(leaf.index))
+    .map((leaf) => leaf.member);
+}
+
+/** Each member has one leaf, and a leaf that stays keeps its owner. */
+export function areLeavesInOrder(before: ClientState, removed: string[], after: Leaf[]): boolean {
+  const members = new Set(after.map((leaf) => leaf.member));
+  if (members.size < after.length) return false;
+  const owners = new Map(after.map((leaf) => [leaf.index, leaf.member]));
+  return leavesOf(before).every(
+    ({ index, member }) => removed.includes(member) || owners.get(index) === member,
+  );
+}

@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest';
+import { Phone, type TestGroup } from '../../../tests/support/Phone.ts';
+import type { Event } from '../../nostr/Event.ts';
+
+const ACTIONS = ['add', 'add unanswered', 'remove', 'leave', 'say', 'sync'] as const;
+
+/** People who change one group at random, each of them behind the others by some steps. */
+class Turmoil {
+  readonly relay: Event[] = [];
+  readonly log: string[] = [];
+
+  constructor(
+    private readonly people: Phone[],
+    private readonly group: TestGroup,
+    private readonly random: (below: number) => number,
+  ) {}
+
+  async step(): Promise<void> {
+    const phone = this.pick(await this.present());
+    if (!phone) return;
+    const action = this.pick([...ACTIONS]);
+    const known = await phone.members(this.group);
+    const other = this.pick(
+      this.people.filter(
+        ({ publicKey }) =>
+          publicKey !== phone.publicKey && known.includes(publicKey) === (action === 'remove'),
+      ),
+    );
+    this.log.push(`${this.nameOf(phone)} ${action} ${other && this.nameOf(other)}`);
+    try {
+      await this.act(phone, action ?? 'sync', other);
+    } catch (error) {
+      this.log.push(String(error)); // not an admin, or a change is on its way
+    }
+  }
+
+  private async act(phone: Phone, action: (typeof ACTIONS)[number], other?: Phone): Promise<void> {
+    const { group, relay } = this;
+    if (action === 'sync') await this.sync(phone);
+    if (action === 'say') relay.push(await phone.say(group, 'hi'));
+    if (action === 'leave' && this.random(3) === 0) {
+      relay.push(await phone.leave(group));
+      await (await phone.engine()).deleteGroup(group.id);
+    }
+    if (!other) return;
+    if (action === 'add') relay.push(await phone.prepareAdd(group, other));
+    if (action === 'add unanswered') await phone.prepareAdd(group, other);
+    if (action === 'remove') relay.push(await phone.prepareRemove(group, other));
+  }
+
+  /** Reads everything, then sends what is due, until nothing is left to do. */
+  async sync(phone: Phone): Promise<void> {
+    for (;;) {
+      await phone.receive(this.relay);
+      const commit = await phone.dueCommit(this.group);
+      if (!commit) break;
+      this.relay.push(commit);
+      await phone.finish(this.group, commit);
+    }
+    await phone.sendWelcomes(this.group, this.people);
+  }
+
+  /** Who believes to be in the group. */
+  async present(): Promise<Phone[]> {
+    const lists = await Promise.all(
+      this.people.map((phone) => phone.members(this.group).catch(() => [] as string[])),
+    );
+    return this.people.filter((phone, i) => lists[i]?.includes(phone.publicKey));
+  }
+
+  private pick<Item>(items: Item[]): Item | undefined {
+    return items.length ? items[this.random(items.length)] : undefined;
+  }
+
+  private nameOf(phone: Phone): number {
+    return this.people.indexOf(phone);
+  }
+}
+
+/** The same for the same seed. */
+function randomNumbers(seed: number): (below: number) => number {
+  let state = seed;
+  return (below) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % below;
+  };
+}
+
+test.each([1, 2, 3])('whatever happens, all end up in the same group: %i', async (seed) => {
+  const people = await Promise.all(Array.from({ length: 6 }, () => Phone.create()));
+  const [ann, bob, cid] = people as [Phone, Phone, Phone];
+  const group = await ann.createGroup([bob, cid], [bob]);
+  const turmoil = new Turmoil(people, group, randomNumbers(seed * 7919));
+  for (let step = 0; step < 25; step++) await turmoil.step();
+  for (let round = 0; round < 5; round++) {
+    for (const phone of await turmoil.present()) await turmoil.sync(phone);
+  }
+
+  const members = await turmoil.present();
+  const log = turmoil.log.join('\n');
+  const lists = await Promise.all(members.map((phone) => phone.members(group)));
+  expect(new Set(lists.map(String)).size, log).toBeLessThan(2);
+  for (const speaker of members) {
+    const event = await speaker.say(group, 'united');
+    for (const listener of members.filter((phone) => phone !== speaker)) {
+      expect(await listener.hear(event), log).toEqual(['united']);
+    }
+  }
+});

@@ -1,0 +1,61 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
+import { createCommit, type KeyPackage, createGroup as startGroup } from 'ts-mls';
+import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
+import { beginGroup } from './beginGroup.ts';
+import type { EngineParts } from './EngineParts.ts';
+import type { Group } from './Group.ts';
+import { encodeGroupData, type GroupData } from './groupData.ts';
+import { ownerOf } from './members.ts';
+import { clientConfig } from './suite.ts';
+import { refuseTooLarge, startExtension } from './welcome.ts';
+
+const ALWAYS_VALID = { notBefore: 0n, notAfter: 253_402_300_799n };
+
+interface NewGroup {
+  creator: string;
+  data: Omit<GroupData, 'nostr_group_id'>;
+  invited: KeyPackage[];
+  mustSign: string[];
+}
+
+/** A group with its welcomes, not saved yet. */
+export async function createGroup(
+  { creator, data, invited, mustSign }: NewGroup,
+  parts: EngineParts,
+): Promise<Group> {
+  const { suite, keyPackages } = parts;
+  const { publicPackage, privatePackage } = await keyPackages.generate(creator, ALWAYS_VALID);
+  const nostr_group_id = bytesToHex(suite.rng.randomBytes(32));
+  const alone = await startGroup(
+    suite.rng.randomBytes(32),
+    publicPackage,
+    privatePackage,
+    encodeGroupData({ ...data, nostr_group_id }),
+    suite,
+    clientConfig,
+  );
+  const startedAt = currentUnixTimestampSeconds();
+  if (!invited.length) return beginGroup({ state: alone, startedAt, mustSign }, parts);
+
+  // Nobody else is in the group yet, so this commit is never published.
+  const { newState, welcome } = await createCommit(
+    { state: alone, cipherSuite: suite },
+    {
+      extraProposals: invited.map((keyPackage) => ({ proposalType: 'add', add: { keyPackage } })),
+      ratchetTreeExtension: true,
+      groupInfoExtensions: [startExtension(startedAt)],
+    },
+  );
+  if (!welcome) throw new Error('There is no welcome for the new members');
+  refuseTooLarge(welcome);
+  const source = nostr_group_id;
+  const invitations = invited.map(({ leafNode }, position) => ({
+    member: ownerOf(leafNode),
+    source,
+    position,
+    epoch: Number(newState.groupContext.epoch),
+  }));
+  const group = await beginGroup({ state: newState, startedAt, mustSign, invitations }, parts);
+  group.putWelcome(source, welcome);
+  return group;
+}

@@ -1,0 +1,67 @@
+/**
+ * The outer layer of a group's events: the MLS message under NIP-44, with the key that the epoch's exporter secret
+ * shares with itself. https://github.com/nostr-protocol/nips/blob/master/EE.md
+ */
+import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
+import { type CiphersuiteImpl, type ClientState, mlsExporter, type PrivateMessage } from 'ts-mls';
+import { Event } from '../../nostr/Event.ts';
+import { generate64RandomHexChars, type Keychain } from '../../nostr/Keychain.ts';
+import { decryptBytes, encryptBytes, getConversationKey } from '../../nostr/worker/Nip44v2.ts';
+import { getPublicKey, shareSecret, sign } from '../../nostr/worker/secp256k1.ts';
+import type { Epoch } from './GroupNotes.ts';
+import { decodePrivateMessage } from './mlsMessages.ts';
+
+const GROUP_EVENT = 445;
+
+export function exporterSecretOf(
+  { keySchedule }: ClientState,
+  suite: CiphersuiteImpl,
+): Promise<Uint8Array> {
+  return mlsExporter(keySchedule.exporterSecret, 'nostr', new Uint8Array(), 32, suite);
+}
+
+export function conversationKeyOf(exporterSecret: Uint8Array): string {
+  const secret = bytesToHex(exporterSecret);
+  return bytesToHex(getConversationKey(shareSecret(secret, getPublicKey(secret))));
+}
+
+/** Each event is signed with a key of its own. */
+export function newSigningKey(): Keychain {
+  const secret = generate64RandomHexChars();
+  return { private: secret, public: getPublicKey(secret) };
+}
+
+export function sealGroupEvent(
+  { nostrGroupId, conversationKey }: { nostrGroupId: string; conversationKey: string },
+  mlsMessage: Uint8Array,
+  {
+    expiration,
+    signingKey = newSigningKey(),
+    createdAt,
+  }: { expiration?: string | undefined; signingKey?: Keychain; createdAt?: number } = {},
+): Event {
+  const tags = [['h', nostrGroupId]];
+  if (expiration) tags.push(['expiration', expiration]);
+  const content = encryptBytes(mlsMessage, hexToBytes(conversationKey));
+  const event = Event.unsigned({ kind: GROUP_EVENT, tags, content, createdAt }, signingKey.public);
+  return { ...event, sig: sign(event.id, signingKey.private) };
+}
+
+/** Nothing when it is of an epoch that is not known, or no event of the group at all. */
+export function openGroupEvent(
+  content: string,
+  epochs: readonly Epoch[],
+): { epoch: Epoch; message: PrivateMessage } | undefined {
+  for (const epoch of epochs.toReversed()) {
+    const bytes = tryKey(content, epoch.conversationKey);
+    if (bytes) return { epoch, message: decodePrivateMessage(bytes) };
+  }
+}
+
+function tryKey(content: string, conversationKey: string): Uint8Array | undefined {
+  try {
+    return decryptBytes(content, hexToBytes(conversationKey));
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,48 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
+import type { Event } from '../../nostr/Event.ts';
+import { Unreadable } from '../../nostr/Unreadable.ts';
+import type { Alongside, GroupAnswer } from '../MlsEngine.ts';
+import { beginGroup } from './beginGroup.ts';
+import { isAdmin } from './commitRule.ts';
+import type { EngineParts } from './EngineParts.ts';
+import type { Group } from './Group.ts';
+import { groupAnswer } from './groupAnswer.ts';
+import { groupDataOf } from './groupData.ts';
+import { membersOf } from './members.ts';
+import { openWelcome } from './welcome.ts';
+
+export async function joinGroup(
+  welcomeEvent: Event,
+  isSealed: boolean,
+  parts: EngineParts,
+  alongside?: Alongside<GroupAnswer>,
+): Promise<GroupAnswer> {
+  const { groups, staged } = parts;
+  const { state, startedAt } = await openWelcome(welcomeEvent, parts);
+  const id = bytesToHex(state.groupContext.groupId);
+  return groups.inTurn(id, async () => {
+    const known = await groups.find(id);
+    if (known && known.notes.latestDate >= startedAt) {
+      return groupAnswer(await known.state(), await known.members());
+    }
+    const leftAt = await groups.lastDateOf(id);
+    if (leftAt && leftAt >= startedAt) throw new Unreadable('The user has left this group since');
+    const namesake = await groups.idOf(groupDataOf(state).nostr_group_id);
+    if (namesake && namesake !== id) throw new Error('The group has the name of another one');
+    if (known?.isMember) await refuseStranger(known, welcomeEvent.pubkey, isSealed);
+
+    const mustSign = isSealed ? [] : 'everybody';
+    const group = await beginGroup({ state, startedAt, mustSign, earlier: known }, parts);
+    group.others.push(staged.removeAll(id));
+    const answer = groupAnswer(state, membersOf(state));
+    await groups.add(group, await alongside?.(answer));
+    return answer;
+  });
+}
+
+/** Whoever knows a group's id could otherwise lead its members into a group of their own. */
+async function refuseStranger(group: Group, inviter: string, isSealed: boolean): Promise<void> {
+  if (!isSealed || !isAdmin(await group.state(), inviter)) {
+    throw new Error('Only an admin can invite into a group again');
+  }
+}

@@ -1,0 +1,59 @@
+import type { CiphersuiteImpl, ClientState, GenerationSecret, PrivateMessage } from 'ts-mls';
+import { deriveTreeSecret } from 'ts-mls/crypto/kdf.js';
+import { decryptSenderData } from 'ts-mls/privateMessage.js';
+import { Unreadable } from '../../nostr/Unreadable.ts';
+
+/** Of one member in one epoch: how many messages may be missing, and how many of their keys are kept. */
+const MOST_SKIPPED = 10_000;
+
+export interface FoundKey {
+  /** The sender's place in the group. */
+  leaf: number;
+  /** With the sender's chain moved to the message. */
+  state: ClientState;
+  /** The message was read before. */
+  isUsed: boolean;
+}
+
+/** Relays don't keep the order, and lose messages: the keys of those that are passed over stay. */
+export async function findKey(
+  state: ClientState,
+  message: PrivateMessage,
+  suite: CiphersuiteImpl,
+): Promise<FoundKey> {
+  const senderData = await decryptSenderData(message, state.keySchedule.senderDataSecret, suite);
+  if (!senderData) throw new Unreadable('The message names no sender');
+  const { leafIndex: leaf, generation } = senderData;
+  const position = leaf * 2;
+  const node = state.secretTree[position];
+  if (!node) throw new Unreadable('The message comes from nobody in the group');
+  const kind = message.contentType === 'application' ? 'application' : 'handshake';
+  const chain = node[kind];
+  if (generation < chain.generation) {
+    return { leaf, state, isUsed: !chain.unusedGenerations[generation] };
+  }
+  const moved = await moveTo(generation, chain, suite);
+  const secretTree = state.secretTree.with(position, { ...node, [kind]: moved });
+  return { leaf, state: { ...state, secretTree }, isUsed: false };
+}
+
+/** The library can do it too, but takes seconds for thousands: it copies all kept keys for each one. */
+async function moveTo(
+  generation: number,
+  chain: GenerationSecret,
+  { kdf }: CiphersuiteImpl,
+): Promise<GenerationSecret> {
+  if (generation === chain.generation) return chain;
+  if (generation - chain.generation > MOST_SKIPPED) {
+    throw new Unreadable('Too many messages are missing before this one');
+  }
+  const unusedGenerations = { ...chain.unusedGenerations };
+  let { secret } = chain;
+  for (let passed = chain.generation; passed < generation; passed++) {
+    unusedGenerations[passed] = secret;
+    secret = await deriveTreeSecret(secret, 'secret', passed, kdf.size, kdf);
+  }
+  const kept = Object.keys(unusedGenerations).map(Number); // in ascending order
+  for (const old of kept.slice(0, -MOST_SKIPPED)) delete unusedGenerations[old];
+  return { secret, generation, unusedGenerations };
+}

@@ -1,0 +1,29 @@
+/** How the states of the library are stored. */
+import { type ClientState, decodeGroupState, encodeGroupState } from 'ts-mls';
+import { encode } from 'ts-mls/codec/tlsEncoder.js';
+import { decodeSecretTree, type SecretTree, secretTreeEncoder } from 'ts-mls/secretTree.js';
+import { clientConfig } from './suite.ts';
+
+/** Each epoch is kept by itself, so the library's own copies of earlier ones are not. */
+export function encodeState(state: ClientState): Uint8Array {
+  return encodeGroupState({ ...state, historicalReceiverData: new Map() });
+}
+
+export function decodeState(bytes: Uint8Array): ClientState {
+  const decoded = decodeGroupState(bytes, 0);
+  if (!decoded) throw new Error('The saved state of the group is damaged');
+  return { ...decoded[0], clientConfig };
+}
+
+/** The members' chains of message keys: all that changes within an epoch. Only every other node is a member's. */
+export function encodeKeys(tree: SecretTree): Uint8Array {
+  return encode(secretTreeEncoder)(tree.filter((_, position) => position % 2 === 0));
+}
+
+export function decodeKeys(bytes: Uint8Array): SecretTree {
+  const decoded = decodeSecretTree(bytes, 0);
+  if (!decoded) throw new Error('The saved keys of the group are damaged');
+  const tree: SecretTree = [];
+  for (const [member, keys] of decoded[0].entries()) tree[member * 2] = keys;
+  return tree;
+}

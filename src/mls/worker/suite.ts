@@ -1,0 +1,42 @@
+/** The cryptography of all groups: https://www.rfc-editor.org/rfc/rfc9420 */
+import { expand, extract } from '@noble/hashes/hkdf.js';
+import { sha256 } from '@noble/hashes/sha2.js';
+import {
+  type CiphersuiteImpl,
+  type ClientConfig,
+  getCiphersuiteFromName,
+  getCiphersuiteImpl,
+} from 'ts-mls';
+import { defaultClientConfig } from 'ts-mls/clientConfig.js';
+
+/** Texts that clients compare before they invite somebody. */
+export const CIPHERSUITE_NUMBER = '1';
+export const EXTENSION_NAMES = 'RequiredCapabilities,LastResort,RatchetTree,Unknown(62190)';
+
+export const CIPHERSUITE = 'MLS_128_DHKEMX25519_AES128GCM_SHA256_Ed25519';
+
+export async function loadSuite(): Promise<CiphersuiteImpl> {
+  const suite = await getCiphersuiteImpl(getCiphersuiteFromName(CIPHERSUITE));
+  try {
+    await Promise.all([suite.hpke.generateKeyPair(), suite.signature.keygen()]);
+  } catch {
+    throw new Error('This browser is too old for encrypted chats. Update it, then try again.');
+  }
+  return { ...suite, kdf };
+}
+
+/** The library's own goes to another thread and back, ten times for each message. */
+const kdf: CiphersuiteImpl['kdf'] = {
+  size: 32,
+  extract: async (salt, keyMaterial) => extract(sha256, keyMaterial, salt),
+  expand: async (key, info, length) => expand(sha256, key, info, length),
+};
+
+export const clientConfig: ClientConfig = {
+  ...defaultClientConfig,
+  authService: {
+    async validateCredential(credential) {
+      return credential.credentialType === 'basic' && credential.identity.length === 32;
+    },
+  },
+};

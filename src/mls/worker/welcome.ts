@@ -1,0 +1,99 @@
+/** Invitations: a kind-444 event carries the MLS welcome message as hexadecimal text. */
+import { bytesToHex, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
+import {
+  type ClientState,
+  type Extension,
+  emptyPskIndex,
+  joinGroupWithExtensions,
+  type Welcome,
+} from 'ts-mls';
+import type { Event } from '../../nostr/Event.ts';
+import { Unreadable } from '../../nostr/Unreadable.ts';
+import { isAdmin } from './commitRule.ts';
+import type { EngineParts } from './EngineParts.ts';
+import { type KeyPackages, type OwnKeyPackage, readKeyPackage } from './KeyPackages.ts';
+import { membersOf } from './members.ts';
+import { decodeWelcome, encodeWelcome } from './mlsMessages.ts';
+import { clientConfig } from './suite.ts';
+import { untrusted } from './untrusted.ts';
+
+/** In an event, in a seal, in a gift wrap: each of them encrypts 65,535 bytes at most. */
+const LONGEST_WELCOME = 20_000;
+const START_EXTENSION = 62191;
+
+/** Tells who is invited when the epoch began: they cannot read anything older. */
+export function startExtension(startedAt: number): Extension {
+  return { extensionType: START_EXTENSION, extensionData: utf8ToBytes(String(startedAt)) };
+}
+
+export function refuseTooLarge(welcome: Welcome): void {
+  if (encodeWelcome(welcomeFor(welcome, 0)).length > LONGEST_WELCOME) {
+    throw new Error('The group is too large: its invitations would not fit in a message');
+  }
+}
+
+/** Without the secrets for others who were invited together. */
+export function welcomeFor(welcome: Welcome, position: number): Welcome {
+  return { ...welcome, secrets: welcome.secrets.slice(position, position + 1) };
+}
+
+/** The group as the invited user finds it. The key package stays, for other invitations. */
+export async function openWelcome(
+  event: Event,
+  { keyPackages, suite }: EngineParts,
+): Promise<{ state: ClientState; startedAt: number }> {
+  const welcome = readWelcome(event);
+  const { publicPackage, privatePackage } = await findOwn(welcome, keyPackages);
+  const [tree, earlier] = [undefined, undefined]; // the welcome brings the tree
+  const [state, extensions] = await untrusted(() =>
+    joinGroupWithExtensions(
+      welcome,
+      publicPackage,
+      privatePackage,
+      emptyPskIndex,
+      suite,
+      tree,
+      earlier,
+      clientConfig,
+    ),
+  );
+  const members = membersOf(state);
+  if (!isAdmin(state, event.pubkey) || new Set(members).size < members.length) {
+    throw new Unreadable('The invitation does not come from an admin of the group');
+  }
+  const start = extensions.find(({ extensionType }) => extensionType === START_EXTENSION);
+  return { state, startedAt: Number(new TextDecoder().decode(start?.extensionData)) || 0 };
+}
+
+/** The position of the key package that the invitation was made with, or -1. */
+export async function findInvited(
+  event: Event,
+  encodedKeyPackages: string[],
+  keyPackages: KeyPackages,
+): Promise<number> {
+  const invited = referencesIn(readWelcome(event));
+  const references = await Promise.all(
+    encodedKeyPackages.map((encoded) => keyPackages.reference(readKeyPackage(encoded))),
+  );
+  return references.findIndex((reference) => invited.includes(reference));
+}
+
+async function findOwn(welcome: Welcome, keyPackages: KeyPackages): Promise<OwnKeyPackage> {
+  for (const reference of referencesIn(welcome)) {
+    const own = await keyPackages.find(reference);
+    if (own) return own;
+  }
+  throw new Unreadable('The invitation is for no key package of this device');
+}
+
+function readWelcome({ content }: Event): Welcome {
+  try {
+    return decodeWelcome(hexToBytes(content));
+  } catch {
+    throw new Unreadable('The invitation is damaged');
+  }
+}
+
+function referencesIn(welcome: Welcome): string[] {
+  return welcome.secrets.map((secret) => bytesToHex(secret.newMember));
+}
