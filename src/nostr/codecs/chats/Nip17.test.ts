@@ -78,7 +78,8 @@ async function sealed(inner: Partial<EventJson>): Promise<Event> {
   return Event.from({ kind: SEAL, content }, ann);
 }
 const message = (publicKey: string) => Event.toJson(Event.unsigned({ kind: 14 }, publicKey));
-const { id: _, sig: __, ...withoutId } = message(ann.publicKey);
+const fromAnn = message(ann.publicKey);
+const { id: _, sig: __, ...withoutId } = fromAnn;
 const signed = await Event.from({ kind: 1 }, eve);
 const welcome = Event.unsigned({ kind: 444 }, eve.publicKey);
 
@@ -102,7 +103,7 @@ test.for<[name: string, event: Event, error: string]>([
 });
 
 test.for([
-  ['a message without an id', await sealed(withoutId), Event.fromJson(message(ann.publicKey))],
+  ['a message without an id', await sealed(withoutId), Event.fromJson(fromAnn)],
   ['an event that is signed itself', signed, signed],
   ['a welcome, which nobody signs', { ...welcome, id: '' }, welcome],
 ] as const)('accepts %s', async ([, event, opened]) => {
