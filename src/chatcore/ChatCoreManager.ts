@@ -5,7 +5,11 @@ import { Contacts } from './chat/contacts/Contacts.ts';
 import { Messages } from './chat/messages/Messages.ts';
 import { OpenCircle } from './circle/OpenCircle.ts';
 import { Config } from './common/config/Config.ts';
+import { Records } from './common/database/Records.ts';
 import { RelayKind } from './common/network/RelayKind.ts';
+import { Moment } from './moment/Moment.ts';
+import { NoteDBISAR } from './moment/NoteDBISAR.ts';
+import { ZapRecordsDBISAR } from './moment/ZapRecordsDBISAR.ts';
 
 /** A service that has something to do before the first event arrives. */
 interface Starting {
@@ -19,7 +23,11 @@ interface Starting {
 export class ChatCoreManager {
   readonly account: Account;
   readonly relays: Relays;
+  readonly notes: Records<typeof NoteDBISAR.fields>;
+  /** By invoice. */
+  readonly zapRecords: Records<typeof ZapRecordsDBISAR.fields>;
   readonly messages: Messages;
+  readonly moment: Moment;
   readonly contacts: Contacts;
   private readonly config: Config;
 
@@ -44,9 +52,15 @@ export class ChatCoreManager {
     this.config = new Config(circle);
     this.account = new Account(circle);
     this.relays = new Relays(circle, this.account);
-    this.messages = new Messages(circle, callBacks.messages);
+    this.notes = new Records(circle.database, NoteDBISAR);
+    this.zapRecords = new Records(circle.database, ZapRecordsDBISAR);
+    this.messages = new Messages(circle, this.notes, this.zapRecords, callBacks.messages);
+    this.moment = new Moment(circle, this.messages, this.notes);
     this.contacts = new Contacts(circle, this.account, callBacks.contacts, {
-      // By the kind of the event that was in a gift wrap.
+      0: ({ event }) => this.account.profile.handleEvent(event),
+      1: ({ event }) => this.moment.handleNoteEvent(event, true),
+      6: ({ event }) => this.moment.handleRepostsEvent(event, true),
+      7: ({ event }) => this.moment.handleReactionEvent(event, true),
     });
   }
 

@@ -5,6 +5,9 @@ import { ConfigDBISAR } from './common/config/ConfigDBISAR.ts';
 import { schemaOf } from './common/database/recordType.ts';
 import { EventDBISAR } from './common/network/EventDBISAR.ts';
 import { MarkDBISAR } from './common/network/MarkDBISAR.ts';
+import { NoteDBISAR } from './moment/NoteDBISAR.ts';
+import { NotificationDBISAR } from './moment/NotificationDBISAR.ts';
+import { ZapRecordsDBISAR } from './moment/ZapRecordsDBISAR.ts';
 
 /** The tables of a circle's database: one line for each type of record. */
 export const coreSchema = [
@@ -12,6 +15,9 @@ export const coreSchema = [
   schemaOf(EventDBISAR),
   schemaOf(MarkDBISAR),
   schemaOf(MessageDBISAR),
+  schemaOf(NoteDBISAR),
+  schemaOf(NotificationDBISAR),
   schemaOf(RelayDBISAR),
   schemaOf(UserDBISAR),
+  schemaOf(ZapRecordsDBISAR),
 ];

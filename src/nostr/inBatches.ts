@@ -1,15 +1,21 @@
-/** Lets the calls of one moment travel together. The answers have the order of the values. */
+/**
+ * Lets the calls of one moment travel together, or with `inTurn` all that come while others are under way. The answers
+ * have the order of the values.
+ */
 export function inBatches<Value, Answer>(
   answerAll: (values: Value[]) => Promise<Answer[]>,
+  { inTurn = false } = {},
 ): (value: Value) => Promise<Answer> {
   let gathering: { values: Value[]; answers: Promise<Answer[]> } | undefined;
+  let lastTurn: Promise<unknown> = Promise.resolve();
 
   function startGathering() {
     const values: Value[] = [];
-    const answers = Promise.resolve().then(() => {
+    const answers = lastTurn.then(() => {
       gathering = undefined;
       return answerAll(values);
     });
+    if (inTurn) lastTurn = answers.catch(() => {});
     return { values, answers };
   }
 

@@ -1,7 +1,17 @@
+import { Nip9 } from '../../../nostr/codecs/notes/Nip9.ts';
+import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { Records } from '../../common/database/Records.ts';
 import { remove } from '../../common/database/recordType.ts';
+import type { NoteDBISAR } from '../../moment/NoteDBISAR.ts';
+import type { ZapRecordsDBISAR } from '../../moment/ZapRecordsDBISAR.ts';
+import { identifyUrl, typeOfLink } from './identifyUrl.ts';
+import { MessageActions } from './MessageActions.ts';
 import { MessageDBISAR } from './MessageDBISAR.ts';
-import type { MessageType } from './MessageType.ts';
+import { MessageType } from './MessageType.ts';
+import { clausesFor, type MessageWindow } from './messageWindow.ts';
+
+const PATIENCE = 1000;
 
 /** Whatever it speaks of can already be read from the database. */
 export interface MessagesCallBacks {
@@ -10,86 +20,56 @@ export interface MessagesCallBacks {
   deleteCallBack(messages: MessageDBISAR[]): void;
 }
 
-/** Which messages are wanted: what is left out, or empty, does not matter. */
-export interface MessageWindow {
-  groupId?: string;
-  /** The other one of two people. */
-  receiver?: string;
-  messageTypes?: MessageType[];
-  /** In seconds: only earlier ones, and only later ones. */
-  until?: number;
-  since?: number;
-  limit?: number;
-}
-
 /** The messages of all chats. */
 export class Messages {
+  readonly actions: MessageActions;
+  private readonly records: Records<typeof MessageDBISAR.fields>;
+
   constructor(
     private readonly circle: OpenCircle,
+    notes: Records<typeof NoteDBISAR.fields>,
+    zapRecords: Records<typeof ZapRecordsDBISAR.fields>,
     private readonly callBacks: MessagesCallBacks,
-  ) {}
+  ) {
+    this.records = new Records(circle.database, MessageDBISAR);
+    this.actions = new MessageActions(circle, this.records, notes, zapRecords, (message) =>
+      callBacks.actionsCallBack(message),
+    );
+  }
 
-  /** For a new one. What changes later goes through `updateMessage`. */
+  /** For one that has just been written here. What changes later goes through `updateMessage`. */
   saveMessageToDB(message: MessageDBISAR): void {
     this.circle.database.saveToDB(MessageDBISAR, message);
   }
 
-  /** Changes the newest version, and gives it. Nothing when the message is not there. */
-  async updateMessage(
+  /** For one that has come. Answers whether it is new: what is known of a message stays. */
+  addMessage(message: MessageDBISAR): Promise<boolean> {
+    return this.records.add(message);
+  }
+
+  /** Changes the newest version, and gives it. Nothing when the message is not there, or not any more. */
+  updateMessage(
     messageId: string,
     changes: Partial<MessageDBISAR>,
   ): Promise<MessageDBISAR | undefined> {
-    const message = await this.loadMessageDBFromDB(messageId);
-    if (!message) return undefined;
-    const updated = { ...message, ...changes };
-    this.saveMessageToDB(updated);
-    return updated;
+    return this.records.change(messageId, changes);
   }
 
-  async loadMessageDBFromDB(messageId: string): Promise<MessageDBISAR | undefined> {
-    return (await this.loadMessageDBFromDBWithMsgIds([messageId]))[0];
+  loadMessageDBFromDB(messageId: string): Promise<MessageDBISAR | undefined> {
+    return this.records.get(messageId);
   }
 
   /** In the order of the ids, without those that nobody has stored. */
-  async loadMessageDBFromDBWithMsgIds(messageIds: string[]): Promise<MessageDBISAR[]> {
-    const found = await this.circle.database.find(
-      MessageDBISAR,
-      'WHERE messageId IN (SELECT value FROM json_each(?))',
-      [JSON.stringify(messageIds)],
-    );
-    const messages = new Map(found.map((message) => [message.messageId, message]));
-    return messageIds.flatMap((id) => messages.get(id) ?? []);
+  loadMessageDBFromDBWithMsgIds(messageIds: readonly string[]): Promise<MessageDBISAR[]> {
+    return this.records.getAll(messageIds);
   }
 
-  /**
-   * The newest first; with `since` the oldest first. A page ends with a whole second, so it may be longer than `limit`:
-   * the next one starts at the time of its last message.
-   */
-  async loadMessagesFromDB(window: MessageWindow): Promise<MessageDBISAR[]> {
-    const { groupId, receiver, messageTypes = [], until, since, limit } = window;
-    const me = this.circle.signer.publicKey;
-    const conditions = ['messageId > ?'];
-    const parameters: (string | number)[] = [''];
-    const where = (condition: string, ...values: (string | number)[]) => {
-      conditions.push(condition);
-      parameters.push(...values);
-    };
-    if (groupId) where('groupId = ?', groupId);
-    if (receiver)
-      where('(sender, receiver) IN (VALUES (?, ?), (?, ?))', receiver, me, me, receiver);
-    if (messageTypes.length)
-      where('type IN (SELECT value FROM json_each(?))', JSON.stringify(messageTypes));
-    if (until !== undefined) where('createTime < ?', until);
-    if (since !== undefined) where('createTime > ?', since);
-    const order = since === undefined ? 'DESC' : 'ASC';
-    return this.circle.database.find(
-      MessageDBISAR,
-      `WHERE ${conditions.join(' AND ')} ORDER BY createTime ${order}, id ${order} LIMIT ?`,
-      [...parameters, limit ?? -1],
-    );
+  loadMessagesFromDB(window: MessageWindow): Promise<MessageDBISAR[]> {
+    const { database, signer } = this.circle;
+    return database.find(MessageDBISAR, ...clausesFor(window, signer.publicKey));
   }
 
-  async deleteMessagesFromDB(messageIds: string[], { notify = true } = {}): Promise<void> {
+  async deleteMessagesFromDB(messageIds: readonly string[], { notify = true } = {}): Promise<void> {
     const messages = await this.loadMessageDBFromDBWithMsgIds(messageIds);
     const isOneOf = 'WHERE messageId IN (SELECT value FROM json_each(?))';
     await this.circle.database.write(remove(MessageDBISAR, isOneOf, [JSON.stringify(messageIds)]));
@@ -98,5 +78,30 @@ export class Messages {
 
   async deleteGroupMessagesFromDB(groupId: string): Promise<void> {
     await this.circle.database.write(remove(MessageDBISAR, 'WHERE groupId = ?', [groupId]));
+  }
+
+  /** For everybody. A message that no relay agrees to delete stays here, too. */
+  async deleteMessageFromRelay(messageId: string): Promise<OKEvent> {
+    const { connect, signer } = this.circle;
+    const result = await connect.sendEvent(await Nip9.encode({ eventIds: [messageId] }, signer));
+    if (result.status) await this.deleteMessagesFromDB([messageId]);
+    return result;
+  }
+
+  /** A link may lead to a picture without showing it. Then the message changes, and `tell` hears of it. */
+  lookAtLink(
+    { messageId, type, decryptContent }: MessageDBISAR,
+    tell: (message: MessageDBISAR) => void,
+  ): void {
+    if (type !== MessageType.text || typeOfLink(decryptContent)) return;
+    const look = async () => {
+      const { needs, work } = this.circle;
+      const signal = AbortSignal.any([work.signal, AbortSignal.timeout(PATIENCE)]);
+      const medium = await identifyUrl(decryptContent, needs, signal);
+      if (medium === MessageType.text) return;
+      const changed = await this.updateMessage(messageId, { type: medium });
+      if (changed) tell(changed);
+    };
+    this.circle.work.start('Looking at a link', look());
   }
 }

@@ -4,12 +4,8 @@ import { typeOfLink } from './identifyUrl.ts';
 import type { MessageDBISAR } from './MessageDBISAR.ts';
 import { MessageType, readMessageType } from './MessageType.ts';
 
-export interface DecodedContent {
-  contentType: MessageType;
-  content: string;
-  /** The key of an encrypted file. */
-  decryptSecret?: string;
-}
+/** What a content says about its message. */
+export type DecodedContent = Pick<MessageDBISAR, 'type' | 'decryptContent' | 'decryptSecret'>;
 
 /** Other clients show these texts: they know nothing of `subContent`. */
 const visibleTexts: Partial<Record<MessageType, string>> = {
@@ -21,9 +17,9 @@ const typesWithSubContent: MessageType[] = ['file', 'template', 'system', 'call'
 
 /** A link that does not show where it leads to is a text: see `Messages.lookAtLink`. */
 export function decodeContent(text: string): DecodedContent {
-  const content = text.trim();
-  const contentType = typeOfLink(content) ?? MessageType.text;
-  return readContentJson(content) ?? { contentType, content };
+  const decryptContent = text.trim();
+  const type = typeOfLink(decryptContent) ?? MessageType.text;
+  return readContentJson(decryptContent) ?? { type, decryptContent };
 }
 
 /** The full content, for the types that other clients do not know. */
@@ -53,12 +49,8 @@ export function applyDecodedContentToMessage(
   fallback = content,
 ): MessageDBISAR {
   const subContent = getSubContent(type, content);
-  const decoded = decodeContent(subContent ?? fallback);
-  return {
-    ...message,
-    decryptContent: decoded.content,
-    ...(subContent && { type: decoded.contentType }),
-  };
+  const { type: decodedType, decryptContent } = decodeContent(subContent ?? fallback);
+  return { ...message, decryptContent, type: subContent ? decodedType : message.type };
 }
 
 /** Nothing for all other texts, also when they are JSON. */
@@ -68,11 +60,8 @@ function readContentJson(text: string): DecodedContent | undefined {
     const { contentType, content, decryptSecret } = JSON.parse(text);
     const type = readMessageType(contentType);
     if (!type || typeof content !== 'string') return undefined;
-    return {
-      contentType: type,
-      content,
-      ...(typeof decryptSecret === 'string' && { decryptSecret }),
-    };
+    const secret = typeof decryptSecret === 'string' ? { decryptSecret } : {};
+    return { type, decryptContent: content, ...secret };
   } catch {
     return undefined;
   }

@@ -1,0 +1,76 @@
+import { Nip25 } from '../../../nostr/codecs/notes/Nip25.ts';
+import { Nip57 } from '../../../nostr/codecs/notes/Nip57.ts';
+import type { Event } from '../../../nostr/Event.ts';
+import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import type { Records } from '../../common/database/Records.ts';
+import { getPaymentRequestAmount } from '../../moment/lightningInvoice.ts';
+import { NoteDBISAR, noteDBFromReactions } from '../../moment/NoteDBISAR.ts';
+import { ZapRecordsDBISAR, zapReceiptToZapRecordsDB } from '../../moment/ZapRecordsDBISAR.ts';
+import type { MessageDBISAR } from './MessageDBISAR.ts';
+
+/** What people do with messages: they react to them, and pay for them. */
+export class MessageActions {
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly messages: Records<typeof MessageDBISAR.fields>,
+    private readonly notes: Records<typeof NoteDBISAR.fields>,
+    private readonly zapRecords: Records<typeof ZapRecordsDBISAR.fields>,
+    private readonly tell: (message: MessageDBISAR) => void,
+  ) {}
+
+  /** A message that comes later finds its reactions: see `refindActionsFromDB`. */
+  async handleReactionEvent(event: Event, isPrivate = false): Promise<void> {
+    const note = { ...noteDBFromReactions(Nip25.decode(event)), private: isPrivate };
+    await this.notes.add(note);
+    await this.linkReaction(note);
+  }
+
+  /** Answers whether the money was for a message, too. */
+  async handleZapRecordEvent(event: Event): Promise<{ zap: ZapRecordsDBISAR; isFound: boolean }> {
+    const receipt = await Nip57.getZapReceipt(event, this.circle.needs.nostr);
+    getPaymentRequestAmount(receipt.bolt11); // or nobody could tell what was paid
+    const zap = zapReceiptToZapRecordsDB(receipt);
+    await this.zapRecords.add(zap);
+    return { zap, isFound: await this.linkZap(zap) };
+  }
+
+  /** For what came before its message. */
+  async refindActionsFromDB(): Promise<void> {
+    const { database } = this.circle;
+    const isStored = 'IN (SELECT messageId FROM MessageDBISAR)';
+    const [notes, zaps] = await Promise.all([
+      database.find(NoteDBISAR, `WHERE findEvent = 0 AND reactedId ${isStored}`),
+      database.find(ZapRecordsDBISAR, `WHERE findEvent = 0 AND eventId ${isStored}`),
+    ]);
+    await Promise.all([
+      ...notes.map((note) => this.linkReaction(note)),
+      ...zaps.map((zap) => this.linkZap(zap)),
+    ]);
+  }
+
+  private async linkReaction({ noteId, reactedId }: NoteDBISAR): Promise<void> {
+    if (await this.attach(reactedId, 'reactionEventIds', noteId))
+      await this.notes.change(noteId, { findEvent: true });
+  }
+
+  private async linkZap({ bolt11, eventId }: ZapRecordsDBISAR): Promise<boolean> {
+    const isFound = await this.attach(eventId, 'zapEventIds', bolt11);
+    if (isFound) await this.zapRecords.change(bolt11, { findEvent: true });
+    return isFound;
+  }
+
+  /** Answers whether the message is there. */
+  private async attach(
+    messageId: string,
+    list: 'reactionEventIds' | 'zapEventIds',
+    id: string,
+  ): Promise<boolean> {
+    let isNew = false;
+    const message = await this.messages.change(messageId, ({ [list]: ids }) => {
+      isNew = !ids.includes(id);
+      return isNew ? { [list]: [...ids, id] } : {};
+    });
+    if (message && isNew) this.tell(message);
+    return message !== undefined;
+  }
+}

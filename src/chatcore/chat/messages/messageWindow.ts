@@ -1,0 +1,49 @@
+import type { SqlValue } from '../../../platform/SqlStore.ts';
+import type { MessageType } from './MessageType.ts';
+
+/** Which messages are wanted: what is left out, or empty, does not matter. */
+export interface MessageWindow {
+  groupId?: string;
+  /** The other one of two people. */
+  receiver?: string;
+  messageTypes?: readonly MessageType[];
+  /** In seconds: only earlier messages, and only later ones. With `since` the oldest come first, else the newest. */
+  until?: number;
+  since?: number;
+  /** A page ends with a whole second, and may be longer for it: the next one starts at its last message's time. */
+  limit?: number;
+}
+
+/** The SQL after the table's name, and its parameters. Messages of one second stay in the order in which they came. */
+export function clausesFor(window: MessageWindow, me: string): [string, SqlValue[]] {
+  const { groupId, receiver, messageTypes = [], until, since, limit } = window;
+  const parameters: SqlValue[] = [];
+  const value = (parameter: SqlValue) => `?${parameters.push(parameter)}`;
+
+  const conditions: string[] = [];
+  if (groupId) conditions.push(`groupId = ${value(groupId)}`);
+  if (messageTypes.length) conditions.push(`type IN (${messageTypes.map(value)})`);
+  if (until !== undefined) conditions.push(`createTime < ${value(until)}`);
+  if (since !== undefined) conditions.push(`createTime > ${value(since)}`);
+
+  // Each direction is read along its index; an OR would sort the whole chat.
+  const sent = (from: string, to: string) => `sender = ${value(from)} AND receiver = ${value(to)}`;
+  const directions = receiver ? [sent(me, receiver)] : ['TRUE'];
+  if (receiver && receiver !== me) directions.push(sent(receiver, me));
+  const where = () => directions.map((one) => `WHERE ${[one, ...conditions].join(' AND ')}`);
+
+  const isUpwards = since !== undefined;
+  const order = isUpwards ? 'ASC' : 'DESC';
+  if (limit !== undefined) {
+    const times = where().map((one) => `SELECT createTime FROM MessageDBISAR ${one}`);
+    const place = `ORDER BY createTime ${order} LIMIT 1 OFFSET ${value(limit - 1)}`;
+    const lastTime = `(${times.join(' UNION ALL ')} ${place})`;
+    conditions.push(
+      isUpwards
+        ? `createTime <= ifnull(${lastTime}, 9e999)`
+        : `createTime >= ifnull(${lastTime}, -9e999)`,
+    );
+  }
+  const all = where().join(' UNION ALL SELECT * FROM MessageDBISAR ');
+  return [`${all} ORDER BY createTime ${order}, id ${order}`, parameters];
+}

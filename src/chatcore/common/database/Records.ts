@@ -1,0 +1,92 @@
+import { inBatches } from '../../../nostr/inBatches.ts';
+import type { Write } from '../../../platform/SqlStore.ts';
+import type { DBISAR } from './DBISAR.ts';
+import { type Fields, put, type RecordType, type RecordWith, update } from './recordType.ts';
+
+type Changes<F extends Fields> = Partial<RecordWith<F>>;
+
+interface Step<F extends Fields> {
+  key: string;
+  /** What becomes of the newest version. */
+  next(newest: RecordWith<F> | undefined): RecordWith<F> | undefined;
+}
+
+/**
+ * Single records by their key, which is a text. Calls travel together. Changes happen one after the other, each to the
+ * newest version, and are on disk before anybody hears of them.
+ */
+export class Records<F extends Fields> {
+  /** Gives nothing when nobody has stored it. */
+  readonly get = inBatches((keys: string[]) => this.find(keys));
+  private readonly take = inBatches((steps: Step<F>[]) => this.takeAll(steps), { inTurn: true });
+
+  constructor(
+    private readonly database: DBISAR,
+    private readonly type: RecordType<F>,
+  ) {}
+
+  /** In the order of the keys, without those that nobody has stored. */
+  async getAll(keys: readonly string[]): Promise<RecordWith<F>[]> {
+    const records = await Promise.all(keys.map((key) => this.get(key)));
+    return records.filter((record) => record !== undefined);
+  }
+
+  /** Answers whether it is new. A stored record with the same key stays as it is. */
+  async add(record: RecordWith<F>): Promise<boolean> {
+    let isNew = false;
+    const next = (newest?: RecordWith<F>) => {
+      isNew = !newest;
+      return newest ?? record;
+    };
+    await this.take({ key: this.keyOf(record), next });
+    return isNew;
+  }
+
+  /** Gives the changed record. What has been deleted stays so, and gives nothing. */
+  change(
+    key: string,
+    changes: Changes<F> | ((newest: RecordWith<F>) => Changes<F>),
+  ): Promise<RecordWith<F> | undefined> {
+    const changesOf = typeof changes === 'function' ? changes : () => changes;
+    return this.take({ key, next: (newest) => newest && { ...newest, ...changesOf(newest) } });
+  }
+
+  private async find(keys: string[]): Promise<(RecordWith<F> | undefined)[]> {
+    const isOneOf = `WHERE "${this.type.key}" IN (SELECT value FROM json_each(?))`;
+    const found = await this.database.find(this.type, isOneOf, [JSON.stringify(keys)]);
+    const records = new Map(found.map((record) => [this.keyOf(record), record]));
+    return keys.map((key) => records.get(key));
+  }
+
+  private async takeAll(steps: Step<F>[]): Promise<(RecordWith<F> | undefined)[]> {
+    const keys = steps.map(({ key }) => key);
+    const stored = await this.find(keys);
+    const newest = new Map(stored.map((record, i) => [keys[i], record]));
+    const writes: Write[] = [];
+    const answers = steps.map(({ key, next }) => {
+      const before = newest.get(key);
+      const after = next(before);
+      newest.set(key, after);
+      if (after) writes.push(...this.writesFor(before, after));
+      return after;
+    });
+    if (writes.length) await this.database.write(...writes);
+    return answers;
+  }
+
+  private writesFor(before: RecordWith<F> | undefined, after: RecordWith<F>): Write[] {
+    if (!before) return [put(this.type, after)];
+    const old: Record<string, unknown> = before;
+    const changes = Object.entries(after).filter(([name, value]) => value !== old[name]);
+    if (!changes.length) return [];
+    const isThis = `WHERE "${this.type.key}" = ?`;
+    return [
+      update(this.type, Object.fromEntries(changes) as Changes<F>, isThis, [this.keyOf(before)]),
+    ];
+  }
+
+  private keyOf(record: RecordWith<F>): string {
+    const values: Record<string, unknown> = record;
+    return String(values[this.type.key]);
+  }
+}
