@@ -40,7 +40,7 @@ export class ChatCoreManager {
       return core;
     } catch (error) {
       console.error('ChatCoreManager initialization failed:', error);
-      await circle.close();
+      await circle.close().catch(console.error);
       throw error;
     }
   }

@@ -1,9 +1,16 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { WorkerThread } from './WorkerThread.ts';
+
+interface Counter {
+  next(): Promise<number>;
+  never(): Promise<void>;
+  watch(listener: (count: number) => void): Promise<void>;
+  close(): Promise<void>;
+}
 
 interface Tasks {
   add(a: number, b: number): Promise<number>;
-  openCounter(): Promise<{ next(): Promise<number>; never(): Promise<void> }>;
+  openCounter(): Promise<Counter>;
   breakDown(): Promise<void>;
 }
 
@@ -11,9 +18,20 @@ const { href } = new URL('./remote.ts', import.meta.url);
 const WORKING = `
   import { byReference, offer } from '${href}';
   let count = 0;
+  let tell = () => {};
+  const counter = {
+    next() {
+      count++;
+      tell(count);
+      return count;
+    },
+    never: () => new Promise(() => {}),
+    watch(listener) { tell = listener; },
+    close() {},
+  };
   offer({
     add: (a, b) => a + b,
-    openCounter: () => byReference({ next: () => ++count, never: () => new Promise(() => {}) }),
+    openCounter: () => byReference(counter),
     breakDown: () => new Promise(() => setTimeout(() => nobodyKnowsThis)),
   });`;
 
@@ -38,14 +56,20 @@ test.for([
   },
 );
 
-test('who waits for a worker that breaks down, or for an object in it, is told', async () => {
+test('who waits for a worker that breaks down is told, and its objects are opened again', async () => {
   const { tasks } = thread(WORKING, WORKING);
   const counter = await tasks.openCounter();
+  const closed = await tasks.openCounter();
+  const listener = vi.fn();
+  await counter.watch(listener);
   expect(await counter.next()).toBe(1);
+  await closed.close();
+
   const waiting = [tasks.breakDown(), counter.never()];
   for (const { reason } of (await Promise.allSettled(waiting)) as PromiseRejectedResult[]) {
     expect(reason.name).toBe('LostWorkerError');
   }
-  await expect(counter.next()).rejects.toThrow('broke down');
-  expect(await (await tasks.openCounter()).next()).toBe(1);
+  expect(await counter.next()).toBe(1);
+  await expect.poll(() => listener).toHaveBeenCalledTimes(2);
+  await expect(closed.next()).rejects.toThrow('broke down');
 });

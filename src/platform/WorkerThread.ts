@@ -1,4 +1,5 @@
 import type { Endpoint } from 'comlink';
+import { LastingObject } from './LastingObject.ts';
 import { Lifeline } from './Lifeline.ts';
 import { reach } from './remote.ts';
 
@@ -31,7 +32,13 @@ export class WorkerThread<Tasks extends object> {
   }
 
   private task(name: string | symbol): Task {
-    return async (...values) => (Reflect.get(this.start(), name) as Task)(...values);
+    return async (...values) => {
+      const call = () => (Reflect.get(this.start(), name) as Task)(...values);
+      const answer = call();
+      const worker = this.living;
+      if (typeof (await answer) !== 'function') return answer;
+      return new LastingObject(answer, worker, () => this.start(), call).part();
+    };
   }
 
   private startNew(): Tasks {
