@@ -1,9 +1,9 @@
-import { type MouseEvent, type PointerEvent, useRef } from 'react';
+import { type MouseEvent, type PointerEvent, type TouchEvent, useRef } from 'react';
 
 const LONG_PRESS_MS = 500;
 const TREMOR_PX = 10;
 
-/** For the element around what is pressed. A right click counts too. The click that follows a long press is no tap. */
+/** For the element around what is pressed. A right click counts too. What follows a long press is no tap. */
 export function useLongPress(onLongPress: () => void) {
   const timer = useRef(0);
   const start = useRef({ x: 0, y: 0 });
@@ -33,6 +33,10 @@ export function useLongPress(onLongPress: () => void) {
     },
     onPointerUp: stop,
     onPointerCancel: stop,
+    onTouchEnd(event: TouchEvent) {
+      // Otherwise the browser makes a click of it, on whatever the long press has opened.
+      if (wasLong.current) event.preventDefault();
+    },
     onContextMenu(event: MouseEvent) {
       event.preventDefault();
       press();

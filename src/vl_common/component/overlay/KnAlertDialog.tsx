@@ -51,11 +51,12 @@ function Alert<Value>(props: AlertProps<Value>) {
   const { actions, close, title, barrierDismissible = true, children } = props;
   const text = useText();
   const titleLine = title ?? text('vl_common.alert');
+  const { root, finalFocus } = useModal();
   return (
-    <Dialog.Root {...useModal()} disablePointerDismissal={!barrierDismissible}>
+    <Dialog.Root {...root} disablePointerDismissal={!barrierDismissible}>
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.scrim} />
-        <Dialog.Popup role="alertdialog" className={styles.dialog}>
+        <Dialog.Popup finalFocus={finalFocus} role="alertdialog" className={styles.dialog}>
           {titleLine && <Dialog.Title className={styles.title}>{titleLine}</Dialog.Title>}
           {children && (
             <Dialog.Description render={<div />} className={styles.content}>

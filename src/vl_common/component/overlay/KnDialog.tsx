@@ -23,11 +23,12 @@ export const KnDialog = {
 };
 
 function Card({ label, children }: { label: string; children: ReactNode }) {
+  const { root, finalFocus } = useModal();
   return (
-    <Dialog.Root {...useModal()}>
+    <Dialog.Root {...root}>
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.scrim} />
-        <Dialog.Popup aria-label={label} className={styles.card}>
+        <Dialog.Popup finalFocus={finalFocus} aria-label={label} className={styles.card}>
           {children}
         </Dialog.Popup>
       </Dialog.Portal>

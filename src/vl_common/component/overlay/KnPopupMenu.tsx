@@ -1,52 +1,56 @@
+import { Menu } from '@base-ui/react/menu';
 import { type ReactNode, useRef, useState } from 'react';
 import { useLongPress } from '../../utils/useLongPress.ts';
 import styles from './KnPopupMenu.module.css';
-import { type KnPopupMenuItem, type MenuPlace, OpenMenu } from './OpenMenu.tsx';
+import { type KnPopupMenuItem, type MenuPlace, PopupMenu } from './PopupMenu.tsx';
 
-interface KnPopupMenuProps extends MenuPlace {
+interface MenuProps extends MenuPlace {
   items: readonly KnPopupMenuItem[];
-  trigger: 'tap' | 'longPress';
-  /** For people who hear the screen, when an icon is what opens the menu. */
-  label?: string;
-  /** What the menu belongs to. It makes the menu's button, or for a long press has a use of its own. */
+  /** What the menu belongs to: it opens there, and goes with it. */
   children: ReactNode;
 }
 
-/** A menu that opens at what it belongs to, and goes with it. */
-export function KnPopupMenu({ trigger, ...menu }: KnPopupMenuProps) {
-  return trigger === 'tap' ? <MenuButton {...menu} /> : <LongPressMenu {...menu} />;
+interface KnPopupMenuProps extends MenuProps {
+  /** With a tap the children become the menu's button. With a long press they keep their own taps. */
+  trigger: 'tap' | 'longPress';
+  /** The button's name for people who hear the screen, when it shows only an icon. */
+  label?: string;
 }
 
-type MenuProps = Omit<KnPopupMenuProps, 'trigger'>;
+export function KnPopupMenu({ trigger, label, ...menu }: KnPopupMenuProps) {
+  return trigger === 'tap' ? <TapMenu label={label} {...menu} /> : <LongPressMenu {...menu} />;
+}
 
-function MenuButton({ label, children, ...menu }: MenuProps) {
-  const anchor = useRef<HTMLButtonElement>(null);
+function TapMenu({ label, children, ...menu }: MenuProps & { label?: string }) {
   const [isOpen, setOpen] = useState(false);
   return (
-    <>
-      <button
-        ref={anchor}
-        type="button"
-        aria-label={label}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={() => setOpen(true)}
-      >
-        {children}
-      </button>
-      {isOpen && <OpenMenu anchor={anchor} onClosed={() => setOpen(false)} {...menu} />}
-    </>
+    <PopupMenu isOpen={isOpen} setOpen={setOpen} {...menu}>
+      <Menu.Trigger aria-label={label}>{children}</Menu.Trigger>
+    </PopupMenu>
   );
 }
 
+/** Long lists have one around each row, so there is no menu until it is wanted. */
 function LongPressMenu({ children, ...menu }: MenuProps) {
   const anchor = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(false);
-  const press = useLongPress(() => setOpen(true));
+  const [isThere, setThere] = useState(false);
+  const press = useLongPress(() => {
+    setThere(true);
+    setOpen(true);
+  });
   return (
-    <div ref={anchor} className={styles.anchor} data-open={isOpen || undefined} {...press}>
+    <div ref={anchor} className={isThere ? styles.pressed : styles.anchor} {...press}>
       {children}
-      {isOpen && <OpenMenu anchor={anchor} onClosed={() => setOpen(false)} {...menu} />}
+      {isThere && (
+        <PopupMenu
+          anchor={anchor}
+          isOpen={isOpen}
+          setOpen={setOpen}
+          onClosed={() => setThere(false)}
+          {...menu}
+        />
+      )}
     </div>
   );
 }

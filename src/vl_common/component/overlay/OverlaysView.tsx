@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext } from 'react';
+import { createContext, type ReactNode, useContext, useState } from 'react';
 import { useNotifier } from '../../utils/useNotifier.ts';
 import { HeadsUpView } from './HeadsUpView.tsx';
 import type { Overlays, ShownOverlay } from './Overlays.ts';
@@ -32,13 +32,18 @@ export function useOverlays(): Overlays {
 export function useModal() {
   const overlay = useContext(ShownOverlayContext);
   if (!overlay) throw new Error('A dialog is shown with Overlays');
+  const [focusedBefore] = useState(() => document.activeElement as HTMLElement | null);
   return {
-    open: overlay.isOpen,
-    onOpenChange(isOpen: boolean) {
-      if (!isOpen) overlay.close();
+    root: {
+      open: overlay.isOpen,
+      onOpenChange(isOpen: boolean) {
+        if (!isOpen) overlay.close();
+      },
+      onOpenChangeComplete(isOpen: boolean) {
+        if (!isOpen) overlay.remove();
+      },
     },
-    onOpenChangeComplete(isOpen: boolean) {
-      if (!isOpen) overlay.remove();
-    },
+    /** The library would give the focus to the page, also when there is another dialog below. */
+    finalFocus: () => (focusedBefore?.isConnected ? focusedBefore : true),
   };
 }

@@ -1,9 +1,9 @@
 import { Menu } from '@base-ui/react/menu';
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import type { IconName } from '../image/images.ts';
 import { KnIcon } from '../KnIcon.tsx';
-import styles from './OpenMenu.module.css';
 import { useOverlays } from './OverlaysView.tsx';
+import styles from './PopupMenu.module.css';
 import { useSlideToChoose } from './useSlideToChoose.ts';
 
 export interface KnPopupMenuItem {
@@ -20,32 +20,38 @@ export interface MenuPlace {
   alignment?: 'bottomLeft' | 'topLeft' | 'topRight';
 }
 
-interface OpenMenuProps extends MenuPlace {
-  anchor: RefObject<HTMLElement | null>;
+interface PopupMenuProps extends MenuPlace {
   items: readonly KnPopupMenuItem[];
-  onClosed: () => void;
+  isOpen: boolean;
+  setOpen: (isOpen: boolean) => void;
+  onClosed?: () => void;
+  /** Without one the menu stands at the `Menu.Trigger` among its children. */
+  anchor?: RefObject<Element | null>;
+  children?: ReactNode;
 }
 
 const SCREEN_MARGIN = { top: 16, left: 16, right: 16, bottom: 0 };
 
-export function OpenMenu({ anchor, items, onClosed, ...place }: OpenMenuProps) {
+export function PopupMenu(props: PopupMenuProps) {
+  const { items, isOpen, setOpen, onClosed, anchor, children, ...place } = props;
   const overlays = useOverlays();
-  const [isOpen, setOpen] = useState(true);
   const chosen = useRef<KnPopupMenuItem>(undefined);
   const slide = useSlideToChoose(() => setOpen(false));
 
   useEffect(() => {
     if (isOpen) return overlays.opened(() => setOpen(false));
-  }, [overlays, isOpen]);
+  }, [overlays, isOpen, setOpen]);
 
   function onOpenChangeComplete(isNowOpen: boolean) {
     if (isNowOpen) return;
-    onClosed();
+    onClosed?.();
     chosen.current?.onTap();
+    chosen.current = undefined;
   }
 
   return (
     <Menu.Root open={isOpen} onOpenChange={setOpen} onOpenChangeComplete={onOpenChangeComplete}>
+      {children}
       <Menu.Portal>
         <Menu.Positioner anchor={anchor} collisionPadding={SCREEN_MARGIN} {...positionOf(place)}>
           <Menu.Popup className={styles.menu} {...slide}>
@@ -57,11 +63,7 @@ export function OpenMenu({ anchor, items, onClosed, ...place }: OpenMenuProps) {
                   chosen.current = item;
                 }}
               >
-                {item.icon ? (
-                  <KnIcon icon={item.icon} size="24px" color="currentColor" />
-                ) : (
-                  <span className={styles.noIcon} />
-                )}
+                <KnIcon icon={item.icon} size="24px" color="currentColor" />
                 <span className={styles.title}>{item.title}</span>
               </Menu.Item>
             ))}

@@ -1,0 +1,107 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { finger, standstill } from '../../../../tests/support/finger.ts';
+import { showWidget } from '../../../../tests/support/showWidget.tsx';
+import { KnPopupMenu } from './KnPopupMenu.tsx';
+
+const menu = page.getByRole('menu');
+
+function items() {
+  return [
+    { title: 'Pin', onTap: vi.fn() },
+    { title: 'Mute', onTap: vi.fn() },
+    { title: 'Delete', onTap: vi.fn() },
+  ] as const;
+}
+
+test('a menu is used with the keyboard, and gives the focus back', async () => {
+  const [pin, mute, ...others] = items();
+  await showWidget(
+    <KnPopupMenu trigger="tap" label="More" items={[pin, mute, ...others]}>
+      …
+    </KnPopupMenu>,
+  );
+  const button = page.getByRole('button', { name: 'More' });
+  await userEvent.tab();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('menuitem', { name: 'Pin' })).toHaveFocus();
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  await expect.poll(() => mute.onTap).toHaveBeenCalledOnce();
+  expect(menu.query()).toBeNull();
+  await expect.element(button).toHaveFocus();
+
+  await userEvent.keyboard('{Enter}');
+  await expect.element(menu).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(menu).not.toBeInTheDocument();
+  await expect.element(button).toHaveFocus();
+  expect(pin.onTap).not.toHaveBeenCalled();
+});
+
+test('a finger presses long, slides over the rows and chooses where it leaves', async () => {
+  const rows = items();
+  const onTap = vi.fn();
+  await showWidget(
+    <KnPopupMenu trigger="longPress" items={rows}>
+      <button type="button" onClick={onTap}>
+        Ada
+      </button>
+    </KnPopupMenu>,
+  );
+  const row = page.getByRole('button', { name: 'Ada' });
+  await finger.down(row.element());
+  await expect.element(menu).toBeVisible();
+  await finger.up();
+  await finger.down(page.getByRole('menuitem', { name: 'Pin' }).element());
+  await finger.move(page.getByRole('menuitem', { name: 'Mute' }).element());
+  await expect.element(page.getByRole('menuitem', { name: 'Mute' })).toHaveFocus();
+  await finger.move(page.getByRole('menuitem', { name: 'Delete' }).element());
+  await finger.up();
+  await expect.poll(() => rows[2].onTap).toHaveBeenCalledOnce();
+  expect(rows[0].onTap).not.toHaveBeenCalled();
+  expect(onTap).not.toHaveBeenCalled();
+
+  await expect.element(menu).not.toBeInTheDocument();
+  await finger.tap(row.element());
+  await expect.poll(() => onTap).toHaveBeenCalledOnce();
+});
+
+test('the phone’s back closes a menu, and a menu goes with what it belongs to', async () => {
+  const { overlays, draw } = await showWidget(
+    <KnPopupMenu trigger="tap" items={items()}>
+      More
+    </KnPopupMenu>,
+  );
+  await page.getByText('More').click();
+  await expect.element(menu).toBeVisible();
+  expect(overlays.closeTop()).toBe(true);
+  await expect.element(menu).not.toBeInTheDocument();
+  expect(overlays.closeTop()).toBe(false);
+
+  await page.getByText('More').click();
+  await expect.element(menu).toBeVisible();
+  draw('another page');
+  await expect.element(menu).not.toBeInTheDocument();
+  expect(overlays.closeTop()).toBe(false);
+});
+
+test.each([
+  ['top left', { top: 40, left: 40 }, { left: 40, top: 68 }],
+  ['top right', { top: 40, right: 0 }, { right: 16, top: 68 }],
+  // 132 high and 8 away: below there would be room for 131
+  ['bottom', { bottom: 139, left: 40 }, { left: 40, bottom: 167 }],
+])('at the %s the menu stands where there is room', async (_, place, expected) => {
+  await showWidget(
+    <div style={{ position: 'fixed', display: 'flex', ...place }}>
+      <KnPopupMenu trigger="tap" label="More" items={items()}>
+        <div style={{ width: 20, height: 20 }} />
+      </KnPopupMenu>
+    </div>,
+  );
+  await page.getByRole('button', { name: 'More' }).click();
+  await expect.element(menu).toBeVisible();
+  await standstill();
+  const { left, top, right, bottom } = menu.element().getBoundingClientRect();
+  const distances = { left, top, right: innerWidth - right, bottom: innerHeight - bottom };
+  expect(distances).toMatchObject(expected);
+});

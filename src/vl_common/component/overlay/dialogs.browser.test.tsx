@@ -1,0 +1,133 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { finger } from '../../../../tests/support/finger.ts';
+import { showWidget } from '../../../../tests/support/showWidget.tsx';
+import { KnAlertAction } from './KnAlertAction.tsx';
+import { KnAlertDialog } from './KnAlertDialog.tsx';
+import { KnDialog } from './KnDialog.tsx';
+import { KnPicker } from './KnPicker.tsx';
+
+const BESIDE = { x: 8, y: 8 };
+const opener = page.getByRole('button', { name: 'Opener' });
+
+/** The app with a focused button, as after a tap on it. */
+async function showPage() {
+  const { overlays } = await showWidget(<button type="button">Opener</button>);
+  await userEvent.tab();
+  return overlays;
+}
+
+test('an alert answers with the chosen action, or with nothing', async () => {
+  const overlays = await showPage();
+  const actions = [KnAlertAction.cancel, KnAlertAction.ok];
+  const dialog = page.getByRole('alertdialog', { name: 'One moment' });
+  async function answerAfter(leave: () => unknown) {
+    const answer = KnAlertDialog.show(overlays, actions, { content: 'Really?' });
+    await expect.element(dialog).toBeVisible();
+    await leave();
+    await expect.element(dialog).not.toBeInTheDocument();
+    await expect.element(opener).toHaveFocus();
+    return answer;
+  }
+
+  expect(await answerAfter(() => page.getByText('OK').click())).toBe(true);
+  expect(await answerAfter(() => userEvent.keyboard('{Enter}'))).toBe(false); // the first action has the focus
+  expect(await answerAfter(() => userEvent.keyboard('{Escape}'))).toBeUndefined();
+  expect(await answerAfter(() => finger.tap(BESIDE))).toBeUndefined();
+  expect(await answerAfter(() => overlays.closeTop())).toBeUndefined();
+});
+
+test('an alert that must be answered stays when people tap beside it', async () => {
+  const overlays = await showPage();
+  const answer = KnAlertDialog.show(overlays, [KnAlertAction.ok], {
+    title: '',
+    content: 'Circle deleted',
+    barrierDismissible: false,
+  });
+  await expect.element(page.getByRole('alertdialog')).toBeVisible();
+  await finger.tap(BESIDE);
+  await page.getByText('OK').click();
+  expect(await answer).toBe(true);
+});
+
+test('of two dialogs the one that came last goes first', async () => {
+  const overlays = await showPage();
+  const card = page.getByRole('dialog', { name: 'Card' });
+  const alert = page.getByRole('alertdialog');
+  const cardAnswer = KnDialog.show(overlays, 'Card', () => <button type="button">Inside</button>);
+  await expect.element(page.getByText('Inside')).toHaveFocus();
+
+  for (const leave of [
+    () => userEvent.keyboard('{Escape}'),
+    () => finger.tap(BESIDE),
+    () => page.getByText('OK').click(),
+    () => overlays.closeTop(),
+  ]) {
+    const answer = KnAlertDialog.show(overlays, [KnAlertAction.ok]);
+    await expect.element(alert).toBeVisible();
+    await leave();
+    await answer;
+    await expect.element(alert).not.toBeInTheDocument();
+    await expect.element(card).toBeVisible();
+    await expect.element(page.getByText('Inside')).toHaveFocus();
+  }
+
+  expect(overlays.closeTop()).toBe(true);
+  expect(await cardAnswer).toBeUndefined();
+  expect(overlays.closeTop()).toBe(false);
+  await expect.element(opener).toHaveFocus();
+});
+
+test('a picker gives the chosen value, and goes with a swipe down', async () => {
+  const overlays = await showPage();
+  const items = [
+    { label: 'Delete', value: 'mine' },
+    { label: 'Delete', value: 'all', isDestructive: true },
+  ];
+  const second = page.getByRole('button', { name: 'Delete' }).nth(1);
+  const chosen = KnPicker.show(overlays, items);
+  await expect.element(second).toBeVisible();
+  await finger.tap(second.element());
+  expect(await chosen).toBe('all');
+
+  const none = KnPicker.show(overlays, items);
+  await expect.element(second).toBeVisible();
+  await finger.down(second.element());
+  for (let y = innerHeight - 80; y < innerHeight; y += 8) await finger.move({ x: 200, y });
+  await finger.up();
+  expect(await none).toBeUndefined();
+});
+
+test('an input sheet stays until its text is accepted', async () => {
+  const overlays = await showPage();
+  const onConfirm = vi.fn<(text: string) => Promise<boolean>>();
+  const answer = KnDialog.showInputDialog(overlays, {
+    title: 'Join a circle',
+    label: 'Relay address',
+    onConfirm,
+  });
+  const field = page.getByRole('textbox', { name: 'Relay address' });
+  await expect.element(field).toHaveFocus();
+
+  await userEvent.keyboard('  {Enter}');
+  await expect.element(page.getByText('Enter something first')).toBeVisible();
+  expect(onConfirm).not.toHaveBeenCalled();
+
+  onConfirm.mockResolvedValueOnce(false);
+  await userEvent.keyboard('wss://a ');
+  expect(page.getByText('Enter something first').query()).toBeNull();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('That didn’t work.')).toBeVisible();
+
+  onConfirm.mockRejectedValueOnce(new Error('Nobody answers'));
+  await page.getByText('Continue').click();
+  await expect.element(page.getByText('Nobody answers')).toBeVisible();
+
+  let accept = (_: boolean) => {};
+  onConfirm.mockReturnValueOnce(new Promise((resolve) => (accept = resolve)));
+  await page.getByText('Continue').click();
+  await expect.element(field).toBeDisabled();
+  accept(true);
+  expect(await answer).toBe('wss://a');
+  expect(onConfirm).toHaveBeenLastCalledWith('wss://a');
+});
