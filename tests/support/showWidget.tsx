@@ -6,7 +6,6 @@ import { AppFrame } from '../../src/app/AppFrame.tsx';
 import { assetBundle } from '../../src/app/assetBundle.ts';
 import { VLCacheManager } from '../../src/vl_cache_manager/VLCacheManager.ts';
 import { Overlays } from '../../src/vl_common/component/overlay/Overlays.ts';
-import { OverlaysView } from '../../src/vl_common/component/overlay/OverlaysView.tsx';
 import { Localized } from '../../src/vl_localizable/Localized.ts';
 import { ThemeManager } from '../../src/vl_theme/ThemeManager.ts';
 import { memoryPreferences } from './memoryPreferences.ts';
@@ -29,8 +28,8 @@ export async function showWidget(widget: ReactNode) {
     flushSync(() =>
       root.render(
         <StrictMode>
-          <AppFrame localized={localized} themeManager={themeManager}>
-            <OverlaysView overlays={overlays}>{content}</OverlaysView>
+          <AppFrame localized={localized} themeManager={themeManager} overlays={overlays}>
+            {content}
           </AppFrame>
         </StrictMode>,
       ),
