@@ -56,11 +56,13 @@ export class ChatCoreManager {
     this.zapRecords = new Records(circle.database, ZapRecordsDBISAR);
     this.messages = new Messages(circle, this.notes, this.zapRecords, callBacks.messages);
     this.moment = new Moment(circle, this.messages, this.notes);
-    this.contacts = new Contacts(circle, this.account, callBacks.contacts, {
+    this.contacts = new Contacts(circle, this.account, this.messages, callBacks.contacts, {
       0: ({ event }) => this.account.profile.handleEvent(event),
       1: ({ event }) => this.moment.handleNoteEvent(event, true),
       6: ({ event }) => this.moment.handleRepostsEvent(event, true),
       7: ({ event }) => this.moment.handleReactionEvent(event, true),
+      14: ({ event }) => this.contacts.privateChat.handlePrivateMessage(event),
+      15: ({ event }) => this.contacts.privateChat.handlePrivateMessage(event),
     });
   }
 

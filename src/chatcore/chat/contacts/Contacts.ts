@@ -1,12 +1,15 @@
+import { GIFT_WRAP } from '../../../nostr/codecs/chats/Nip59.ts';
+import { Nip51 } from '../../../nostr/codecs/lists/Nip51.ts';
 import type { Event } from '../../../nostr/Event.ts';
+import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { RelayKind } from '../../common/network/RelayKind.ts';
 import { isAcceptedEventKind } from '../../reducedFeatures.ts';
-import type { MessageDBISAR } from '../messages/MessageDBISAR.ts';
+import type { Messages } from '../messages/Messages.ts';
 import { BlockList } from './BlockList.ts';
+import { PrivateChat, type PrivateChatCallBacks } from './PrivateChat.ts';
 
-const GIFT_WRAP = 1059;
 /** Gift wraps carry times of up to two days ago. */
 const THREE_DAYS = 3 * 86_400;
 
@@ -25,33 +28,34 @@ export interface PrivateEvent {
   relay: string;
 }
 
-/** Who handles what, by the kind of the inner event. When one fails, the event comes again, unless it is unreadable. */
+/** By the kind of the inner event. When one fails the event comes again, unless it is unreadable. */
 export type PrivateEventHandlers = Partial<
   Record<number, (privateEvent: PrivateEvent) => Promise<void>>
 >;
 
-/** Whatever it speaks of can already be read from the database. */
-export interface ContactsCallBacks {
-  /** A message between two people has come, or is being sent. */
-  privateChatMessageCallBack(message: MessageDBISAR): void;
-  /** `replacedId` is its own id, unless it had another one before. */
-  chatMessageUpdateCallBack(message: MessageDBISAR, replacedId: string): void;
+export interface ContactsCallBacks extends PrivateChatCallBacks {
   contactUpdatedCallBack(): void;
   /** What was missed has been handled. */
   offlinePrivateMessageFinishCallBack(): void;
 }
 
-/** What people send to one another in gift wraps. */
+/** What people send to one another in gift wraps, and what the signed-in user keeps about them. */
 export class Contacts {
   readonly blockList: BlockList;
+  readonly privateChat: PrivateChat;
 
   constructor(
     private readonly circle: OpenCircle,
-    account: Account,
+    private readonly account: Account,
+    private readonly messages: Messages,
     private readonly callBacks: ContactsCallBacks,
     private readonly handlers: PrivateEventHandlers,
   ) {
     this.blockList = new BlockList(account);
+    this.privateChat = new PrivateChat(circle, account, messages, callBacks);
+    account.whenMineChanges(['friendsList'], () => {
+      circle.work.start('Reading the list of friends', this.syncContactsFromDB());
+    });
   }
 
   async init(): Promise<void> {
@@ -62,10 +66,41 @@ export class Contacts {
       relayKinds: privateRelays,
       overlap: { entering: THREE_DAYS, returning: THREE_DAYS },
       receive: (event, relay) => this.receive(event, relay),
-      caughtUp: () => this.callBacks.offlinePrivateMessageFinishCallBack(),
+      caughtUp: () => {
+        this.messages.actions.caughtUp('contacts');
+        this.callBacks.offlinePrivateMessageFinishCallBack();
+      },
     });
   }
 
+  async muteFriend(pubKey: string): Promise<void> {
+    await this.account.saveUserToDB(pubKey, { mute: true });
+  }
+
+  async unMuteFriend(pubKey: string): Promise<void> {
+    await this.account.saveUserToDB(pubKey, { mute: false });
+  }
+
+  /** Nobody else sees it. */
+  async updateContactNickName(pubKey: string, nickName: string): Promise<OKEvent> {
+    const user = await this.account.getUserInfo(pubKey);
+    if (user) await this.account.saveUserToDB(pubKey, { nickName });
+    return { eventId: pubKey, status: user !== undefined, message: '' };
+  }
+
+  /** Friends without a nickname get the one from the list, which other clients write, too. */
+  private async syncContactsFromDB(): Promise<void> {
+    const { account, circle } = this;
+    const { people } = await Nip51.fromContent(account.me.friendsList, circle.signer);
+    for (const { pubkey, petName } of people) {
+      const user = await account.getUserInfo(pubkey);
+      if (user && petName && !user.nickName)
+        await account.saveUserToDB(pubkey, { nickName: petName });
+    }
+    this.callBacks.contactUpdatedCallBack();
+  }
+
+  /** The inner event may come in several wraps: it is handled once. */
   private async receive(wrap: Event, relay: string): Promise<void> {
     const { eventCache, signer } = this.circle;
     const event = await signer.openGiftWrap(wrap);

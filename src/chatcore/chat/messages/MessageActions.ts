@@ -10,6 +10,8 @@ import type { MessageDBISAR } from './MessageDBISAR.ts';
 
 /** What people do with messages: they react to them, and pay for them. */
 export class MessageActions {
+  private readonly complete = new Set<string>();
+
   constructor(
     private readonly circle: OpenCircle,
     private readonly messages: Records<typeof MessageDBISAR.fields>,
@@ -18,7 +20,13 @@ export class MessageActions {
     private readonly tell: (message: MessageDBISAR) => void,
   ) {}
 
-  /** A message that comes later finds its reactions: see `refindActionsFromDB`. */
+  /** What came before its message waits until all messages are there. */
+  caughtUp(source: 'contacts' | 'groups'): void {
+    this.complete.add(source);
+    if (this.complete.size === 2)
+      this.circle.work.start('Linking early reactions', this.refindActionsFromDB());
+  }
+
   async handleReactionEvent(event: Event, isPrivate = false): Promise<void> {
     const note = { ...noteDBFromReactions(Nip25.decode(event)), private: isPrivate };
     await this.notes.add(note);
@@ -34,8 +42,7 @@ export class MessageActions {
     return { zap, isFound: await this.linkZap(zap) };
   }
 
-  /** For what came before its message. */
-  async refindActionsFromDB(): Promise<void> {
+  private async refindActionsFromDB(): Promise<void> {
     const { database } = this.circle;
     const isStored = 'IN (SELECT messageId FROM MessageDBISAR)';
     const [notes, zaps] = await Promise.all([

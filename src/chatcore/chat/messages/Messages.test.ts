@@ -1,13 +1,74 @@
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import { test } from '../../../../tests/clients/clients.ts';
 import { newMessage } from './MessageDBISAR.ts';
+import type { MessageWindow } from './messageWindow.ts';
 
-test('a page holds each message once, in order', async ({ ann }) => {
+const idsOf = (messages: { messageId: string }[]) =>
+  messages.map(({ messageId }) => messageId).join('');
+
+test('pages hold each message once, in order, and end with a whole second', async ({ ann }) => {
   const { messages } = ann.core;
-  for (const createTime of [3, 1, 2, 2]) {
-    const messageId = crypto.randomUUID();
-    messages.saveMessageToDB(newMessage({ messageId, groupId: 'g', createTime }));
+  const me = ann.signer.publicKey;
+  // Stored in the order of the letters.
+  const times = { a: 10, b: 30, c: 20, d: 20, e: 20, f: 40 };
+  for (const [messageId, createTime] of Object.entries(times)) {
+    const type = messageId === 'b' ? 'image' : 'text';
+    messages.saveMessageToDB(newMessage({ messageId, groupId: 'group', createTime, type }));
+    const [sender, receiver] = messageId < 'c' ? [me, 'bob'] : ['bob', me];
+    const privateId = messageId.toUpperCase();
+    messages.saveMessageToDB(newMessage({ messageId: privateId, sender, receiver, createTime }));
   }
-  const page = await messages.loadMessagesFromDB({ groupId: 'g' });
-  expect(page.map(({ createTime }) => createTime)).toEqual([3, 2, 2, 1]);
+  messages.saveMessageToDB(newMessage({ messageId: 'x', sender: me, receiver: me, createTime: 1 }));
+  await messages.updateMessage('c', { read: true });
+
+  const cases: [MessageWindow, string][] = [
+    [{ groupId: 'group' }, 'fbedca'],
+    [{ groupId: 'group', limit: 2 }, 'fb'],
+    [{ groupId: 'group', limit: 3 }, 'fbedc'],
+    [{ groupId: 'group', limit: 3, until: 20 }, 'a'],
+    [{ groupId: 'group', limit: 2, since: 10 }, 'cde'],
+    [{ groupId: 'group', since: 20, until: 40 }, 'b'],
+    [{ groupId: 'group', limit: 1, messageTypes: ['image'] }, 'b'],
+    [{ receiver: 'bob' }, 'FBEDCA'],
+    [{ receiver: 'bob', limit: 3 }, 'FBEDC'],
+    [{ receiver: me, limit: 1 }, 'x'],
+    [{ groupId: 'unknown' }, ''],
+  ];
+  for (const [window, expected] of cases) {
+    expect(idsOf(await messages.loadMessagesFromDB(window)), JSON.stringify(window)).toBe(expected);
+  }
+});
+
+test('changes made at once all stay, and none brings a deleted message back', async ({ ann }) => {
+  const { messages } = ann.core;
+  const deleted = vi.spyOn(ann.callBacks.messages, 'deleteCallBack');
+  messages.saveMessageToDB(newMessage({ messageId: 'a', status: 0 }));
+  await Promise.all([
+    messages.updateMessage('a', { status: 1 }),
+    messages.updateMessage('a', { read: true }),
+    messages.updateMessage('a', { previewData: '{}' }),
+  ]);
+  const changed = { status: 1, read: true, previewData: '{}' };
+  expect(await messages.loadMessageDBFromDB('a')).toMatchObject(changed);
+  expect(await messages.addMessage(newMessage({ messageId: 'a' }))).toBe(false);
+  expect(await messages.loadMessageDBFromDB('a')).toMatchObject(changed);
+
+  messages.saveMessageToDB(newMessage({ messageId: 'waiting' }));
+  const ids = ['waiting', 'a', 'unknown'];
+  await Promise.all([messages.deleteMessagesFromDB(ids), messages.updateMessage('a', changed)]);
+  expect(idsOf(deleted.mock.calls.flat(2))).toBe('waitinga');
+  expect(await messages.loadMessageDBFromDBWithMsgIds(ids)).toEqual([]);
+});
+
+test('a message is deleted for everybody, or for nobody', async ({ ann }) => {
+  const { circle, messages } = ann.core;
+  const send = vi.spyOn(circle.connect, 'sendEvent');
+  for (const messageId of ['first', 'second']) messages.saveMessageToDB(newMessage({ messageId }));
+  expect(await messages.deleteMessageFromRelay('first')).toMatchObject({ status: true });
+  expect(send.mock.lastCall?.[0]).toMatchObject({ kind: 5, content: '', tags: [['e', 'first']] });
+  expect(await messages.loadMessageDBFromDB('first')).toBeUndefined();
+
+  circle.connect.closeConnect(circle.relay);
+  expect(await messages.deleteMessageFromRelay('second')).toMatchObject({ status: false });
+  expect(await messages.loadMessageDBFromDB('second')).toBeDefined();
 });

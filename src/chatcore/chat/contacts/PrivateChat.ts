@@ -1,0 +1,171 @@
+import { type EncryptedFile, Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
+import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
+import type { Event } from '../../../nostr/Event.ts';
+import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import type { Account } from '../../account/Account.ts';
+import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { ConnectStatus } from '../../common/network/ConnectStatus.ts';
+import { fromPrivateMessage } from '../messages/fromPrivateMessage.ts';
+import {
+  ChatType,
+  type MessageDBISAR,
+  MessageStatus,
+  messageFromEvent,
+} from '../messages/MessageDBISAR.ts';
+import type { Messages } from '../messages/Messages.ts';
+import { type MessageType, mimeTypeToTpyeString } from '../messages/MessageType.ts';
+import {
+  applyDecodedContentToMessage,
+  getContent,
+  getSubContent,
+} from '../messages/messageContent.ts';
+
+const fileTypes: string[] = ['image', 'video', 'audio', 'file'];
+
+/** Whatever it speaks of can already be read from the database. */
+export interface PrivateChatCallBacks {
+  /** A message has come, or is being sent. */
+  privateChatMessageCallBack(message: MessageDBISAR): void;
+  /** `replacedId` is its own id, unless it had another one before. */
+  chatMessageUpdateCallBack(message: MessageDBISAR, replacedId: string): void;
+}
+
+export interface PrivateMessage {
+  receiver: string;
+  type: MessageType;
+  content: string;
+  /** What other clients show instead. */
+  contentOverride?: string;
+  replyId?: string;
+  encryptedFile?: EncryptedFile;
+  /** In seconds: how long from now the message lasts. */
+  lifetime?: number;
+}
+
+interface SendOptions {
+  /** Only stores it, to be sent later. */
+  isLocal?: boolean;
+  /** The stored message that this one takes the place of. */
+  replaceMessageId?: string;
+}
+
+/** Messages between two people, without a group. */
+export class PrivateChat {
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly account: Account,
+    private readonly messages: Messages,
+    private readonly callBacks: PrivateChatCallBacks,
+  ) {}
+
+  getSendMessageEvent(message: PrivateMessage): Promise<Event> {
+    const { receiver, type, content, contentOverride, replyId, encryptedFile, lifetime } = message;
+    return Nip17.encodeInnerEvent(
+      {
+        receiver,
+        content: getContent(type, content, contentOverride),
+        subContent: getSubContent(type, content),
+        replyId,
+        encryptedFile,
+        expiration: lifetime && currentUnixTimestampSeconds() + lifetime,
+      },
+      this.circle.signer,
+    );
+  }
+
+  /** `event` is the one that `getSendMessageEvent` has made of the message. */
+  sendPrivateMessage(
+    message: PrivateMessage,
+    event: Event,
+    options: SendOptions = {},
+  ): Promise<OKEvent> {
+    return this.circle.work.track(this.send(message, event, options));
+  }
+
+  /** Also for one that the user has written elsewhere. */
+  async handlePrivateMessage(event: Event): Promise<void> {
+    const message = await fromPrivateMessage(event, this.circle.signer);
+    if (!message || !(await this.messages.addMessage(message))) return;
+    this.callBacks.privateChatMessageCallBack(message);
+    this.messages.lookAtLink(message, (changed) => this.tellUpdate(changed));
+  }
+
+  private async send(
+    message: PrivateMessage,
+    event: Event,
+    { isLocal = false, replaceMessageId }: SendOptions,
+  ): Promise<OKEvent> {
+    const answer = (status: boolean, text = '') => ({ eventId: event.id, status, message: text });
+    const record = recordOf(message, event);
+    if (replaceMessageId) {
+      // It keeps its place in the chat.
+      const { createTime: _, ...changes } = record;
+      const replacing = await this.messages.updateMessage(replaceMessageId, changes);
+      if (!replacing) return answer(false, 'The message to be replaced was not found');
+      this.callBacks.chatMessageUpdateCallBack(replacing, replaceMessageId);
+    } else {
+      this.messages.saveMessageToDB(record);
+      this.callBacks.privateChatMessageCallBack(record);
+    }
+    if (isLocal) return answer(true);
+
+    const result = await this.deliver(event, message.receiver);
+    const status = result.status ? MessageStatus.sent : MessageStatus.failed;
+    const sent = await this.messages.updateMessage(event.id, { status });
+    if (sent) this.tellUpdate(sent);
+    const ownCopy = () => this.deliver(event, this.circle.signer.publicKey);
+    if (result.status) this.circle.work.start('Keeping a copy for other devices', ownCopy());
+    return answer(result.status, result.message);
+  }
+
+  /** Does not fail: what is in the way is the answer. */
+  private async deliver(event: Event, receiver: string): Promise<Omit<OKEvent, 'eventId'>> {
+    const { connect, needs, signer } = this.circle;
+    try {
+      const wrap = await Nip17.encode(event, { receiver }, signer, needs.nostr);
+      return await connect.sendEvent(wrap, { toRelays: await this.relaysOf(receiver) });
+    } catch (error) {
+      return { status: false, message: error instanceof Error ? error.message : String(error) };
+    }
+  }
+
+  /** None, when none of them is connected: then the circle's take the message. */
+  private async relaysOf(pubKey: string): Promise<string[]> {
+    const { webSockets } = this.circle.connect;
+    const { dmRelayList = [], inboxRelayList = [] } =
+      (await this.account.getUserInfo(pubKey)) ?? {};
+    const relays = [...new Set([...dmRelayList, ...inboxRelayList])];
+    const isOpen = (relay: string) => webSockets.get(relay)?.status === ConnectStatus.open;
+    return relays.some(isOpen) ? relays : [];
+  }
+
+  private tellUpdate(message: MessageDBISAR): void {
+    this.callBacks.chatMessageUpdateCallBack(message, message.messageId);
+  }
+}
+
+function recordOf(
+  { receiver, type, content, replyId, encryptedFile }: PrivateMessage,
+  event: Event,
+): MessageDBISAR {
+  const message = {
+    ...messageFromEvent(event),
+    receiver,
+    replyId: replyId ?? '',
+    type,
+    status: MessageStatus.sending,
+    chatType: ChatType.private,
+    expiration: Nip40.getExpiration(event),
+  };
+  const decoded = applyDecodedContentToMessage(message, type, content);
+  if (!encryptedFile) return decoded;
+  const { mimeType, key, nonce, algorithm } = encryptedFile;
+  return {
+    ...decoded,
+    type: fileTypes.includes(decoded.type) ? mimeTypeToTpyeString(mimeType) : decoded.type,
+    decryptSecret: key,
+    decryptNonce: nonce,
+    decryptAlgo: algorithm,
+  };
+}
