@@ -1,34 +1,210 @@
-import { expect, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
+import { startPeers } from '../../../../dev/startPeers.ts';
 import { test } from '../../../../tests/clients/clients.ts';
+import type { Person } from '../../../../tests/clients/Person.ts';
+import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../nostr/Event.ts';
+import type { Filter } from '../../../nostr/Filter.ts';
+import { Unreadable } from '../../../nostr/Unreadable.ts';
+import type { Feed } from './Feed.ts';
 import { RelayKind } from './RelayKind.ts';
 
-test('what was missed comes first, then what comes', async ({ ann, bob, peers }) => {
-  const { connect } = ann.core.circle;
-  await connect.connectRelays([peers.relayUrl], RelayKind.circleRelay);
-  for (let i = 0; i < 3; i++) {
-    await connect.sendEvent(
-      await Event.from({ kind: 445, tags: [['h', 'g']], content: `${i}` }, ann.signer),
-    );
-  }
-  const got: string[] = [];
-  bob.core.circle.catchUp.follow({
-    kind: 445,
+const GROUP_EVENT = 445;
+const HOUR = 3600;
+const DAY = 24 * HOUR;
+
+const groupOf = ({ tags }: Event) => tags[0]?.[1] ?? '';
+
+/** Follows groups, and notes what comes. */
+function follow(person: Person, groups: string[], feed: Partial<Feed> = {}) {
+  const heard: string[] = [];
+  const followed = person.core.circle.catchUp.follow({
+    kind: GROUP_EVENT,
     by: '#h',
-    sources: () => ['g'],
+    sources: () => groups,
     relayKinds: [RelayKind.circleRelay],
-    overlap: { entering: 86400, returning: 3600 },
-    turnOf: () => 'g',
-    async receive({ content }) {
-      got.push(content);
+    overlap: { entering: DAY, returning: HOUR },
+    turnOf: groupOf,
+    receive: async ({ content }) => {
+      heard.push(content);
     },
-    caughtUp: () => got.push('all'),
+    ...feed,
   });
-  await bob.core.circle.connect.connectRelays([peers.relayUrl], RelayKind.circleRelay);
-  await vi.waitFor(() => expect(got).toHaveLength(4));
-  await connect.sendEvent(
-    await Event.from({ kind: 445, tags: [['h', 'g']], content: `live` }, ann.signer),
+  return { heard, followed };
+}
+
+async function write(person: Person, group: string, content: string, createdAt?: number) {
+  const draft = { kind: GROUP_EVENT, tags: [['h', group]], content, createdAt };
+  const { connect, relay } = person.core.circle;
+  await connect.waitForRelayConnection({ relay });
+  const event = await Event.from(draft, person.signer);
+  const { status, message } = await connect.sendEvent(event, { toRelays: [relay] });
+  expect(status, message).toBe(true);
+  return event;
+}
+
+/** A circle whose relay gives ten events at a time. `asked` are the filters that it got for groups. */
+async function startRelay(whenAsked: (filter: Filter) => void = () => {}) {
+  const asked: Filter[] = [];
+  const log = (line: string) => {
+    const [, filter] = /"REQ","\w+",(\{"kinds":\[445\].*\})\]/.exec(line) ?? [];
+    if (!filter) return;
+    asked.push(JSON.parse(filter));
+    whenAsked(JSON.parse(filter));
+  };
+  const peers = await startPeers({ mostEvents: 10, log });
+  onTestFinished(peers.close);
+  return { ...peers, asked };
+}
+
+/** Whose events were asked for, and from when on: the first page of each question. */
+function missed(asked: Filter[]): string[] {
+  const stored = asked.filter(({ limit, until }) => limit !== 0 && !until);
+  return stored.map((filter) => `${filter['#h']} since ${filter.since}`);
+}
+
+function minuteNow(): number {
+  const now = currentUnixTimestampSeconds();
+  return now - (now % 60);
+}
+
+test('what was missed comes page by page, also when the connection is cut, and the oldest is told first', async ({
+  ann,
+  bob,
+}) => {
+  let pages = 0;
+  const { relay, relayUrl } = await startRelay(({ until }) => {
+    if (until && ++pages === 3) relay.drop();
+  });
+  await bob.enterCircle(relayUrl);
+  const start = currentUnixTimestampSeconds() - 1000;
+  // One second fills a whole page, and there are older ones.
+  const times = Array.from({ length: 44 }, (_, i) => start + (i < 12 ? i : Math.max(12, i - 9)));
+  await Promise.all(times.map((time, i) => write(bob, 'one', `${time} ${i}`, time)));
+  await write(bob, 'two', 'Hello');
+  await write(bob, 'three', 'Not for Ann');
+
+  await ann.enterCircle(relayUrl);
+  const caughtUp = vi.fn();
+  const { heard } = follow(ann, ['one', 'two'], { caughtUp });
+  await vi.waitFor(() => expect(caughtUp).toHaveBeenCalledOnce(), 10_000);
+  const inOne = heard.filter((text) => text !== 'Hello');
+  expect(inOne.map((text) => Number(text.split(' ')[0]))).toEqual(times);
+  expect(heard).toHaveLength(times.length + 1);
+});
+
+test('each chat has its own mark on each relay, and it follows what comes', async ({
+  ann,
+  bob,
+}) => {
+  const { relay, relayUrl, asked } = await startRelay();
+  const other = await startRelay();
+  const groups = ['one', 'two'];
+  await bob.enterCircle(relayUrl);
+  await ann.enterCircle(relayUrl);
+  const { heard, followed } = follow(ann, groups);
+  await vi.waitFor(() => expect(missed(asked)).toEqual(['one,two since 0']));
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * DAY * 1000 });
+  onTestFinished(() => void vi.useRealTimers());
+  const mark = minuteNow();
+  await write(bob, 'one', 'News');
+  await vi.waitFor(() => expect(heard).toEqual(['News']));
+  groups.push('three');
+  asked.length = 0;
+  for (const _invitation of [1, 2, 3]) followed.renew();
+  const renewed = [`one,two since ${mark - HOUR}`, 'three since 0'];
+  await vi.waitFor(() => expect(missed(asked)).toEqual(renewed));
+
+  asked.length = 0;
+  relay.drop();
+  await vi.waitFor(
+    () => expect(missed(asked)).toEqual([`one,two,three since ${mark - HOUR}`]),
+    10_000,
   );
-  await vi.waitFor(() => expect(got).toHaveLength(5));
-  expect(got.slice(3)).toEqual(['all', 'live']);
+  await ann.core.circle.connect.connect(other.relayUrl, RelayKind.circleRelay);
+  await vi.waitFor(() => expect(missed(other.asked)).toEqual(['one,two,three since 0']));
+
+  await ann.enterCircle(relayUrl);
+  asked.length = 0;
+  follow(ann, groups);
+  await vi.waitFor(() => expect(missed(asked)).toEqual([`one,two,three since ${mark - DAY}`]));
+});
+
+test('an event that fails holds up no other, and comes again', async ({ ann, bob }) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { relayUrl, asked } = await startRelay();
+  await bob.enterCircle(relayUrl);
+  const yesterday = currentUnixTimestampSeconds() - 2 * DAY;
+  const texts = ['First', 'Unreadable', 'Fails', 'Last'];
+  for (const [i, text] of texts.entries()) await write(bob, 'one', text, yesterday + i);
+  await write(bob, 'two', 'Hello');
+
+  await ann.enterCircle(relayUrl);
+  const heard: string[] = [];
+  const receive = async ({ content }: Event) => {
+    heard.push(content);
+    if (content === 'Unreadable') throw new Unreadable('Not for us');
+    if (content === 'Fails') throw new Error('The signer does not answer');
+  };
+  const caughtUp = vi.fn();
+  follow(ann, ['one', 'two'], { receive, caughtUp });
+  await vi.waitFor(() => expect(caughtUp).toHaveBeenCalled());
+  expect(heard.sort()).toEqual([...texts, 'Hello'].sort());
+
+  await ann.enterCircle(relayUrl);
+  asked.length = 0;
+  const again = follow(ann, ['one', 'two']);
+  await vi.waitFor(() => expect(again.heard).toEqual(['Fails']));
+  const before = yesterday + 2;
+  expect(missed(asked)).toContain(`one since ${before - (before % 60) - DAY}`);
+});
+
+test('only messages of the same chat wait for each other, and a slow clock holds up none', async ({
+  ann,
+  bob,
+}) => {
+  let decide = () => {};
+  const decision = new Promise<void>((resolve) => {
+    decide = resolve;
+  });
+  const heard: string[] = [];
+  const receive = async ({ content }: Event) => {
+    heard.push(content);
+    if (content === 'Hesitates') await decision;
+  };
+  const caughtUp = vi.fn();
+  follow(ann, ['one', 'two'], { receive, caughtUp });
+  await vi.waitFor(() => expect(caughtUp).toHaveBeenCalled());
+  await write(bob, 'one', 'Hesitates');
+  await write(bob, 'one', 'Waits');
+  await write(bob, 'two', 'Does not', currentUnixTimestampSeconds() - 3 * DAY);
+  await vi.waitFor(() => expect(heard).toEqual(['Hesitates', 'Does not']));
+  decide();
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('Waits'));
+});
+
+test('a relay that never says that it has given all is asked again, and its events are not kept back', async ({
+  ann,
+}) => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const event = Event.toJson(
+    await Event.from({ kind: GROUP_EVENT, tags: [['h', 'one']], content: 'Hi' }, ann.signer),
+  );
+  const relay = await ScriptedRelay.start((say, type, id) => {
+    if (type === 'REQ') say('EVENT', id, event);
+    if (type === 'PING') say('PONG', id);
+  });
+  await ann.enterCircle(relay.url);
+  const { heard } = follow(ann, ['one']);
+  const questions = () => relay.heard.filter((frame) => JSON.stringify(frame).includes('[445]'));
+  await vi.waitFor(() => expect(questions()).toHaveLength(2));
+  expect(heard).toEqual([]);
+  vi.advanceTimersByTime(15_000);
+  await vi.waitFor(() => expect(heard).toEqual(['Hi']));
+  vi.advanceTimersByTime(30_000);
+  await vi.waitFor(() => expect(questions()).toHaveLength(4));
 });

@@ -109,7 +109,10 @@ export class Followed {
       }
     }
     if (oldestFailed.size) this.repeatLater();
-    if (this.isCaughtUp || !this.rounds.size || this.isCatchingUp()) return;
+    const rounds = [...this.rounds.values()];
+    const isComplete = rounds.every(({ completeUntil }) => completeUntil);
+    if (isComplete && !oldestFailed.size) this.repetitionDelay = FIRST_REPETITION;
+    if (this.isCaughtUp || !rounds.length || this.isCatchingUp()) return;
     this.isCaughtUp = true;
     this.feed.caughtUp?.();
   }

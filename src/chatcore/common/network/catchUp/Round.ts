@@ -67,22 +67,27 @@ export class Round {
   }
 
   private async fetch(sources: string[], since: number): Promise<void> {
-    let until: number | undefined;
-    let longestPage = 0;
-    for (;;) {
-      let oldest = Number.POSITIVE_INFINITY;
-      let length = 0;
-      const timeCallBack = (createdAt: number) => {
-        oldest = Math.min(oldest, createdAt);
-        length++;
-      };
-      await this.ask({ ...this.filter(sources), since, until }, { timeCallBack });
-      longestPage = Math.max(longestPage, length);
-      if (length && (until === undefined || oldest < until)) until = oldest;
-      // One second may fill a page: what is older comes only without it.
-      else if (length === longestPage && oldest === until) until--;
-      else return;
+    const filter = { ...this.filter(sources), since };
+    let oldest = await this.fetchPage(filter);
+    while (Number.isFinite(oldest)) {
+      const [older] = await Promise.all([
+        this.fetchPage({ ...filter, until: oldest - 1 }),
+        // The last page may have ended in the middle of this second.
+        this.fetchPage({ ...filter, since: oldest, until: oldest }),
+      ]);
+      if (older >= oldest) return;
+      oldest = older;
     }
+  }
+
+  /** The time of its oldest event, infinity when there is none. */
+  private async fetchPage(filter: Filter): Promise<number> {
+    let oldest = Number.POSITIVE_INFINITY;
+    const timeCallBack = (createdAt: number) => {
+      oldest = Math.min(oldest, createdAt);
+    };
+    await this.ask(filter, { timeCallBack });
+    return oldest;
   }
 
   /** Resolves when the relay has given what it has, or as much as it gives at once. */

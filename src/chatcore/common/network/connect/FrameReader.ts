@@ -7,8 +7,7 @@ const MOST_BATCHES = 2;
 
 interface Unread {
   frame: string;
-  resolve(message: Message): void;
-  reject(error: unknown): void;
+  resolve(message?: Message): void;
 }
 
 /** Has frames read by a worker. Those that come while it is busy go there together. */
@@ -18,9 +17,10 @@ export class FrameReader {
 
   constructor(private readonly readFrames: (frames: string[]) => Promise<Message[]>) {}
 
-  read(frame: string): Promise<Message> {
-    return new Promise((resolve, reject) => {
-      this.unread.push({ frame, resolve, reject });
+  /** Nothing when the worker has failed. */
+  read(frame: string): Promise<Message | undefined> {
+    return new Promise((resolve) => {
+      this.unread.push({ frame, resolve });
       this.readBatch();
     });
   }
@@ -29,12 +29,8 @@ export class FrameReader {
     if (this.batches === MOST_BATCHES || !this.unread.length) return;
     this.batches++;
     const batch = this.unread.splice(0, MOST_AT_ONCE);
-    try {
-      const messages = await this.readFrames(batch.map(({ frame }) => frame));
-      for (const [i, message] of messages.entries()) batch[i]?.resolve(message);
-    } catch (error) {
-      for (const { reject } of batch) reject(error);
-    }
+    const messages = await this.readFrames(batch.map(({ frame }) => frame)).catch(() => []);
+    for (const [i, { resolve }] of batch.entries()) resolve(messages[i]);
     this.batches--;
     this.readBatch();
   }

@@ -19,9 +19,11 @@ export interface Listener {
 /** What relays send. Each event is checked once, however many of them bring it. */
 export class Incoming {
   private readonly reader: FrameReader;
+  private readonly answers: FrameReader;
   /** By relay: settled when everything before has been handed on. */
   private readonly lastTurns = new Map<string, Promise<void>>();
-  private readonly checks = new Map<string, Promise<Message>>();
+  /** By event. */
+  private readonly checks = new Map<string, Promise<Message | undefined>>();
 
   constructor(
     private readonly needs: ConnectNeeds,
@@ -29,6 +31,7 @@ export class Incoming {
     private readonly listener: Listener,
   ) {
     this.reader = new FrameReader(needs.readFrames);
+    this.answers = new FrameReader(needs.readFrames);
   }
 
   receive(relay: string, frame: string): void {
@@ -38,10 +41,7 @@ export class Incoming {
     } else if (IN_ORDER.test(frame)) {
       this.inTurn(relay, this.reader.read(frame));
     } else {
-      this.needs.readFrames([frame]).then(
-        ([message]) => message && this.handle(relay, message),
-        () => this.listener.missed(relay),
-      );
+      this.handle(relay, this.answers.read(frame)).catch(console.error);
     }
   }
 
@@ -55,39 +55,37 @@ export class Incoming {
     return !isKnown;
   }
 
-  /** A copy takes over the check under way, unless that shows the first one to be forged. */
-  private check(id: string, frame: string): Promise<Message> {
+  /** A copy takes over the check under way, unless that shows the first one to be forged, or another event. */
+  private check(id: string, frame: string): Promise<Message | undefined> {
     const read = () => this.reader.read(frame);
     const earlier = this.checks.get(id);
+    const isSame = (message?: Message) => message?.type === 'EVENT' && message.message.id === id;
     const check = earlier
-      ? earlier.then((message) => (message.type === 'EVENT' ? message : read()))
+      ? earlier.then((message) => (isSame(message) ? message : read()))
       : read();
     this.checks.set(id, check);
     return check;
   }
 
-  private inTurn(relay: string, reading: Promise<Message>, head?: EventHead): void {
-    const read = reading.catch(() => undefined);
-    const turn = async () => {
-      const message = await read;
-      if (message) this.handle(relay, message, head?.subscriptionId);
-      else this.listener.missed(relay);
-      if (head) this.checks.delete(head.id);
-    };
+  private inTurn(relay: string, reading: Promise<Message | undefined>, head?: EventHead): void {
     const last = this.lastTurns.get(relay) ?? Promise.resolve();
-    this.lastTurns.set(relay, last.then(turn).catch(console.error));
+    const turn = last.then(() => this.handle(relay, reading, head)).catch(console.error);
+    this.lastTurns.set(relay, turn);
   }
 
-  private handle(relay: string, message: Message, subscriptionId?: string): void {
-    if (message.type === 'EVENT') {
-      const event = message.message;
-      this.deliver(relay, event, subscriptionId ?? event.subscriptionId ?? '');
-    } else {
-      this.listener.heard(message, relay);
-    }
+  private async handle(
+    relay: string,
+    reading: Promise<Message | undefined>,
+    head?: EventHead,
+  ): Promise<void> {
+    const message = await reading;
+    if (head) this.checks.delete(head.id);
+    if (message?.type === 'EVENT') this.deliver(relay, message.message, head?.subscriptionId);
+    else if (message) this.listener.heard(message, relay);
+    else this.listener.missed(relay);
   }
 
-  private deliver(relay: string, event: Event, subscriptionId: string): void {
+  private deliver(relay: string, event: Event, subscriptionId = event.subscriptionId ?? ''): void {
     const request = this.subscriptions.find(relay, subscriptionId);
     if (!request) return;
     request.options.timeCallBack?.(event.createdAt);

@@ -108,6 +108,9 @@ test('several relays bring an event once, and a forged copy keeps none out', asy
   const { id, heard } = listen(connect, urls, false);
   const [genuine, profile] = [await note('Genuine'), await note('A profile', 0)];
   const copies = [{ ...genuine, content: 'Forged' }, { ...genuine, sig: profile.sig }, genuine];
+  // Looks like the genuine one at first, and is another one in the end.
+  const disguised = JSON.stringify(await note('Disguised')).replace('{', `{"id":"${genuine.id}",`);
+  for (const caller of relays[0]?.callers ?? []) caller.send(`["EVENT","${id}",${disguised}]`);
   for (const [i, relay] of relays.entries()) {
     relay.say('EVENT', id, copies[i]);
     relay.say('EVENT', id, profile);
@@ -116,7 +119,8 @@ test('several relays bring an event once, and a forged copy keeps none out', asy
   await vi.waitFor(() => expect(heard.filter((text) => text.includes('done'))).toHaveLength(3));
   expect(heard.filter((text) => text === 'Genuine')).toHaveLength(1);
   expect(heard.filter((text) => text === 'A profile')).toHaveLength(3);
-  expect(heard).toHaveLength(7);
+  expect(heard.filter((text) => text === 'Disguised')).toHaveLength(1);
+  expect(heard).toHaveLength(8);
 });
 
 test('rubbish disturbs nobody', async () => {
