@@ -103,8 +103,10 @@ test('each chat has its own mark on each relay, and it follows what comes', asyn
   const groups = ['one', 'two'];
   await bob.enterCircle(relayUrl);
   await ann.enterCircle(relayUrl);
-  const { heard, followed } = follow(ann, groups);
-  await vi.waitFor(() => expect(missed(asked)).toEqual(['one,two since 0']));
+  const caughtUp = vi.fn();
+  const { heard, followed } = follow(ann, groups, { caughtUp });
+  await vi.waitFor(() => expect(caughtUp).toHaveBeenCalledTimes(1));
+  expect(missed(asked)).toEqual(['one,two since 0']);
 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * DAY * 1000 });
   onTestFinished(() => void vi.useRealTimers());
@@ -114,8 +116,8 @@ test('each chat has its own mark on each relay, and it follows what comes', asyn
   groups.push('three');
   asked.length = 0;
   for (const _invitation of [1, 2, 3]) followed.renew();
-  const renewed = [`one,two since ${mark - HOUR}`, 'three since 0'];
-  await vi.waitFor(() => expect(missed(asked)).toEqual(renewed));
+  await vi.waitFor(() => expect(caughtUp).toHaveBeenCalledTimes(2));
+  expect(missed(asked)).toEqual([`one,two since ${mark - HOUR}`, 'three since 0']);
 
   asked.length = 0;
   relay.drop();
@@ -194,14 +196,17 @@ test('a relay that never says that it has given all is asked again, and its even
   const event = Event.toJson(
     await Event.from({ kind: GROUP_EVENT, tags: [['h', 'one']], content: 'Hi' }, ann.signer),
   );
-  const relay = await ScriptedRelay.start((say, type, id) => {
-    if (type === 'REQ') say('EVENT', id, event);
+  const relay = await ScriptedRelay.start((say, type, id, filter) => {
+    if (type === 'REQ' && filter.kinds[0] === GROUP_EVENT && filter.limit !== 0)
+      say('EVENT', id, event);
     if (type === 'PING') say('PONG', id);
   });
   await ann.enterCircle(relay.url);
   const { heard } = follow(ann, ['one']);
   const questions = () => relay.heard.filter((frame) => JSON.stringify(frame).includes('[445]'));
-  await vi.waitFor(() => expect(questions()).toHaveLength(2));
+  const { seenEventIds } = ann.core.circle.eventCache;
+  await vi.waitFor(() => expect(seenEventIds.has(event.id)).toBe(true));
+  expect(questions()).toHaveLength(2);
   expect(heard).toEqual([]);
   vi.advanceTimersByTime(15_000);
   await vi.waitFor(() => expect(heard).toEqual(['Hi']));
