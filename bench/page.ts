@@ -1,6 +1,8 @@
 import { browserHost } from '../src/app/browserHost.ts';
 import { openGiftWraps, readEvents } from './events.ts';
 import { openDatabase } from './openDatabase.ts';
+import { readMessages } from './readMessages.ts';
+import { saveMessages } from './saveMessages.ts';
 
 const host = browserHost();
 
@@ -9,6 +11,8 @@ const measurements = {
   openDatabase: () => openDatabase(host),
   readEvents: () => readEvents(host),
   openGiftWraps: () => openGiftWraps(host),
+  readMessages,
+  saveMessages,
 };
 
 export type Measurements = typeof measurements;

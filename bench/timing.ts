@@ -28,3 +28,26 @@ export async function ratio(run: Run, yardstick: Run): Promise<number> {
   while (ratios.length < RUNS) ratios.push((await time(run)) / (await time(yardstick)));
   return middleOf(ratios);
 }
+
+/** In milliseconds: how long the page could not have answered a touch while `run` was under way. */
+export async function longestTask(run: Run): Promise<number> {
+  const longest: number[] = [];
+  while (longest.length < RUNS) longest.push(await longestPause(run));
+  return middleOf(longest);
+}
+
+async function longestPause(run: Run): Promise<number> {
+  const { port1, port2 } = new MessageChannel();
+  let last = performance.now();
+  let longest = 0;
+  port1.onmessage = () => {
+    const now = performance.now();
+    longest = Math.max(longest, now - last);
+    last = now;
+    port2.postMessage(0);
+  };
+  port2.postMessage(0);
+  await run();
+  port1.close();
+  return longest;
+}

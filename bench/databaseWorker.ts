@@ -1,0 +1,23 @@
+import { put, remove } from '../src/chatcore/common/database/recordType.ts';
+import type { OpenDatabase } from '../src/platform/OpenDatabase.ts';
+import { byReference, offer } from '../src/platform/remote.ts';
+import type { Table } from '../src/platform/SqlStore.ts';
+import { sqliteStore } from '../src/platform/sqliteStore.ts';
+import { Message, messages } from './Message.ts';
+
+const store = sqliteStore('/bench');
+const values = put(Message, ...messages(10_000));
+let database: OpenDatabase;
+
+const tasks = {
+  async open(name: string, keyHex: string, tables: Table[]): Promise<OpenDatabase> {
+    database = await (await store).open(name, keyHex, tables);
+    return byReference(database);
+  },
+  /** The bare statement, on values that lie ready beside the database. */
+  replaceMessages: () => database.write([remove(Message, ''), values]),
+};
+
+export type DatabaseTasks = typeof tasks;
+
+offer(tasks);
