@@ -1,0 +1,59 @@
+import { expect, vi } from 'vitest';
+import { test } from '../../../../tests/clients/clients.ts';
+import type { Person } from '../../../../tests/clients/Person.ts';
+import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
+import { Nip1 } from '../../../nostr/codecs/notes/Nip1.ts';
+
+/** In a gift wrap. */
+async function sendProfile(from: Person, to: Person, name: string): Promise<void> {
+  const profile = await Nip1.setMetadata({ profile: JSON.stringify({ name }) }, from.signer);
+  const receiver = to.signer.publicKey;
+  const wrap = await Nip17.encode(profile, { receiver }, from.signer, from.client.needs.nostr);
+  const { connect, relay } = from.core.circle;
+  expect(await connect.sendEvent(wrap, { toRelays: [relay] })).toMatchObject({ status: true });
+}
+
+const nameOf = (person: Person, seenBy: Person) =>
+  seenBy.core.account.getUserNotifier(person.signer.publicKey).value.name;
+
+test('what could not be handled comes again, and holds nothing up', async ({ ann, bob, peers }) => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const handle = vi.spyOn(ann.core.account.profile, 'handleEvent');
+  handle.mockRejectedValueOnce(new Error('No space left'));
+  await sendProfile(bob, ann, 'Bob');
+  await expect.poll(() => log.mock.calls.length).toBe(1);
+
+  let finish = () => {};
+  const slow = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  handle.mockReturnValueOnce(slow);
+  await sendProfile(ann, ann, 'Ann');
+  await sendProfile(ann, ann, 'Annie');
+  await expect.poll(() => nameOf(ann, ann)).toBe('Annie');
+
+  finish();
+  await ann.enterCircle(peers.relayUrl);
+  await expect.poll(() => nameOf(bob, ann)).toBe('Bob');
+  log.mockRestore();
+});
+
+test('who is blocked is not heard', async ({ ann, bob }) => {
+  const { blockList } = ann.core.contacts;
+  const { publicKey } = bob.signer;
+  const handle = vi.spyOn(ann.core.account.profile, 'handleEvent');
+  expect(await blockList.removeBlockList([publicKey])).toMatchObject({
+    message: 'blockList empty',
+  });
+  expect(await blockList.addToBlockList(publicKey)).toMatchObject({ status: true });
+  expect(await blockList.addToBlockList(publicKey)).toMatchObject({ status: false });
+  expect(await blockList.addToBlockList(ann.signer.publicKey)).toMatchObject({ status: false });
+
+  const opened = vi.spyOn(ann.signer, 'openGiftWrap');
+  await sendProfile(bob, ann, 'Bob');
+  await expect.poll(() => opened.mock.settledResults).toMatchObject([{ type: 'fulfilled' }]);
+  expect(await blockList.removeBlockList([publicKey])).toMatchObject({ status: true });
+  await sendProfile(bob, ann, 'Bobby');
+  await expect.poll(() => nameOf(bob, ann)).toBe('Bobby');
+  expect(handle).toHaveBeenCalledTimes(1);
+});

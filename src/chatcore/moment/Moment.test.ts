@@ -1,0 +1,66 @@
+import { bech32 } from '@scure/base';
+import { expect, vi } from 'vitest';
+import { test } from '../../../tests/clients/clients.ts';
+import { Event } from '../../nostr/Event.ts';
+import { messageFromEvent } from '../chat/messages/MessageDBISAR.ts';
+import { NotificationDBISAR } from './NotificationDBISAR.ts';
+
+test('what people do with a note is counted once', async ({ ann, bob }) => {
+  const { circle, moment, notes } = ann.core;
+  const { connect, relay } = bob.core.circle;
+  const note = await Event.from({ kind: 1, content: 'hello' }, ann.signer);
+  await connect.sendEvent(note, { toRelays: [relay] });
+
+  const by = (kind: number, tags: string[][]) => Event.from({ kind, tags }, bob.signer);
+  const people = [
+    ['p', ann.signer.publicKey],
+    ['p', ''],
+  ];
+  const reply = await by(1, [['e', note.id, '', 'root'], ...people]);
+  const quote = await by(1, [['q', note.id]]);
+  const repost = await by(6, [['e', note.id]]);
+  const reaction = await by(7, [['e', note.id]]);
+  const invoice = bech32.encode('lnbc10u', [1], false);
+  const zap = await by(9735, [
+    ['bolt11', invoice],
+    ['e', note.id],
+  ]);
+  const lost = await by(7, [['e', 'ab'.repeat(32)]]);
+  for (let times = 0; times < 2; times++) {
+    await moment.handleNoteEvent(reply);
+    await moment.handleNoteEvent(quote);
+    await moment.handleRepostsEvent(repost);
+    await moment.handleReactionEvent(reaction);
+    await moment.handleReactionEvent(lost);
+    await moment.handleZapRecordEvent(zap);
+    // Now it has gathered something that must not be lost.
+    await moment.handleNoteEvent(note);
+  }
+  expect(await notes.get(note.id)).toMatchObject({
+    content: 'hello',
+    replyCount: 1,
+    quoteRepostEventIds: [quote.id],
+    repostCount: 1,
+    reactionCount: 1,
+    reactionCountByMe: 0,
+    zapCount: 1,
+    zapAmount: 1000,
+  });
+  expect(await notes.get(lost.id)).toBeUndefined();
+  expect(await circle.database.find(NotificationDBISAR)).toMatchObject([
+    { notificationId: reply.id, kind: 1, associatedNoteId: note.id, author: bob.signer.publicKey },
+    { notificationId: zap.id, kind: 9735, associatedNoteId: note.id, zapAmount: 1000 },
+  ]);
+});
+
+test('a reaction to a message belongs to the message', async ({ ann, bob }) => {
+  const told = vi.spyOn(ann.callBacks.messages, 'actionsCallBack');
+  const message = await Event.from({ kind: 9, content: 'hello' }, ann.signer);
+  ann.core.messages.saveMessageToDB(messageFromEvent(message));
+  const reaction = await Event.from(
+    { kind: 7, tags: [['e', message.id]], content: '+' },
+    bob.signer,
+  );
+  await ann.core.moment.handleReactionEvent(reaction);
+  expect(told).toHaveBeenCalledWith(expect.objectContaining({ reactionEventIds: [reaction.id] }));
+});
