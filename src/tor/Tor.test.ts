@@ -20,7 +20,7 @@ test('the engine is asked to listen at a free port, and to stop', async () => {
   const phone = new TorPhone();
   const tor = new Tor(phone);
   await tor.start();
-  expect(tor.proxyPort).toBe(PORT);
+  expect(tor.proxyPort.value).toBe(PORT);
   const [start] = phone.log as Uint8Array[];
   expect([...(start ?? [])]).toEqual([
     4,
@@ -32,7 +32,7 @@ test('the engine is asked to listen at a free port, and to stop', async () => {
   ]);
   await tor.stop();
   expect(phone.log[1]).toEqual(Uint8Array.of(5));
-  expect(tor.proxyPort).toBe(-1);
+  expect(tor.proxyPort.value).toBe(-1);
 });
 
 test('damaged files of the engine are removed, once', async () => {
@@ -40,7 +40,7 @@ test('damaged files of the engine are removed, once', async () => {
   const tor = new Tor(phone);
   phone.failures.push(DAMAGED, DAMAGED);
   await expect(tor.start()).rejects.toThrow(DAMAGED);
-  expect(tor.proxyPort).toBe(-1);
+  expect(tor.proxyPort.value).toBe(-1);
   phone.failures.push(DAMAGED);
   await tor.start();
   expect(phone.log.filter((entry) => typeof entry === 'string')).toEqual([
@@ -49,7 +49,7 @@ test('damaged files of the engine are removed, once', async () => {
     'remove tor_state',
     'remove tor_cache',
   ]);
-  expect(tor.proxyPort).toBe(PORT);
+  expect(tor.proxyPort.value).toBe(PORT);
 });
 
 test('the engine leaves through the proxy of the phone, before it does anything else', async () => {

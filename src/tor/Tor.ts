@@ -1,4 +1,5 @@
 import type { TorHost } from '../platform/TorHost.ts';
+import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { SystemProxyMonitor } from './SystemProxyMonitor.ts';
 import { TorApi } from './TorApi.ts';
 
@@ -8,7 +9,7 @@ const DAMAGED = 'Error setting up the guard manager';
 /** The Tor engine of the phone, which offers a SOCKS proxy to the app. */
 export class Tor {
   /** -1 while Tor does not run. */
-  proxyPort = -1;
+  readonly proxyPort = new ValueNotifier(-1);
   private readonly api: TorApi;
   private readonly monitor: SystemProxyMonitor;
 
@@ -33,15 +34,15 @@ export class Tor {
 
   async stop(): Promise<void> {
     await this.api.stop();
-    this.proxyPort = -1;
+    this.proxyPort.value = -1;
   }
 
   private async startEngine(): Promise<void> {
     const state = await this.host.openFolder('tor_state');
     const cache = await this.host.openFolder('tor_cache');
-    this.proxyPort = await this.api.start(await this.unusedPort(), state, cache);
+    this.proxyPort.value = await this.api.start(await this.unusedPort(), state, cache);
     const stats = this.monitor.getStats();
-    console.info(`✓ Tor: SOCKS proxy listening on port ${this.proxyPort}`, stats);
+    console.info(`✓ Tor: SOCKS proxy listening on port ${this.proxyPort.value}`, stats);
   }
 
   private async unusedPort(): Promise<number> {

@@ -21,7 +21,7 @@ export class TorNetworkHelper {
   }
 
   get torProxyPort(): number {
-    return this.tor?.proxyPort ?? -1;
+    return this.tor?.proxyPort.value ?? -1;
   }
 
   /** Whether Tor runs, once a start that is under way has ended. */
