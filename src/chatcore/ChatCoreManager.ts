@@ -3,6 +3,7 @@ import { Relays } from './account/Relays.ts';
 import type { ChatCoreInitConfig, CoreCallBacks } from './ChatCoreInitConfig.ts';
 import { Contacts } from './chat/contacts/Contacts.ts';
 import { Messages } from './chat/messages/Messages.ts';
+import { Groups } from './chat/privateGroups/Groups.ts';
 import { OpenCircle } from './circle/OpenCircle.ts';
 import { Config } from './common/config/Config.ts';
 import { Records } from './common/database/Records.ts';
@@ -28,6 +29,7 @@ export class ChatCoreManager {
   readonly zapRecords: Records<typeof ZapRecordsDBISAR.fields>;
   readonly messages: Messages;
   readonly moment: Moment;
+  readonly groups: Groups;
   readonly contacts: Contacts;
   private readonly config: Config;
 
@@ -56,6 +58,7 @@ export class ChatCoreManager {
     this.zapRecords = new Records(circle.database, ZapRecordsDBISAR);
     this.messages = new Messages(circle, this.notes, this.zapRecords, callBacks.messages);
     this.moment = new Moment(circle, this.messages, this.notes);
+    this.groups = new Groups(circle, this.account, callBacks.groups);
     this.contacts = new Contacts(circle, this.account, this.messages, callBacks.contacts, {
       0: ({ event }) => this.account.profile.handleEvent(event),
       1: ({ event }) => this.moment.handleNoteEvent(event, true),
@@ -72,7 +75,7 @@ export class ChatCoreManager {
     await this.circle.load();
     await this.config.initConfig();
     await work.track(this.account.init());
-    const services: Starting[] = [this.relays, this.contacts];
+    const services: Starting[] = [this.relays, this.groups, this.contacts];
     await Promise.all(services.map((service) => work.track(service.init())));
     const connecting = connect.connectRelays([relay], RelayKind.circleRelay).then((isConnected) => {
       if (!work.signal.aborted) this.callBacks.relayConnectCallBack(isConnected);

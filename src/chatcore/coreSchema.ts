@@ -1,6 +1,8 @@
 import { RelayDBISAR } from './account/RelayDBISAR.ts';
 import { UserDBISAR } from './account/UserDBISAR.ts';
 import { MessageDBISAR } from './chat/messages/MessageDBISAR.ts';
+import { GroupDBISAR } from './chat/privateGroups/GroupDBISAR.ts';
+import { KeyPackageDBISAR } from './chat/privateGroups/keyPackages/KeyPackageDBISAR.ts';
 import { ConfigDBISAR } from './common/config/ConfigDBISAR.ts';
 import { schemaOf } from './common/database/recordType.ts';
 import { EventDBISAR } from './common/network/EventDBISAR.ts';
@@ -13,6 +15,8 @@ import { ZapRecordsDBISAR } from './moment/ZapRecordsDBISAR.ts';
 export const coreSchema = [
   schemaOf(ConfigDBISAR),
   schemaOf(EventDBISAR),
+  schemaOf(GroupDBISAR),
+  schemaOf(KeyPackageDBISAR),
   schemaOf(MarkDBISAR),
   schemaOf(MessageDBISAR),
   schemaOf(NoteDBISAR),

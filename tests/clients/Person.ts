@@ -18,6 +18,12 @@ export class Person {
       contactUpdatedCallBack() {},
       offlinePrivateMessageFinishCallBack() {},
     },
+    groups: {
+      myGroupsUpdatedCallBack() {},
+      groupMessageCallBack() {},
+      groupMessageUpdateCallBack() {},
+      groupDeletedCallBack() {},
+    },
     messages: { actionsCallBack() {}, deleteCallBack() {} },
   };
   private running: ChatCoreManager | undefined;

@@ -1,0 +1,46 @@
+import { newRecord, type RecordWith, recordType } from '../../common/database/recordType.ts';
+
+/** An encrypted group. A chat between two people is one, too. Times are in seconds. */
+export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
+  /** The group's name everywhere in the app: `mlsGroupId` in hexadecimal, or else `groupId`. */
+  privateGroupId: 'text',
+  /** The name under which relays know the group. */
+  groupId: 'text',
+  /** Who made it. Empty when nobody knows. */
+  owner: 'text',
+  updateTime: 'integer',
+  mute: 'truth',
+  name: 'text',
+  members: 'texts',
+  pinned: 'texts',
+  about: 'text',
+  picture: 'text',
+  relay: 'text',
+  /** Older groups have no keys of their own: their messages go to each member in a gift wrap. */
+  isMLSGroup: 'truth',
+  /** The group stands for a chat between two people, or of the user alone. */
+  isDirectMessage: 'truth',
+  mlsGroupId: 'bytes?',
+  epoch: 'integer',
+  /** Who may change the group. */
+  adminPubkeys: 'texts',
+  /** The invitation, in JSON, and the gift wrap that it came in. */
+  welcomeEventString: 'text?',
+  welcomeWrapperEventId: 'text?',
+});
+export type GroupDBISAR = RecordWith<typeof GroupDBISAR.fields>;
+
+/** One of which only the name is known, unless `values` say more. */
+export function newGroup(privateGroupId: string, values: Partial<GroupDBISAR> = {}): GroupDBISAR {
+  return newRecord(GroupDBISAR, { privateGroupId, groupId: privateGroupId, ...values });
+}
+
+/** For groups without a name: `1f6ded:9ca3e0`. */
+export function shortGroupId({ privateGroupId: id }: GroupDBISAR): string {
+  return id.length < 12 ? id : `${id.slice(0, 6)}:${id.slice(-6)}`;
+}
+
+/** The other one of two people. Alone, people talk to themselves. */
+export function otherPubkey({ members }: GroupDBISAR, me: string): string {
+  return members.find((member) => member !== me) ?? members[0] ?? '';
+}

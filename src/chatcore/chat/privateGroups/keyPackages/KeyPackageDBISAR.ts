@@ -1,0 +1,68 @@
+import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import { generate64RandomHexChars } from '../../../../nostr/Keychain.ts';
+import { newRecord, type RecordWith, recordType } from '../../../common/database/recordType.ts';
+
+export const KeyPackageType = { oneTime: 'one_time', permanent: 'permanent' } as const;
+export type KeyPackageType = (typeof KeyPackageType)[keyof typeof KeyPackageType];
+
+/** With it somebody can be invited into a group. Times are in seconds. */
+export const KeyPackageDBISAR = recordType(
+  'KeyPackageDBISAR',
+  'keyPackageId',
+  {
+    /** Drawn here: the event's id changes whenever its owner publishes the package anew. */
+    keyPackageId: 'text',
+    ownerPubkey: 'text',
+    /** A `KeyPackageType`. */
+    type: 'text',
+    status: 'text',
+    /** The app that made it. */
+    client: 'text',
+    encodedKeyPackage: 'text',
+    /** Empty when the package came in a link. */
+    eventId: 'text',
+    createTime: 'integer',
+    mlsProtocolVersion: 'text',
+    ciphersuite: 'text',
+    extensions: 'texts',
+    relays: 'texts',
+    usedTime: 'integer?',
+    usedByPubkey: 'text?',
+    lastUpdatedTime: 'integer',
+    notes: 'text?',
+    /** The user's own, which others can find. */
+    isPublished: 'truth',
+  },
+  { indexes: [['ownerPubkey', 'createTime']] },
+);
+export type KeyPackageDBISAR = RecordWith<typeof KeyPackageDBISAR.fields>;
+
+export function fromKeyPackageEvent(
+  { pubkey, ...event }: KeyPackageEvent,
+  values: Partial<KeyPackageDBISAR> = {},
+): KeyPackageDBISAR {
+  return newRecord(KeyPackageDBISAR, {
+    ...event,
+    keyPackageId: generate64RandomHexChars(),
+    ownerPubkey: pubkey,
+    type: KeyPackageType.permanent,
+    status: 'available',
+    lastUpdatedTime: currentUnixTimestampSeconds(),
+    ...values,
+  });
+}
+
+export function toKeyPackageEvent(record: KeyPackageDBISAR): KeyPackageEvent {
+  return {
+    pubkey: record.ownerPubkey,
+    createTime: record.createTime,
+    mlsProtocolVersion: record.mlsProtocolVersion,
+    ciphersuite: record.ciphersuite,
+    extensions: [...record.extensions],
+    relays: [...record.relays],
+    client: record.client,
+    encodedKeyPackage: record.encodedKeyPackage,
+    eventId: record.eventId,
+  };
+}
