@@ -156,6 +156,7 @@ export type Alongside<Outcome> = (outcome: Outcome) => Write[] | Promise<Write[]
 
 export interface GroupAnswer {
   mls_group_id: { value: { vec: number[] } };
+  epoch: number;
   members: string[];
   nostr_group_data: {
     nostr_group_id: number[];
@@ -185,6 +186,10 @@ export interface ProcessAnswer extends Partial<MemberChanges> {
   message?: Event;
   /** This device has sent it, so the relay has it. */
   is_own?: true;
+  /** The group after a change. */
+  group?: GroupAnswer;
+  /** There was no use for it yet, nor room to keep it: it has to come from the relay again when it is asked for. */
+  is_dropped?: true;
   /** More had to wait for this change than is kept: ask the relay for the group's events since then. */
   ask_again_since?: number;
 }

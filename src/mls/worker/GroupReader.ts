@@ -15,6 +15,7 @@ import {
   type Step,
   stepOn,
 } from './GroupNotes.ts';
+import { groupAnswer } from './groupAnswer.ts';
 import { conversationKeyOf, exporterSecretOf, openGroupEvent } from './groupEvent.ts';
 import { memberAt } from './members.ts';
 import { findKey } from './messageKeys.ts';
@@ -77,7 +78,9 @@ export class GroupReader {
       staged.removeOld(group.id),
       staged.put(group.id, notes.nostrGroupId, waiting.slice(0, room)),
     );
-    if (waiting.length > room) group.notes = { ...notes, isMissingEvents: true };
+    if (waiting.length <= room) return;
+    group.notes = { ...notes, isMissingEvents: true };
+    for (const event of waiting.slice(room)) this.tell(event, { is_dropped: true });
   }
 
   private async tryToRead(event: GroupEvent): Promise<Outcome> {
@@ -92,7 +95,7 @@ export class GroupReader {
   private async readOne(event: GroupEvent): Promise<Outcome> {
     const { epochs } = this.group.notes;
     const opened = openGroupEvent(event.content, epochs);
-    if (!opened) return this.mayBeLater(event) ? 'waits' : 'done';
+    if (!opened) return this.putOff(event);
     const { epoch, message } = opened;
     if (message.epoch !== BigInt(epoch.number)) throw new Unreadable('It is of another epoch');
     switch (message.contentType) {
@@ -106,10 +109,13 @@ export class GroupReader {
   }
 
   /** Who sends in a later epoch has seen the commit that began this one. */
-  private mayBeLater({ createdAt }: GroupEvent): boolean {
+  private putOff(event: GroupEvent): Outcome {
     const { startedAt, end } = this.group.epoch;
-    const isAfterRemoval = end && createdAt > end.rank.createdAt + CLOCK_DIFFERENCE;
-    return !isAfterRemoval && createdAt > startedAt - SLOWEST_CLOCK;
+    if (end && event.createdAt > end.rank.createdAt + CLOCK_DIFFERENCE) {
+      this.tell(event, { is_dropped: true }); // it matters only when the user is invited again
+      return 'done';
+    }
+    return event.createdAt > startedAt - SLOWEST_CLOCK ? 'waits' : 'done';
   }
 
   private async readMessage(
@@ -210,6 +216,7 @@ export class GroupReader {
     if (entered) group.putState(entered);
     const after = await group.members();
     this.tell(event, {
+      group: groupAnswer(await group.state(), after),
       added_members: after.filter((member) => !before.includes(member)),
       removed_members: before.filter((member) => !after.includes(member)),
       ...(isMissingEvents && { ask_again_since: event.createdAt }),
