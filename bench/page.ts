@@ -1,10 +1,13 @@
 import { browserHost } from '../src/app/browserHost.ts';
+import { Client } from '../src/app/Client.ts';
 import { openGiftWraps, readEvents } from './events.ts';
 import { openDatabase } from './openDatabase.ts';
 import { readMessages } from './readMessages.ts';
+import { readUsers } from './readUsers.ts';
 import { saveMessages } from './saveMessages.ts';
 
 const host = browserHost();
+const client = new Client(host, JSON.parse(import.meta.env.VITE_OPERATOR));
 
 /** By name, so that one can be run alone. Each answers with its lines, "name: value unit". */
 const measurements = {
@@ -13,6 +16,7 @@ const measurements = {
   openGiftWraps: () => openGiftWraps(host),
   readMessages,
   saveMessages,
+  readUsers: () => readUsers(client),
 };
 
 export type Measurements = typeof measurements;

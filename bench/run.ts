@@ -4,6 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright';
 import { build, preview } from 'vite';
+import { tellAbout } from '../dev/serveApp.ts';
+import { startPeers } from '../dev/startPeers.ts';
 import { chromiumOptions } from '../tests/support/chromiumOptions.ts';
 import type { Measurements } from './page.ts';
 
@@ -11,6 +13,8 @@ declare const measurements: Measurements;
 
 const directory = mkdtempSync(join(tmpdir(), 'bench-'));
 const outDir = join(directory, 'app');
+const peers = await startPeers();
+tellAbout(peers);
 await build({
   logLevel: 'warn',
   build: { outDir, emptyOutDir: true, rollupOptions: { input: 'bench/index.html' } },
@@ -32,5 +36,6 @@ try {
 } finally {
   await browser.close();
   await server.close();
+  await peers.close();
   rmSync(directory, { recursive: true });
 }

@@ -8,7 +8,7 @@ async function time(run: Run): Promise<number> {
   return performance.now() - start;
 }
 
-function middleOf(values: number[]): number {
+export function middleOf(values: number[]): number {
   return values.sort((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
 }
 

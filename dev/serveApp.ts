@@ -25,6 +25,6 @@ export async function serveBuilt(peers: Peers, port: number, outDir: string) {
 }
 
 /** What the app has to know about its surroundings: the bundler puts it into the code. */
-function tellAbout(peers: Peers): void {
+export function tellAbout(peers: Peers): void {
   process.env.VITE_OPERATOR = JSON.stringify(localOperator(peers));
 }

@@ -5,7 +5,7 @@ import { AccountProfile } from './AccountProfile.ts';
 import { newUser, UserDBISAR } from './UserDBISAR.ts';
 
 /** How many stored users are read at once: the screen is drawn in between. */
-const PAGE = 500;
+const PAGE = 200;
 
 /** The signed-in user in this circle, and everybody they meet here. Of each there is one record, the newest. */
 export class Account {
@@ -37,7 +37,9 @@ export class Account {
   /** For screens. Shows a placeholder until somebody asks for the user or changes them. */
   getUserNotifier(pubKey: string): ValueNotifier<UserDBISAR> {
     const key = toKey(pubKey);
-    const notifier = this.notifiers.get(key) ?? new ValueNotifier(newUser(key));
+    const known = this.notifiers.get(key);
+    if (known) return known;
+    const notifier = new ValueNotifier(newUser(key));
     this.notifiers.set(key, notifier);
     return notifier;
   }
@@ -85,7 +87,9 @@ export class Account {
 
   private updateUserNotifier(user: UserDBISAR): void {
     this.loaded.add(user.pubKey);
-    this.getUserNotifier(user.pubKey).value = user;
+    const notifier = this.notifiers.get(user.pubKey);
+    if (notifier) notifier.value = user;
+    else this.notifiers.set(user.pubKey, new ValueNotifier(user));
   }
 
   /** What changes meanwhile is newer than what is read. */

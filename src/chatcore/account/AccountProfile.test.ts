@@ -4,8 +4,12 @@ import { startPeers } from '../../../dev/startPeers.ts';
 import { test } from '../../../tests/clients/clients.ts';
 import { Person } from '../../../tests/clients/Person.ts';
 import { newSigner } from '../../../tests/support/newSigner.ts';
+import { ScriptedRelay } from '../../../tests/support/ScriptedRelay.ts';
 import { Event } from '../../nostr/Event.ts';
+import { RelayKind } from '../common/network/RelayKind.ts';
 import type { UserDBISAR } from './UserDBISAR.ts';
+
+const NOBODY = 'ab'.repeat(32);
 
 test('a profile reaches whoever meets its owner', async ({ ann, bob }) => {
   const profile = { name: 'Bob', about: 'Sails', lnurl: 'bob@example.org' };
@@ -27,11 +31,31 @@ test('everybody is found on a relay that tells of ten at a time', async () => {
     await circle.connect.sendEvent(await Event.from({ kind: 0, content: '{"name":"x"}' }, person));
   }
   const keys = people.map(({ publicKey }) => publicKey);
-  await account.getUserInfos([...keys, 'ab'.repeat(32)]);
-  const names = () => keys.map((key) => account.getUserNotifier(key).value.name);
-  await vi.waitFor(() => expect(names()).toEqual(keys.map(() => 'x')), 5000);
+  const told = vi.fn();
+  for (const key of [...keys, NOBODY]) {
+    account.getUserNotifier(key).subscribe(() => told(account.getUserNotifier(key).value.name));
+  }
+  await account.getUserInfos([...keys, NOBODY]);
+  await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(25), 5000);
+  expect(new Set(told.mock.calls.flat())).toEqual(new Set(['x']));
   await ann.leaveCircle();
   await peers.close();
+});
+
+test('nobody changes who was not asked for', async ({ ann }) => {
+  const [bob, eve] = [await newSigner(), await newSigner()];
+  const profile = { kind: 0, content: '{"name":"x"}' };
+  const events = [await Event.from(profile, eve), await Event.from(profile, bob)];
+  const relay = await ScriptedRelay.start((say, type, id) => {
+    if (type !== 'REQ') return;
+    for (const event of events) say('EVENT', id, Event.toJson(event));
+    say('EOSE', id);
+  });
+  const { account, circle } = ann.core;
+  await circle.connect.connectRelays([relay.url], RelayKind.temp);
+  const found = await account.profile.reloadProfileFromRelay(bob.publicKey, [relay.url]);
+  expect(found).toMatchObject({ name: 'x' });
+  expect(account.userCache.has(eve.publicKey)).toBe(false);
 });
 
 describe('events of the signed-in user', () => {

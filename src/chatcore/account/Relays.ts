@@ -53,8 +53,11 @@ export class Relays {
   /** All other relays lose these roles. */
   private connectOnly(wanted: readonly string[], relayKinds: RelayKind[]): void {
     const { connect, work } = this.circle;
-    const dropped = [...connect.webSockets.keys()].filter((relay) => !wanted.includes(relay));
     for (const relayKind of relayKinds) {
+      const connected = [...connect.webSockets].filter(([, socket]) =>
+        socket.relayKinds.includes(relayKind),
+      );
+      const dropped = connected.map(([relay]) => relay).filter((relay) => !wanted.includes(relay));
       connect.closeConnects(dropped, relayKind);
       work.start('Connecting', connect.connectRelays([...wanted], relayKind));
     }

@@ -1,0 +1,48 @@
+import type { Client } from '../src/app/Client.ts';
+import { Account } from '../src/chatcore/account/Account.ts';
+import { newUser, UserDBISAR } from '../src/chatcore/account/UserDBISAR.ts';
+import { OpenCircle } from '../src/chatcore/circle/OpenCircle.ts';
+import { put } from '../src/chatcore/common/database/recordType.ts';
+import { generate64RandomHexChars } from '../src/nostr/Keychain.ts';
+import { KeySigner } from '../src/nostr/signers/KeySigner.ts';
+import { longestTask, middleOf } from './timing.ts';
+
+const USERS = 10_000;
+
+/** How soon the signed-in user can be shown, and how soon everybody else. */
+export async function readUsers({ needs }: Client): Promise<string[]> {
+  const privateKey = generate64RandomHexChars();
+  const publicKey = await needs.nostr.getPublicKey(privateKey);
+  const signer = new KeySigner({ private: privateKey, public: publicKey }, needs.nostr);
+  const enter = () =>
+    OpenCircle.open({
+      needs,
+      signer,
+      circleId: 'users',
+      circleRelayUrl: '',
+      databaseKey: 'a1'.repeat(32),
+    });
+
+  const first = await enter();
+  const keys = Array.from({ length: USERS }, generate64RandomHexChars);
+  const users = [publicKey, ...keys].map((key) => ({ ...newUser(key), about: 'x'.repeat(100) }));
+  await first.database.write(put(UserDBISAR, ...users));
+  await first.close();
+
+  const own: number[] = [];
+  const all: number[] = [];
+  const longest = await longestTask(async () => {
+    const circle = await enter();
+    const account = new Account(circle);
+    const start = performance.now();
+    await account.init();
+    own.push(performance.now() - start);
+    while (account.userCache.size <= USERS) await new Promise(requestAnimationFrame);
+    all.push(performance.now() - start);
+    await circle.close();
+  });
+  return [
+    `show the own profile among 10,000 users: ${middleOf(own).toFixed(1)} ms`,
+    `read all of them: ${middleOf(all).toFixed(0)} ms, no pause longer than ${longest.toFixed(0)} ms`,
+  ];
+}
