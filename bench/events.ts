@@ -1,6 +1,6 @@
 import type { Host } from '../src/app/Host.ts';
 import { Nip17 } from '../src/nostr/codecs/chats/Nip17.ts';
-import { generate64RandomHexChars } from '../src/nostr/Keychain.ts';
+import { generateNewKeychain } from '../src/nostr/Keychain.ts';
 import { KeySigner } from '../src/nostr/signers/KeySigner.ts';
 import { reach } from '../src/platform/remote.ts';
 import type { BareCalls } from './bareCallsWorker.ts';
@@ -27,9 +27,8 @@ export async function readEvents({ threads: { runOtherTask: nostr } }: Host): Pr
 export async function openGiftWraps({ threads: { runOtherTask: nostr } }: Host): Promise<string[]> {
   const bare = startBareCalls();
   await bare.makeFrames(GIFT_WRAPS);
-  const privateKey = generate64RandomHexChars();
-  const receiver = await nostr.getPublicKey(privateKey);
-  const signer = new KeySigner({ private: privateKey, public: receiver }, nostr);
+  const signer = new KeySigner(await generateNewKeychain(nostr), nostr);
+  const receiver = signer.publicKey;
   const message = await Nip17.encodeInnerEvent({ receiver, content: 'x'.repeat(200) }, signer);
   const wraps = await Promise.all(
     Array.from({ length: GIFT_WRAPS }, () => Nip17.encode(message, { receiver }, signer, nostr)),

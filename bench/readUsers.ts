@@ -3,7 +3,7 @@ import { Account } from '../src/chatcore/account/Account.ts';
 import { newUser, UserDBISAR } from '../src/chatcore/account/UserDBISAR.ts';
 import { OpenCircle } from '../src/chatcore/circle/OpenCircle.ts';
 import { put } from '../src/chatcore/common/database/recordType.ts';
-import { generate64RandomHexChars } from '../src/nostr/Keychain.ts';
+import { generate64RandomHexChars, generateNewKeychain } from '../src/nostr/Keychain.ts';
 import { KeySigner } from '../src/nostr/signers/KeySigner.ts';
 import { longestTask, middleOf } from './timing.ts';
 
@@ -11,9 +11,7 @@ const USERS = 10_000;
 
 /** How soon the signed-in user can be shown, and how soon everybody else. */
 export async function readUsers({ needs }: Client): Promise<string[]> {
-  const privateKey = generate64RandomHexChars();
-  const publicKey = await needs.nostr.getPublicKey(privateKey);
-  const signer = new KeySigner({ private: privateKey, public: publicKey }, needs.nostr);
+  const signer = new KeySigner(await generateNewKeychain(needs.nostr), needs.nostr);
   const enter = () =>
     OpenCircle.open({
       needs,
@@ -25,7 +23,10 @@ export async function readUsers({ needs }: Client): Promise<string[]> {
 
   const first = await enter();
   const keys = Array.from({ length: USERS }, generate64RandomHexChars);
-  const users = [publicKey, ...keys].map((key) => ({ ...newUser(key), about: 'x'.repeat(100) }));
+  const users = [signer.publicKey, ...keys].map((key) => ({
+    ...newUser(key),
+    about: 'x'.repeat(100),
+  }));
   await first.database.write(put(UserDBISAR, ...users));
   await first.close();
 

@@ -1,4 +1,5 @@
 import { bytesToHex, randomBytes } from '@noble/hashes/utils.js';
+import type { NostrTasks } from './NostrTasks.ts';
 
 /** A key pair, in hexadecimal. */
 export interface Keychain {
@@ -9,4 +10,16 @@ export interface Keychain {
 /** For private keys, and whatever else nobody may guess. */
 export function generate64RandomHexChars(): string {
   return bytesToHex(randomBytes(32));
+}
+
+export async function keychainOf(
+  privateKey: string,
+  tasks: Pick<NostrTasks, 'getPublicKey'>,
+): Promise<Keychain> {
+  return { private: privateKey, public: await tasks.getPublicKey(privateKey) };
+}
+
+/** For somebody new. */
+export function generateNewKeychain(tasks: Pick<NostrTasks, 'getPublicKey'>): Promise<Keychain> {
+  return keychainOf(generate64RandomHexChars(), tasks);
 }

@@ -5,7 +5,7 @@ import { AccountProfile } from './AccountProfile.ts';
 import { newUser, UserDBISAR } from './UserDBISAR.ts';
 
 /** How many stored users are read at once: the screen is drawn in between. */
-const PAGE = 200;
+const PAGE = 100;
 
 /** The signed-in user in this circle, and everybody they meet here. Of each there is one record, the newest. */
 export class Account {

@@ -1,4 +1,5 @@
 import type { Event } from '../../nostr/Event.ts';
+import { keychainOf } from '../../nostr/Keychain.ts';
 import { KeySigner } from '../../nostr/signers/KeySigner.ts';
 import { NIP46Command, Nip46 } from '../../nostr/signers/Nip46.ts';
 import { type Conversion, OutsideSigner } from '../../nostr/signers/OutsideSigner.ts';
@@ -39,15 +40,8 @@ export class RemoteSigner extends OutsideSigner {
     if (!isValidPubKey(connection.remotePubkey) || !connection.relays.length) {
       throw new Error('This is not the whole address of a signer. Copy it again.');
     }
-    const keychain = {
-      private: clientPrivateKey,
-      public: await needs.nostr.getPublicKey(clientPrivateKey),
-    };
-    const session = new RemoteSignerSession(
-      connection,
-      new KeySigner(keychain, needs.nostr),
-      needs,
-    );
+    const client = new KeySigner(await keychainOf(clientPrivateKey, needs.nostr), needs.nostr);
+    const session = new RemoteSignerSession(connection, client, needs);
     const greeting = session.sendConnect();
     greeting.catch(() => {}); // each request tells its own failure
     try {

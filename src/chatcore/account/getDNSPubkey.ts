@@ -1,0 +1,25 @@
+import { asObject, asText } from '../../nostr/checked.ts';
+import type { CoreNeeds } from '../CoreNeeds.ts';
+import { isValidPubKey } from './Account.ts';
+
+const LONGEST_WAIT = 10_000;
+
+/** Who stands behind an address like an e-mail's. Nothing when the domain does not tell. */
+export async function getDNSPubkey(
+  name: string,
+  domain: string,
+  { httpFetch }: Pick<CoreNeeds, 'httpFetch'>,
+): Promise<string | undefined> {
+  try {
+    const url = new URL('/.well-known/nostr.json', `https://${domain}`);
+    url.searchParams.set('name', name);
+    const signal = AbortSignal.timeout(LONGEST_WAIT);
+    const response = await httpFetch(url.href, { signal });
+    if (response.status !== 200) return undefined;
+    const { names } = asObject(await response.json());
+    const pubKey = asText(asObject(names)[name]);
+    return isValidPubKey(pubKey) ? pubKey.toLowerCase() : undefined;
+  } catch {
+    return undefined;
+  }
+}
