@@ -17,6 +17,8 @@ export interface Event {
   readonly content: string;
   /** Empty while nobody has signed. */
   readonly sig: string;
+  /** It came in a seal, which its author has signed. */
+  readonly isSealed?: true;
   /** The subscription that brought it. */
   readonly subscriptionId?: string;
 }

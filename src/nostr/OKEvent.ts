@@ -3,4 +3,6 @@ export interface OKEvent {
   eventId: string;
   status: boolean;
   message: string;
+  /** No relay has said anything: one may have the event all the same. */
+  isUnanswered?: true;
 }

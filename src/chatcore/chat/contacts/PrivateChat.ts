@@ -1,5 +1,4 @@
-import { type EncryptedFile, Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
-import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
+import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
@@ -7,21 +6,10 @@ import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { ConnectStatus } from '../../common/network/ConnectStatus.ts';
 import { fromPrivateMessage } from '../messages/fromPrivateMessage.ts';
-import {
-  ChatType,
-  type MessageDBISAR,
-  MessageStatus,
-  messageFromEvent,
-} from '../messages/MessageDBISAR.ts';
+import { ChatType, type MessageDBISAR, MessageStatus } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
-import { type MessageType, mimeTypeToTpyeString } from '../messages/MessageType.ts';
-import {
-  applyDecodedContentToMessage,
-  getContent,
-  getSubContent,
-} from '../messages/messageContent.ts';
-
-const fileTypes: string[] = ['image', 'video', 'audio', 'file'];
+import { getContent, getSubContent } from '../messages/messageContent.ts';
+import { type OutgoingMessage, recordOutgoing } from '../messages/outgoingMessage.ts';
 
 /** Whatever it speaks of can already be read from the database. */
 export interface PrivateChatCallBacks {
@@ -31,14 +19,8 @@ export interface PrivateChatCallBacks {
   chatMessageUpdateCallBack(message: MessageDBISAR, replacedId: string): void;
 }
 
-export interface PrivateMessage {
+export interface PrivateMessage extends OutgoingMessage {
   receiver: string;
-  type: MessageType;
-  content: string;
-  /** What other clients show instead. */
-  contentOverride?: string;
-  replyId?: string;
-  encryptedFile?: EncryptedFile;
   /** In seconds: how long from now the message lasts. */
   lifetime?: number;
 }
@@ -97,7 +79,8 @@ export class PrivateChat {
     { isLocal = false, replaceMessageId }: SendOptions,
   ): Promise<OKEvent> {
     const answer = (status: boolean, text = '') => ({ eventId: event.id, status, message: text });
-    const record = recordOf(message, event);
+    const { receiver } = message;
+    const record = recordOutgoing(message, event, { receiver, chatType: ChatType.private });
     if (replaceMessageId) {
       // It keeps its place in the chat.
       const { createTime: _, ...changes } = record;
@@ -110,7 +93,7 @@ export class PrivateChat {
     }
     if (isLocal) return answer(true);
 
-    const result = await this.deliver(event, message.receiver);
+    const result = await this.deliver(event, receiver);
     const status = result.status ? MessageStatus.sent : MessageStatus.failed;
     const sent = await this.messages.updateMessage(event.id, { status });
     if (sent) this.tellUpdate(sent);
@@ -143,29 +126,4 @@ export class PrivateChat {
   private tellUpdate(message: MessageDBISAR): void {
     this.callBacks.chatMessageUpdateCallBack(message, message.messageId);
   }
-}
-
-function recordOf(
-  { receiver, type, content, replyId, encryptedFile }: PrivateMessage,
-  event: Event,
-): MessageDBISAR {
-  const message = {
-    ...messageFromEvent(event),
-    receiver,
-    replyId: replyId ?? '',
-    type,
-    status: MessageStatus.sending,
-    chatType: ChatType.private,
-    expiration: Nip40.getExpiration(event),
-  };
-  const decoded = applyDecodedContentToMessage(message, type, content);
-  if (!encryptedFile) return decoded;
-  const { mimeType, key, nonce, algorithm } = encryptedFile;
-  return {
-    ...decoded,
-    type: fileTypes.includes(decoded.type) ? mimeTypeToTpyeString(mimeType) : decoded.type,
-    decryptSecret: key,
-    decryptNonce: nonce,
-    decryptAlgo: algorithm,
-  };
 }

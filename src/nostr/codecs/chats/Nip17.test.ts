@@ -24,7 +24,7 @@ test('opens the published gift wrap', async () => {
 test('a message reaches its receiver, and tells nobody else who wrote it', async () => {
   const innerEvent = await Nip17.encodeInnerEvent({ receiver, content: 'Hi' }, ann);
   const wrap = await Nip17.encode(innerEvent, { receiver }, ann, tasks);
-  expect(await bob.openGiftWrap(wrap)).toEqual({ ...innerEvent, sig: '' });
+  expect(await bob.openGiftWrap(wrap)).toEqual({ ...innerEvent, sig: '', isSealed: true });
   await expect(eve.openGiftWrap(wrap)).rejects.toThrow(
     expect.objectContaining({ name: 'Unreadable' }),
   );
@@ -103,7 +103,11 @@ test.for<[name: string, event: Event, error: string]>([
 });
 
 test.for([
-  ['a message without an id', await sealed(withoutId), Event.fromJson(fromAnn)],
+  [
+    'a message without an id',
+    await sealed(withoutId),
+    { ...Event.fromJson(fromAnn), isSealed: true },
+  ],
   ['an event that is signed itself', signed, signed],
   ['a welcome, which nobody signs', { ...welcome, id: '' }, welcome],
 ] as const)('accepts %s', async ([, event, opened]) => {

@@ -1,6 +1,6 @@
 /** Public channels: https://github.com/nostr-protocol/nips/blob/master/28.md */
 import { asObject, parseJson } from '../../checked.ts';
-import { Event } from '../../Event.ts';
+import { Event, type EventDraft } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
 import { Unreadable } from '../../Unreadable.ts';
 import { Nip10, type Thread } from '../notes/Nip10.ts';
@@ -43,6 +43,13 @@ export type GroupActionsType =
   | 'updateName'
   | 'updatePinned';
 
+interface OutgoingChannelMessage {
+  channelId: string;
+  content: string;
+  type?: GroupActionsType;
+  subContent?: string;
+}
+
 const CREATION = 40;
 const METADATA = 41;
 const MESSAGE = 42;
@@ -74,21 +81,23 @@ export const Nip28 = {
     return Event.from({ kind: METADATA, tags, content }, signer);
   },
 
-  sendChannelMessage(
-    {
-      channelId,
-      content,
-      type = 'message',
-      subContent,
-    }: { channelId: string; content: string; type?: GroupActionsType; subContent?: string },
-    signer: Signer,
-  ): Promise<Event> {
+  sendChannelMessage(message: OutgoingChannelMessage, signer: Signer): Promise<Event> {
+    return Event.from(Nip28.draftChannelMessage(message), signer);
+  },
+
+  /** For one that nobody else sees, and nobody signs. */
+  draftChannelMessage({
+    channelId,
+    content,
+    type = 'message',
+    subContent,
+  }: OutgoingChannelMessage): EventDraft {
     const tags = [
       ...Nip10.toTags({ root: Nip10.rootTag(channelId) }),
       ...subContentTags(subContent),
       ...(type === 'message' ? [] : [['type', type]]),
     ];
-    return Event.from({ kind: MESSAGE, tags, content }, signer);
+    return { kind: MESSAGE, tags, content };
   },
 
   getChannelCreation(event: Event): Channel {

@@ -37,7 +37,7 @@ async function openSeal(seal: Event, opener: Opener): Promise<Event> {
       'Seal pubkey does not match rumor pubkey - possible impersonation attempt',
     );
   }
-  return withId({ ...event, sig: '' });
+  return withId({ ...event, sig: '', isSealed: true });
 }
 
 function readEvent(text: string): Event {

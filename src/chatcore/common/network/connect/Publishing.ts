@@ -105,7 +105,12 @@ export class Publishing {
   }
 
   private fail(sends: Sends, relay: string, message: string): void {
-    this.settle(sends, relay, { eventId: sends.event.id, status: false, message });
+    this.settle(sends, relay, {
+      eventId: sends.event.id,
+      status: false,
+      message,
+      isUnanswered: true,
+    });
   }
 
   private settle(sends: Sends, relay: string, result: OKEvent): void {
