@@ -7,6 +7,7 @@ import { newConnect } from '../../../../../tests/support/newConnect.ts';
 import { newSigner } from '../../../../../tests/support/newSigner.ts';
 import { type Script, ScriptedRelay } from '../../../../../tests/support/ScriptedRelay.ts';
 import { Event } from '../../../../nostr/Event.ts';
+import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { RelayKind } from '../RelayKind.ts';
 
 const newEvent = async (kind = 9) => Event.from({ kind }, await newSigner());
@@ -19,12 +20,18 @@ const refuse: Script = (say, type, event) => {
 };
 const beSilent: Script = () => {};
 
-test.for<[name: string, scripts: Script[], status: boolean, message: string]>([
-  ['accepted by one of them', [refuse, accept], true, ''],
-  ['refused by all', [refuse, refuse], false, 'blocked: not here'],
-  ['refused and unanswered', [refuse, beSilent], false, 'Time Out'],
-  ['with nobody there', [], false, 'not connect to relay'],
-])('an event that is %s', async ([, scripts, status, message]) => {
+const isUnanswered = true;
+
+test.for<[name: string, scripts: Script[], result: Omit<OKEvent, 'eventId'>]>([
+  ['accepted by one of them', [refuse, accept], { status: true, message: '' }],
+  ['refused by all', [refuse, refuse], { status: false, message: 'blocked: not here' }],
+  [
+    'refused and unanswered',
+    [refuse, beSilent],
+    { status: false, message: 'Time Out', isUnanswered },
+  ],
+  ['with nobody there', [], { status: false, message: 'not connect to relay', isUnanswered }],
+])('an event that is %s', async ([, scripts, answer]) => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());
   const relays = await Promise.all(scripts.map((script) => ScriptedRelay.start(script)));
@@ -41,7 +48,7 @@ test.for<[name: string, scripts: Script[], status: boolean, message: string]>([
   const expected = refusing.map(({ url }) => ['blocked: not here', url]);
   await vi.waitFor(() => expect(refusals).toEqual(expected));
   vi.advanceTimersByTime(15_000);
-  expect(await result).toEqual({ eventId: event.id, status, message });
+  expect(await result).toEqual({ eventId: event.id, ...answer });
   expect(elsewhere.heardOf('EVENT')).toEqual([]);
 });
 
