@@ -1,6 +1,8 @@
+import type { CoreCallBacks } from '../chatcore/ChatCoreInitConfig.ts';
 import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
 import type { OpenDatabase } from '../platform/OpenDatabase.ts';
+import { LoginManager } from '../vl_common/login/LoginManager.ts';
 import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import { VLHttpOverrides } from '../vl_common/network/VLHttpOverrides.ts';
 import type { Host } from './Host.ts';
@@ -15,6 +17,23 @@ const PUBLIC_KEY = '79be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f8
 export class Client {
   readonly tor: TorNetworkHelper;
   readonly needs: CoreNeeds;
+  readonly login: LoginManager;
+  /** What the core says in whatever circle. Nobody listens yet. */
+  readonly callBacks: Omit<CoreCallBacks, 'relayConnectCallBack'> = {
+    contacts: {
+      privateChatMessageCallBack() {},
+      chatMessageUpdateCallBack() {},
+      contactUpdatedCallBack() {},
+      offlinePrivateMessageFinishCallBack() {},
+    },
+    groups: {
+      myGroupsUpdatedCallBack() {},
+      groupMessageCallBack() {},
+      groupMessageUpdateCallBack() {},
+      groupDeletedCallBack() {},
+    },
+    messages: { actionsCallBack() {}, deleteCallBack() {} },
+  };
   private checked: Promise<OpenDatabase> | undefined;
 
   constructor(
@@ -33,6 +52,7 @@ export class Client {
       openSocket: (url) => gate.openSocket(url),
       httpFetch: (url, request) => gate.httpFetch(url, request),
     };
+    this.login = new LoginManager(this.needs, this.callBacks);
   }
 
   /** Whether what a chat needs is there. Each fails with what is in the way. */

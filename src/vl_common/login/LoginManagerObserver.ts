@@ -1,0 +1,13 @@
+import type { LoginFailure } from './LoginFailure.ts';
+
+/** Each takes what it needs. */
+export interface LoginManagerObserver {
+  /** The account's last circle has been entered by now, if that was possible. */
+  onLoginSuccess?(): void;
+  onLoginFailure?(failure: LoginFailure): void;
+  onLogout?(): void;
+  /** After each attempt to enter a circle. */
+  onCircleChange?(isEntered: boolean): void;
+  /** Once for each stay: whether the circle's relay answered the first time it was called. */
+  onCircleConnected?(isConnected: boolean): void;
+}

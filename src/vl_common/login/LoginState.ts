@@ -1,0 +1,11 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import type { Circle } from '../../chatcore/circle/Circle.ts';
+import type { AccountModel } from './AccountModel.ts';
+
+/** Who is signed in, and in which circle. */
+export interface LoginState {
+  readonly account?: AccountModel;
+  readonly circle?: Circle;
+  /** The services of this circle. There are none while the user goes from one circle to the next. */
+  readonly core?: ChatCoreManager;
+}
