@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest';
+import { Overlays } from '../component/overlay/Overlays.ts';
+import { CommonToast } from './CommonToast.ts';
+import { VLLoading } from './VLLoading.ts';
+
+test('a toast goes by itself, and leaves what came after it', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const overlays = new Overlays();
+  const shown = () => overlays.headsUp.value?.text;
+
+  CommonToast.show(overlays, 'Copied');
+  vi.advanceTimersByTime(1999);
+  CommonToast.show(overlays, 'Saved', { duration: 3000 });
+  vi.advanceTimersByTime(2999);
+  expect(shown()).toBe('Saved');
+  vi.advanceTimersByTime(1);
+  expect(shown()).toBeUndefined();
+  vi.useRealTimers();
+});
+
+test('the loading sign stands as long as the work, and is gone before anybody hears of it', async () => {
+  const overlays = new Overlays();
+  const shown = () => overlays.headsUp.value;
+  const result = await VLLoading.during(
+    overlays,
+    async () => {
+      expect(shown()).toEqual({ kind: 'loading', text: 'Joining…' });
+      return 'joined';
+    },
+    'Joining…',
+  );
+  expect([result, shown()]).toEqual(['joined', undefined]);
+
+  const work = VLLoading.during(overlays, async () => {
+    throw new Error('Nobody answers');
+  });
+  const answer = work.catch((error: Error) => [error.message, shown()]);
+  expect(await answer).toEqual(['Nobody answers', undefined]);
+});
+
+test('work that ends leaves the toast that took the place of its sign', async () => {
+  const overlays = new Overlays();
+  await VLLoading.during(overlays, async () => CommonToast.show(overlays, 'Half of it is there'));
+  expect(overlays.headsUp.value?.kind).toBe('toast');
+});
