@@ -15,9 +15,11 @@ interface Answer {
 /** A program that holds somebody's key and signs for them, over a relay and with another key of its own. */
 export class SignerElsewhere {
   readonly heard: string[] = [];
-  /** What it answers to a method, one after the other, instead of doing it. Nothing at all for "nothing". */
-  readonly answers: Partial<Record<string, (Answer | 'nothing')[]>> = {};
-  private readonly key = generateSecretKey();
+  /** What it answers to a method instead of doing it. */
+  answers: Record<string, Answer | Promise<Answer> | 'nothing'> = {};
+  /** With which key it answers. */
+  voice = generateSecretKey();
+  private readonly key = this.voice;
   private readonly phone: SignerPhone;
 
   private constructor(
@@ -30,45 +32,43 @@ export class SignerElsewhere {
 
   static async start(relayUrl: string, owner: KeySigner): Promise<SignerElsewhere> {
     const signer = new SignerElsewhere(relayUrl, await TestClient.connect(relayUrl), owner);
-    signer.client.send('REQ', 'requests', { kinds: [REMOTE_SIGNING], '#p': [signer.publicKey] });
+    const publicKey = getPublicKey(signer.key);
+    signer.client.send('REQ', 'requests', { kinds: [REMOTE_SIGNING], '#p': [publicKey] });
     await signer.client.next('EOSE');
     signer.listen().catch(console.error);
     return signer;
   }
 
-  get publicKey(): string {
-    return getPublicKey(this.key);
-  }
-
   get uri(): string {
-    return `bunker://${this.publicKey}?relay=${this.relayUrl}&secret=once`;
+    return `bunker://${getPublicKey(this.key)}?relay=${this.relayUrl}&secret=once`;
   }
 
   private async listen(): Promise<void> {
     for (;;) {
-      const [, request]: [string, Event] = (await this.client.next('EVENT')) as [string, Event];
-      const conversation = getConversationKey(this.key, request.pubkey);
-      const { id, method, params } = JSON.parse(decrypt(request.content, conversation));
-      this.heard.push(method);
-      const answer = this.answers[method]?.shift() ?? (await this.answer(method, params));
-      if (answer === 'nothing') continue;
-      const content = (reply: Answer) => encrypt(JSON.stringify({ id, ...reply }), conversation);
-      this.client.send(
-        'EVENT',
-        sign(this.key, REMOTE_SIGNING, [['p', request.pubkey]], content(answer)),
-      );
+      const [, request]: Event[] = await this.client.next('EVENT');
+      if (request) await this.receive(request);
     }
+  }
+
+  private async receive({ pubkey, content }: Event): Promise<void> {
+    const { id, method, params } = JSON.parse(
+      decrypt(content, getConversationKey(this.key, pubkey)),
+    );
+    this.heard.push(method);
+    const answer = await (this.answers[method] ?? this.answer(method, params));
+    if (answer === 'nothing') return;
+    const text = JSON.stringify({ id, ...answer });
+    const payload = encrypt(text, getConversationKey(this.voice, pubkey));
+    this.client.send('EVENT', sign(this.voice, REMOTE_SIGNING, [['p', pubkey]], payload));
   }
 
   private async answer(method: string, [first = '', second = '']: string[]): Promise<Answer> {
     if (method === 'connect') return second === 'once' ? { result: 'ack' } : { error: 'unknown' };
-    const [peer, text] = method === 'sign_event' ? ['', first] : [first, second];
-    const type = method as SignerOperation;
     const answer = await this.phone.query({
-      type,
+      type: method as SignerOperation,
+      data: method === 'sign_event' ? [first] : [second, first],
       packageName: '',
       contentProviderUri: '',
-      data: [text, peer],
     });
     return { result: answer?.event ?? answer?.result ?? answer?.signature };
   }

@@ -2,6 +2,7 @@ import { inBatches } from '../../nostr/inBatches.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { AccountProfile } from './AccountProfile.ts';
+import { isValidPubKey } from './isValidPubKey.ts';
 import { newUser, UserDBISAR } from './UserDBISAR.ts';
 
 /** How many stored users are read at once: the screen is drawn in between. */
@@ -125,10 +126,6 @@ export class Account {
       last = page.at(-1)?.pubKey ?? '';
     } while (page.length === PAGE && !work.signal.aborted);
   }
-}
-
-export function isValidPubKey(text: string): boolean {
-  return /^[0-9a-f]{64}$/i.test(text);
 }
 
 /** Some write the point on the curve, with a sign before it. */

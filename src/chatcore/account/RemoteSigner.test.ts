@@ -1,3 +1,4 @@
+import { generateSecretKey } from 'nostr-tools/pure';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { localOperator } from '../../../dev/localOperator.ts';
 import { type Peers, startPeers } from '../../../dev/startPeers.ts';
@@ -7,28 +8,32 @@ import { SignerElsewhere } from '../../../tests/support/SignerElsewhere.ts';
 import { Client } from '../../app/Client.ts';
 import { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
+import type { CoreNeeds } from '../CoreNeeds.ts';
 import { RemoteSigner } from './RemoteSigner.ts';
 
 const ann = await newSigner();
 let peers: Peers;
 let elsewhere: SignerElsewhere;
+let needs: CoreNeeds;
 
 beforeEach(async () => {
   peers = await startPeers();
   elsewhere = await SignerElsewhere.start(peers.relayUrl, ann);
+  needs = new Client(newDevice(), localOperator(peers)).needs;
 });
 afterEach(async () => {
   vi.useRealTimers();
   await peers.close();
 });
 
-function logIn(uri = elsewhere.uri, publicKey?: string): Promise<RemoteSigner> {
-  const { needs } = new Client(newDevice(), localOperator(peers));
-  return RemoteSigner.loginWithNip46URI(
-    { uri, clientPrivateKey: generate64RandomHexChars() },
-    needs,
-    publicKey,
-  );
+function logIn(publicKey?: string): Promise<RemoteSigner> {
+  const access = { uri: elsewhere.uri, clientPrivateKey: generate64RandomHexChars() };
+  return RemoteSigner.loginWithNip46URI(access, needs, publicKey);
+}
+
+/** Lets people take their time, and tests none. */
+function holdClock(): void {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
 }
 
 test('whoever keeps their key elsewhere signs and reads like everybody else', async () => {
@@ -44,15 +49,93 @@ test('whoever keeps their key elsewhere signs and reads like everybody else', as
 });
 
 test.for([
-  ['the secret', { connect: [{ result: 'once' }] }, 0],
-  ['a refusal', { connect: [{ error: 'already known' }] }, 0],
-  ['nothing', { connect: ['nothing'] }, 10_000],
-] as const)('a greeting may be answered by %s', async ([, answers, wait]) => {
-  Object.assign(elsewhere.answers, structuredClone(answers));
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  ['the secret', { result: 'once' }, 0],
+  ['a refusal', { error: 'already known' }, 0],
+  ['nothing', 'nothing', 10_000],
+] as const)('a greeting may be answered by %s', async ([, answer, wait]) => {
+  elsewhere.answers = { connect: answer };
+  holdClock();
   const login = logIn();
   await vi.waitFor(() => expect(elsewhere.heard).toContain('connect'));
   await vi.advanceTimersByTimeAsync(wait);
-  expect((await login).publicKey).toBe(ann.publicKey);
-  await (await login).close();
+  const signer = await login;
+  expect(signer.publicKey).toBe(ann.publicKey);
+  await signer.close();
+});
+
+test('a login waits for somebody who approves it a minute later', async () => {
+  let approve = (_answer: { result: string }) => {};
+  elsewhere.answers = {
+    connect: new Promise((resolve) => {
+      approve = resolve;
+    }),
+  };
+  holdClock();
+  const login = logIn();
+  await vi.waitFor(() => expect(elsewhere.heard).toContain('connect'));
+  await vi.advanceTimersByTimeAsync(60_000);
+  approve({ result: 'ack' });
+  const signer = await login;
+  expect(signer.publicKey).toBe(ann.publicKey);
+  await signer.close();
+});
+
+test('a known account is there at once, and what it signs waits for the connection', async () => {
+  let connect = () => {};
+  const network = new Promise<void>((resolve) => {
+    connect = resolve;
+  });
+  const { openSocket } = needs;
+  needs = { ...needs, openSocket: (url) => network.then(() => openSocket(url)) };
+  const signer = await logIn(ann.publicKey);
+  const event = Event.from({ kind: 1 }, signer);
+  expect(signer.status.value).toBe('connecting');
+  connect();
+  expect(await event).toMatchObject({ pubkey: ann.publicKey });
+  expect(signer.status.value).toBe('connected');
+  await signer.close();
+});
+
+test.for([
+  ['says nothing', 'nothing', 'does not answer'],
+  ['wants a page to be opened', { result: 'auth_url', error: 'https://x' }, 'does not answer'],
+  ['refuses', { error: 'no' }, 'refuses'],
+  [
+    'signs as somebody else',
+    { result: JSON.stringify(Event.toJson(Event.unsigned({ kind: 1 }, 'x'))) },
+    'somebody else',
+  ],
+] as const)('a signer that %s', async ([, answer, error]) => {
+  const signer = await logIn();
+  elsewhere.answers = { sign_event: answer };
+  holdClock();
+  const event = expect(Event.from({ kind: 1 }, signer)).rejects.toThrow(error);
+  await vi.waitFor(() => expect(elsewhere.heard).toContain('sign_event'));
+  await vi.advanceTimersByTimeAsync(120_000);
+  await event;
+  await signer.close();
+});
+
+test('a refusal is final only from a signer that knows us', async () => {
+  elsewhere.answers = { connect: { error: 'unknown' }, nip44_decrypt: { error: 'unknown' } };
+  const signer = await logIn(ann.publicKey);
+  const read = () => signer.decryptNip44('payload', ann.publicKey).catch(({ name }) => name);
+  expect(await read()).toBe('Error');
+  await signer.encryptNip44('text', ann.publicKey);
+  expect(await read()).toBe('Unreadable');
+  await signer.close();
+});
+
+test('nobody else can answer, and nothing is signed after logout', async () => {
+  const signer = await logIn();
+  const { voice } = elsewhere;
+  elsewhere.voice = generateSecretKey();
+  const event = Event.from({ kind: 1 }, signer);
+  const refusal = expect(event).rejects.toThrow('logged out');
+  await vi.waitFor(() => expect(elsewhere.heard).toContain('sign_event'));
+  elsewhere.voice = voice;
+  await signer.encryptNip44('text', ann.publicKey);
+  await signer.close();
+  await refusal;
+  await expect(Event.from({ kind: 1 }, signer)).rejects.toThrow('logged out');
 });

@@ -6,7 +6,7 @@ import { type Conversion, OutsideSigner } from '../../nostr/signers/OutsideSigne
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
 import { inTime } from '../common/network/connect/inTime.ts';
-import { isValidPubKey } from './Account.ts';
+import { isValidPubKey } from './isValidPubKey.ts';
 import type { NIP46ConnectionStatus } from './NIP46ConnectionStatus.ts';
 import { RemoteSignerSession } from './RemoteSignerSession.ts';
 

@@ -91,5 +91,9 @@ function parseUri(uri: string, scheme: string, error: string) {
     .filter(({ length }) => length === 2);
   const valuesOf = (name: string) =>
     items.flatMap(([key, value = '']) => (key === name ? [value] : []));
-  return { publicKey, relays: valuesOf('relay'), secret: valuesOf('secret').at(-1) };
+  return {
+    publicKey: publicKey.toLowerCase(),
+    relays: valuesOf('relay'),
+    secret: valuesOf('secret').at(-1),
+  };
 }
