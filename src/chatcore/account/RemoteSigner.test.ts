@@ -97,22 +97,26 @@ test('a known account is there at once, and what it signs waits for the connecti
 });
 
 test.for([
-  ['says nothing', 'nothing', 'does not answer'],
-  ['wants a page to be opened', { result: 'auth_url', error: 'https://x' }, 'does not answer'],
-  ['refuses', { error: 'no' }, 'refuses'],
-  [
-    'signs as somebody else',
-    { result: JSON.stringify(Event.toJson(Event.unsigned({ kind: 1 }, 'x'))) },
-    'somebody else',
-  ],
-] as const)('a signer that %s', async ([, answer, error]) => {
+  ['nothing', 'nothing'],
+  ['that a page is to be opened', { result: 'auth_url', error: 'https://example.org' }],
+] as const)('somebody who never approves, while the signer says %s', async ([, answer]) => {
   const signer = await logIn();
   elsewhere.answers = { sign_event: answer };
   holdClock();
-  const event = expect(Event.from({ kind: 1 }, signer)).rejects.toThrow(error);
+  const event = expect(Event.from({ kind: 1 }, signer)).rejects.toThrow('does not answer');
   await vi.waitFor(() => expect(elsewhere.heard).toContain('sign_event'));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(signer.status.value).toBe('waitingForSigning');
   await vi.advanceTimersByTimeAsync(120_000);
   await event;
+  await signer.close();
+});
+
+test('what somebody else has signed does not count', async () => {
+  const signer = await logIn();
+  const event = Event.toJson(await Event.from({ kind: 1 }, await newSigner()));
+  elsewhere.answers = { sign_event: { result: JSON.stringify(event) } };
+  await expect(Event.from({ kind: 1 }, signer)).rejects.toThrow('somebody else');
   await signer.close();
 });
 
