@@ -2,7 +2,7 @@ import type { Signer } from '../nostr/Signer.ts';
 import type { CoreNeeds } from './CoreNeeds.ts';
 import type { ContactsCallBacks } from './chat/contacts/Contacts.ts';
 import type { MessagesCallBacks } from './chat/messages/Messages.ts';
-import type { GroupsCallBacks } from './chat/privateGroups/Groups.ts';
+import type { GroupsCallBacks } from './chat/privateGroups/GroupParts.ts';
 
 /** What the core tells the app: beside the circle's own, one member for each service that has something to tell. */
 export interface CoreCallBacks {

@@ -58,11 +58,13 @@ export class ChatCoreManager {
     this.zapRecords = new Records(circle.database, ZapRecordsDBISAR);
     this.messages = new Messages(circle, this.notes, this.zapRecords, callBacks.messages);
     this.moment = new Moment(circle, this.messages, this.notes);
-    this.groups = new Groups(circle, this.account, callBacks.groups);
+    this.groups = new Groups(circle, this.account, this.messages, callBacks.groups);
     this.contacts = new Contacts(circle, this.account, this.messages, callBacks.contacts, {
       0: ({ event }) => this.account.profile.handleEvent(event),
       1: ({ event }) => this.moment.handleNoteEvent(event, true),
       6: ({ event }) => this.moment.handleRepostsEvent(event, true),
+      443: ({ event }) => this.groups.keyPackages.handleKeyPackageEvent(event),
+      444: (welcome) => this.groups.handleWelcomeMessageEvent(welcome),
       7: ({ event }) => this.moment.handleReactionEvent(event, true),
       14: ({ event }) => this.contacts.privateChat.handlePrivateMessage(event),
       15: ({ event }) => this.contacts.privateChat.handlePrivateMessage(event),

@@ -4,12 +4,16 @@ import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import { ConnectStatus } from '../../common/network/ConnectStatus.ts';
 import { fromPrivateMessage } from '../messages/fromPrivateMessage.ts';
 import { ChatType, type MessageDBISAR, MessageStatus } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
 import { getContent, getSubContent } from '../messages/messageContent.ts';
-import { type OutgoingMessage, recordOutgoing } from '../messages/outgoingMessage.ts';
+import {
+  type OutgoingMessage,
+  recordOutgoing,
+  type SendOptions,
+} from '../messages/outgoingMessage.ts';
+import { PrivateDelivery } from './PrivateDelivery.ts';
 
 /** Whatever it speaks of can already be read from the database. */
 export interface PrivateChatCallBacks {
@@ -25,21 +29,18 @@ export interface PrivateMessage extends OutgoingMessage {
   lifetime?: number;
 }
 
-interface SendOptions {
-  /** Only stores it, to be sent later. */
-  isLocal?: boolean;
-  /** The stored message that this one takes the place of. */
-  replaceMessageId?: string;
-}
-
 /** Messages between two people, without a group. */
 export class PrivateChat {
+  private readonly delivery: PrivateDelivery;
+
   constructor(
     private readonly circle: OpenCircle,
-    private readonly account: Account,
+    account: Account,
     private readonly messages: Messages,
     private readonly callBacks: PrivateChatCallBacks,
-  ) {}
+  ) {
+    this.delivery = new PrivateDelivery(circle, account);
+  }
 
   getSendMessageEvent(message: PrivateMessage): Promise<Event> {
     const { receiver, type, content, contentOverride, replyId, encryptedFile, lifetime } = message;
@@ -93,34 +94,13 @@ export class PrivateChat {
     }
     if (isLocal) return answer(true);
 
-    const result = await this.deliver(event, receiver);
+    const result = await this.delivery.deliver(event, receiver);
     const status = result.status ? MessageStatus.sent : MessageStatus.failed;
     const sent = await this.messages.updateMessage(event.id, { status });
     if (sent) this.tellUpdate(sent);
-    const ownCopy = () => this.deliver(event, this.circle.signer.publicKey);
+    const ownCopy = () => this.delivery.deliver(event, this.circle.signer.publicKey);
     if (result.status) this.circle.work.start('Keeping a copy for other devices', ownCopy());
     return answer(result.status, result.message);
-  }
-
-  /** Does not fail: what is in the way is the answer. */
-  private async deliver(event: Event, receiver: string): Promise<Omit<OKEvent, 'eventId'>> {
-    const { connect, needs, signer } = this.circle;
-    try {
-      const wrap = await Nip17.encode(event, { receiver }, signer, needs.nostr);
-      return await connect.sendEvent(wrap, { toRelays: await this.relaysOf(receiver) });
-    } catch (error) {
-      return { status: false, message: error instanceof Error ? error.message : String(error) };
-    }
-  }
-
-  /** None, when none of them is connected: then the circle's take the message. */
-  private async relaysOf(pubKey: string): Promise<string[]> {
-    const { webSockets } = this.circle.connect;
-    const { dmRelayList = [], inboxRelayList = [] } =
-      (await this.account.getUserInfo(pubKey)) ?? {};
-    const relays = [...new Set([...dmRelayList, ...inboxRelayList])];
-    const isOpen = (relay: string) => webSockets.get(relay)?.status === ConnectStatus.open;
-    return relays.some(isOpen) ? relays : [];
   }
 
   private tellUpdate(message: MessageDBISAR): void {

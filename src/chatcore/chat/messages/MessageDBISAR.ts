@@ -58,14 +58,13 @@ export const MessageDBISAR = recordType(
     reactionEventIds: 'texts',
     /** The paid invoices: each names a zap. */
     zapEventIds: 'texts',
+    /** Of the event that carried it to the group: only the user's own messages have one. */
+    groupEventId: 'text?',
     /** What the relay has answered, as it wrote it. */
     sendOkEvent: 'text?',
   },
   {
-    indexes: [
-      ['groupId', 'createTime'],
-      ['sender', 'receiver', 'createTime'],
-    ],
+    indexes: [['groupId', 'createTime'], ['sender', 'receiver', 'createTime'], ['groupEventId']],
   },
 );
 export type MessageDBISAR = RecordWith<typeof MessageDBISAR.fields>;

@@ -1,5 +1,6 @@
 import { Nip9 } from '../../../nostr/codecs/notes/Nip9.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import type { Write } from '../../../platform/SqlStore.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { Records } from '../../common/database/Records.ts';
 import { remove } from '../../common/database/recordType.ts';
@@ -50,7 +51,7 @@ export class Messages {
   /** Changes the newest version, and gives it. Nothing when the message is not there, or not any more. */
   updateMessage(
     messageId: string,
-    changes: Partial<MessageDBISAR>,
+    changes: Partial<MessageDBISAR> | ((newest: MessageDBISAR) => Partial<MessageDBISAR>),
   ): Promise<MessageDBISAR | undefined> {
     return this.records.change(messageId, changes);
   }
@@ -71,9 +72,13 @@ export class Messages {
 
   async deleteMessagesFromDB(messageIds: readonly string[], { notify = true } = {}): Promise<void> {
     const messages = await this.loadMessageDBFromDBWithMsgIds(messageIds);
-    const isOneOf = 'WHERE messageId IN (SELECT value FROM json_each(?))';
-    await this.circle.database.write(remove(MessageDBISAR, isOneOf, [JSON.stringify(messageIds)]));
-    if (notify) this.callBacks.deleteCallBack(messages);
+    await this.circle.database.write(deletionOf(messageIds));
+    if (notify) this.tellDeletion(messages);
+  }
+
+  /** Also for messages that somebody else has deleted, in a transaction with other things. */
+  tellDeletion(messages: MessageDBISAR[]): void {
+    this.callBacks.deleteCallBack(messages);
   }
 
   async deleteGroupMessagesFromDB(groupId: string): Promise<void> {
@@ -104,4 +109,9 @@ export class Messages {
     };
     this.circle.work.start('Looking at a link', look());
   }
+}
+
+export function deletionOf(messageIds: readonly string[]): Write {
+  const isOneOf = 'WHERE messageId IN (SELECT value FROM json_each(?))';
+  return remove(MessageDBISAR, isOneOf, [JSON.stringify(messageIds)]);
 }

@@ -17,6 +17,13 @@ export interface OutgoingMessage {
   encryptedFile?: EncryptedFile;
 }
 
+export interface SendOptions {
+  /** Only stores it, to be sent later. */
+  isLocal?: boolean;
+  /** The stored message that this one takes the place of. */
+  replaceMessageId?: string;
+}
+
 /** The record of a message on its way. `event` carries it, `place` says into which conversation. */
 export function recordOutgoing(
   { type, content, replyId = '', encryptedFile }: OutgoingMessage,

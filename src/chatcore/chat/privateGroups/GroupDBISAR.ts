@@ -1,3 +1,5 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
+import type { GroupAnswer } from '../../../mls/MlsEngine.ts';
 import { newRecord, type RecordWith, recordType } from '../../common/database/recordType.ts';
 
 /** An encrypted group. A chat between two people is one, too. Times are in seconds. */
@@ -27,12 +29,16 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   /** The invitation, in JSON, and the gift wrap that it came in. */
   welcomeEventString: 'text?',
   welcomeWrapperEventId: 'text?',
+  /** Whoever invites has signed the invitation. */
+  isWelcomeSealed: 'truth',
 });
 export type GroupDBISAR = RecordWith<typeof GroupDBISAR.fields>;
 
-/** One of which only the name is known, unless `values` say more. */
-export function newGroup(privateGroupId: string, values: Partial<GroupDBISAR> = {}): GroupDBISAR {
-  return newRecord(GroupDBISAR, { privateGroupId, groupId: privateGroupId, ...values });
+/** One of which nothing else is known than `values`. */
+export function newGroup(
+  values: Partial<GroupDBISAR> & Pick<GroupDBISAR, 'privateGroupId'>,
+): GroupDBISAR {
+  return newRecord(GroupDBISAR, { groupId: values.privateGroupId, ...values });
 }
 
 /** For groups without a name: `1f6ded:9ca3e0`. */
@@ -43,4 +49,21 @@ export function shortGroupId({ privateGroupId: id }: GroupDBISAR): string {
 /** The other one of two people. Alone, people talk to themselves. */
 export function otherPubkey({ members }: GroupDBISAR, me: string): string {
   return members.find((member) => member !== me) ?? members[0] ?? '';
+}
+
+/** What the group engine tells about a group. */
+export function fromGroupAnswer({ mls_group_id, epoch, members, nostr_group_data }: GroupAnswer) {
+  const mlsGroupId = Uint8Array.from(mls_group_id.value.vec);
+  const { nostr_group_id, name, description, admin_pubkeys } = nostr_group_data;
+  return {
+    privateGroupId: bytesToHex(mlsGroupId),
+    groupId: bytesToHex(Uint8Array.from(nostr_group_id)),
+    isMLSGroup: true,
+    mlsGroupId,
+    epoch,
+    members,
+    name,
+    about: description,
+    adminPubkeys: admin_pubkeys,
+  } satisfies Partial<GroupDBISAR>;
 }

@@ -1,6 +1,9 @@
+import type { Write } from '../../../platform/SqlStore.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Account } from '../../account/Account.ts';
+import { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { put, remove, update } from '../../common/database/recordType.ts';
 import { GroupDBISAR, newGroup, shortGroupId } from './GroupDBISAR.ts';
 
 /** What is known of groups, and which of them the user is in: those listed in the user's own record. */
@@ -35,9 +38,22 @@ export class GroupRecords {
   /** Shows a placeholder until the group is known. */
   getPrivateGroupNotifier(privateGroupId: string): ValueNotifier<GroupDBISAR> {
     const notifier =
-      this.notifiers.get(privateGroupId) ?? new ValueNotifier(newGroup(privateGroupId));
+      this.notifiers.get(privateGroupId) ?? new ValueNotifier(newGroup({ privateGroupId }));
     this.notifiers.set(privateGroupId, notifier);
     return notifier;
+  }
+
+  /** Nothing for one that is not known. */
+  get(privateGroupId: string): GroupDBISAR | undefined {
+    return this.notifiers.get(privateGroupId)?.value;
+  }
+
+  /** One of the user's own, by the name under which relays know it. */
+  findMine(groupId: string): GroupDBISAR | undefined {
+    for (const id of this.account.me.groupsList) {
+      const group = this.get(id);
+      if (group?.groupId === groupId) return group;
+    }
   }
 
   /** Changes the newest record, stores it and shows it. */
@@ -46,6 +62,41 @@ export class GroupRecords {
     this.circle.database.saveToDB(GroupDBISAR, group);
     this.show(group);
     return group;
+  }
+
+  /** For the transaction in which the user enters the group. Call `enter` afterwards. */
+  writesForEntering(group: GroupDBISAR): Write[] {
+    return [put(GroupDBISAR, group), this.writeForList(this.listWith(group.privateGroupId))];
+  }
+
+  async enter(group: GroupDBISAR): Promise<void> {
+    this.show(group);
+    await this.account.syncMe({ groupsList: this.listWith(group.privateGroupId) });
+  }
+
+  /** For the transaction in which the group goes. Call `forget` afterwards. */
+  writesForForgetting(privateGroupId: string): Write[] {
+    return [
+      remove(GroupDBISAR, 'WHERE privateGroupId = ?', [privateGroupId]),
+      this.writeForList(this.listWithout(privateGroupId)),
+    ];
+  }
+
+  async forget(privateGroupId: string): Promise<void> {
+    this.notifiers.delete(privateGroupId);
+    await this.account.syncMe({ groupsList: this.listWithout(privateGroupId) });
+  }
+
+  private writeForList(groupsList: string[]): Write {
+    return update(UserDBISAR, { groupsList }, 'WHERE pubKey = ?', [this.account.currentPubKey]);
+  }
+
+  private listWith(privateGroupId: string): string[] {
+    return [...new Set([...this.account.me.groupsList, privateGroupId])];
+  }
+
+  private listWithout(privateGroupId: string): string[] {
+    return this.account.me.groupsList.filter((id) => id !== privateGroupId);
   }
 
   private show(group: GroupDBISAR): void {

@@ -1,66 +1,108 @@
+import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Account } from '../../account/Account.ts';
 import type { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import type { MessageDBISAR } from '../messages/MessageDBISAR.ts';
+import type { PrivateEvent } from '../contacts/Contacts.ts';
+import type { Messages } from '../messages/Messages.ts';
+import { GroupChat } from './GroupChat.ts';
 import type { GroupDBISAR } from './GroupDBISAR.ts';
+import { GroupInbox } from './GroupInbox.ts';
+import { GroupInvitations } from './GroupInvitations.ts';
+import { GroupJournal } from './GroupJournal.ts';
+import { GroupOutbox } from './GroupOutbox.ts';
+import type { GroupParts, GroupsCallBacks } from './GroupParts.ts';
 import { GroupRecords } from './GroupRecords.ts';
-
-/** Whatever it speaks of can already be read from the database. */
-export interface GroupsCallBacks {
-  /** The user has entered a group, or left one. */
-  myGroupsUpdatedCallBack(): void;
-  /** A message has come, or is being sent. */
-  groupMessageCallBack(message: MessageDBISAR): void;
-  /** `replacedId` is its own id, unless it had another one before. */
-  groupMessageUpdateCallBack(message: MessageDBISAR, replacedId: string): void;
-  /** The group and its messages are gone. */
-  groupDeletedCallBack(privateGroupId: string): void;
-}
+import { InviteLinks } from './keyPackages/InviteLinks.ts';
+import { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
+import { type KeyPackageSelection, MemberKeyPackages } from './keyPackages/MemberKeyPackages.ts';
+import { MLSPrivateGroups, type NewGroup } from './MLSPrivateGroups.ts';
 
 /** Encrypted groups, which chats between two people are, too. Each is known by its `privateGroupId`. */
 export class Groups {
-  private readonly records: GroupRecords;
+  readonly chat: GroupChat;
+  readonly keyPackages: KeyPackageManager;
+  readonly inviteLinks: InviteLinks;
+  private readonly parts: GroupParts;
+  private readonly inbox: GroupInbox;
+  private readonly invitations: GroupInvitations;
+  private readonly mlsGroups: MLSPrivateGroups;
 
   constructor(
     circle: OpenCircle,
-    private readonly account: Account,
+    account: Account,
+    messages: Messages,
     callBacks: GroupsCallBacks,
   ) {
-    this.records = new GroupRecords(circle, account);
-    account.whenMineChanges(['groupsList'], () => callBacks.myGroupsUpdatedCallBack());
+    this.keyPackages = new KeyPackageManager(circle);
+    this.inviteLinks = new InviteLinks(circle, account, this.keyPackages);
+    this.parts = {
+      circle,
+      account,
+      messages,
+      records: new GroupRecords(circle, account),
+      keyPackages: this.keyPackages,
+      memberKeyPackages: new MemberKeyPackages(circle, account, this.keyPackages),
+      callBacks,
+    };
+    const journal = new GroupJournal(this.parts);
+    const outbox = new GroupOutbox(this.parts, journal);
+    this.chat = new GroupChat(this.parts);
+    this.inbox = new GroupInbox(this.parts, journal, outbox);
+    this.invitations = new GroupInvitations(this.parts, journal, this.inbox);
+    this.mlsGroups = new MLSPrivateGroups(this.parts, journal, outbox);
+    account.whenMineChanges(['groupsList'], () => {
+      this.inbox.updateMLSGroupSubscription();
+      callBacks.myGroupsUpdatedCallBack();
+    });
   }
 
   async init(): Promise<void> {
-    await this.records.load();
+    await this.parts.records.load();
+    this.inbox.start();
   }
 
   /** All that are known, the user's or not. */
   get groups(): ReadonlyMap<string, ValueNotifier<GroupDBISAR>> {
-    return this.records.groups;
+    return this.parts.records.groups;
   }
 
   /** In the order of the user's list. */
   get myGroups(): ReadonlyMap<string, ValueNotifier<GroupDBISAR>> {
-    return this.records.myGroups;
+    return this.parts.records.myGroups;
   }
 
   checkInMyGroupList(privateGroupId: string): boolean {
-    return this.records.checkInMyGroupList(privateGroupId);
+    return this.parts.records.checkInMyGroupList(privateGroupId);
   }
 
   /** Shows a placeholder until the group is known. */
   getPrivateGroupNotifier(privateGroupId: string): ValueNotifier<GroupDBISAR> {
-    return this.records.getPrivateGroupNotifier(privateGroupId);
+    return this.parts.records.getPrivateGroupNotifier(privateGroupId);
   }
 
   /** The owner first. */
   async getAllGroupMembers(privateGroupId: string): Promise<UserDBISAR[]> {
-    const group = this.groups.get(privateGroupId)?.value;
+    const group = this.parts.records.get(privateGroupId);
     if (!group) return [];
-    const users = await this.account.getUserInfos([...group.members]);
+    const users = await this.parts.account.getUserInfos([...group.members]);
     const isOwner = ({ pubKey }: UserDBISAR) => Number(pubKey === group.owner);
     return [...users.values()].sort((a, b) => isOwner(b) - isOwner(a));
+  }
+
+  /** Gives nothing when there is no key package of somebody: they cannot be invited. */
+  createMLSGroup(group: NewGroup, select: KeyPackageSelection): Promise<GroupDBISAR | undefined> {
+    return this.track(this.mlsGroups.createMLSGroup(group, select));
+  }
+
+  /** One that somebody has sent to the user. */
+  handleWelcomeMessageEvent(welcome: PrivateEvent): Promise<void> {
+    return this.invitations.handleWelcomeMessageEvent(welcome);
+  }
+
+  joinGroup(privateGroupId: string): Promise<OKEvent> {
+    const group = this.getPrivateGroupNotifier(privateGroupId).value;
+    return this.track(this.invitations.joinMLSGroup(group));
   }
 
   muteGroup(privateGroupId: string): void {
@@ -73,6 +115,10 @@ export class Groups {
 
   private setMute(privateGroupId: string, mute: boolean): void {
     if (this.checkInMyGroupList(privateGroupId))
-      this.records.syncGroupToDB(privateGroupId, { mute });
+      this.parts.records.syncGroupToDB(privateGroupId, { mute });
+  }
+
+  private track<Result>(task: Promise<Result>): Promise<Result> {
+    return this.parts.circle.work.track(task);
   }
 }

@@ -1,7 +1,7 @@
 import type { Event } from '../../../../nostr/Event.ts';
 import { isUnreadable } from '../../../../nostr/Unreadable.ts';
+import { Turns } from '../../thread/Turns.ts';
 import type { Feed } from '../Feed.ts';
-import { Turns } from './Turns.ts';
 
 const MOST_AT_ONCE = 32;
 

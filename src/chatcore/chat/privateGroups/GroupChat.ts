@@ -1,0 +1,166 @@
+import type { Alongside } from '../../../mls/MlsEngine.ts';
+import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
+import { Nip29 } from '../../../nostr/codecs/chats/Nip29.ts';
+import { Nip9 } from '../../../nostr/codecs/notes/Nip9.ts';
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
+import { Event } from '../../../nostr/Event.ts';
+import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { RelayKind } from '../../common/network/RelayKind.ts';
+import { PrivateDelivery } from '../contacts/PrivateDelivery.ts';
+import { ChatType, MessageStatus } from '../messages/MessageDBISAR.ts';
+import { getContent, getSubContent } from '../messages/messageContent.ts';
+import {
+  type OutgoingMessage,
+  recordOutgoing,
+  type SendOptions,
+} from '../messages/outgoingMessage.ts';
+import type { GroupDBISAR } from './GroupDBISAR.ts';
+import type { GroupParts } from './GroupParts.ts';
+import { OutgoingRecord } from './OutgoingRecord.ts';
+
+const DELETION = 5;
+
+export interface GroupMessage extends OutgoingMessage {
+  privateGroupId: string;
+}
+
+/** What the user writes to groups. */
+export class GroupChat {
+  private lastTime = 0;
+  private readonly delivery: PrivateDelivery;
+
+  constructor(private readonly parts: GroupParts) {
+    this.delivery = new PrivateDelivery(parts.circle, parts.account);
+  }
+
+  /** Fails when the user is not in the group. */
+  async getSendPrivateGroupMessageEvent(message: GroupMessage): Promise<Event> {
+    const { type, content, contentOverride, replyId, encryptedFile, privateGroupId } = message;
+    const { records, circle } = this.parts;
+    const group = records.get(privateGroupId);
+    if (!group?.members.length || !records.checkInMyGroupList(privateGroupId))
+      throw new Error('You are not in this group');
+    const draft = {
+      content: getContent(type, content, contentOverride),
+      subContent: getSubContent(type, content),
+      replyId,
+    };
+    const createdAt = this.nextTime();
+    if (group.isMLSGroup && !encryptedFile) {
+      const { groupId } = group;
+      const reply = { ...draft, groupId, createAt: createdAt };
+      return Nip29.encodeGroupMessageReply(reply, circle.signer);
+    }
+    const members = [...group.members];
+    const inner = { ...draft, members, subject: group.name, encryptedFile, createdAt };
+    return Nip17.encodeInnerEvent(inner, circle.signer);
+  }
+
+  /** `event` is the one that `getSendPrivateGroupMessageEvent` has made of the message. */
+  sendPrivateGroupMessage(
+    message: GroupMessage,
+    event: Event,
+    options: SendOptions = {},
+  ): Promise<OKEvent> {
+    return this.parts.circle.work.track(this.send(message, event, options));
+  }
+
+  /** Fails when the event cannot be encrypted. Otherwise the relay's answer counts. */
+  async sendMessageToMLSGroup(
+    { mlsGroupId }: GroupDBISAR,
+    event: Event,
+    expiration?: string,
+  ): Promise<OKEvent> {
+    const { engine } = this.parts.circle;
+    if (!mlsGroupId) return { eventId: '', status: false, message: 'invalid mls group' };
+    return this.publish((await engine.createMessageForGroup(mlsGroupId, event, expiration)).event);
+  }
+
+  /** Nothing goes here when the others were to delete the messages, too, and could not be told. */
+  async deleteMLSGroupMessages(
+    messageIds: readonly string[],
+    group: GroupDBISAR,
+    alsoForOthers: boolean,
+  ): Promise<OKEvent> {
+    if (alsoForOthers) {
+      const { signer } = this.parts.circle;
+      const tags = Nip9.toTags([...messageIds]);
+      const draft = { kind: DELETION, tags, createdAt: this.nextTime() };
+      const result = await this.sendMessageToMLSGroup(group, await Event.from(draft, signer));
+      if (!result.status) return result;
+    }
+    await this.parts.messages.deleteMessagesFromDB(messageIds);
+    return { eventId: '', status: true, message: '' };
+  }
+
+  private async send(
+    message: GroupMessage,
+    event: Event,
+    { isLocal = false, replaceMessageId }: SendOptions,
+  ): Promise<OKEvent> {
+    const { callBacks, circle, messages, records } = this.parts;
+    const answer = (status: boolean, text = '') => ({ eventId: event.id, status, message: text });
+    const { privateGroupId } = message;
+    const replaced = replaceMessageId
+      ? await messages.loadMessageDBFromDB(replaceMessageId)
+      : undefined;
+    if (replaceMessageId && !replaced)
+      return answer(false, 'The message to be replaced was not found');
+    const place = { groupId: privateGroupId, chatType: ChatType.privateGroup };
+    const record = recordOutgoing(message, event, place);
+    const outgoing = new OutgoingRecord(record, replaced, callBacks);
+
+    const group = records.getPrivateGroupNotifier(privateGroupId).value;
+    if (group.mlsGroupId && !isLocal) return this.encryptAndSend(group.mlsGroupId, event, outgoing);
+    await circle.database.write(outgoing.write());
+    outgoing.tell();
+    if (isLocal) return answer(true);
+    return this.finish(event, await this.delivery.deliverToAll(event, group.members));
+  }
+
+  /** The message is stored together with the key that it uses up, before anybody can read it. */
+  private async encryptAndSend(
+    mlsGroupId: Uint8Array,
+    event: Event,
+    outgoing: OutgoingRecord,
+  ): Promise<OKEvent> {
+    const { database, engine } = this.parts.circle;
+    const save: Alongside<{ event: Event }> = ({ event: { id } }) =>
+      database.alongside(outgoing.write({ groupEventId: id }));
+    let made: { event: Event };
+    try {
+      made = await engine.createMessageForGroup(mlsGroupId, event, undefined, save);
+    } catch (error) {
+      const { failed: status } = MessageStatus;
+      await database.write(outgoing.write({ status }));
+      outgoing.tell({ status });
+      const message = error instanceof Error ? error.message : String(error);
+      return { eventId: event.id, status: false, message };
+    }
+    outgoing.tell();
+    return this.finish(event, await this.publish(made.event));
+  }
+
+  private async publish(event: Event): Promise<OKEvent> {
+    const { connect, relay } = this.parts.circle;
+    await connect.connectRelays([relay], RelayKind.circleRelay);
+    return connect.sendEvent(event, { toRelays: [relay] });
+  }
+
+  /** The relay may have shown already that it has the message, whatever it answers. */
+  private async finish({ id }: Event, { status, message }: OKEvent): Promise<OKEvent> {
+    const { callBacks, messages } = this.parts;
+    const { failed, sent } = MessageStatus;
+    const finished = await messages.updateMessage(id, (newest) =>
+      newest.status === sent ? {} : { status: status ? sent : failed },
+    );
+    if (finished) callBacks.groupMessageUpdateCallBack(finished, id);
+    return { eventId: id, status: finished ? finished.status === sent : status, message };
+  }
+
+  /** Two messages never carry the same second: relays hand out those of one second in any order. */
+  private nextTime(): number {
+    this.lastTime = Math.max(this.lastTime + 1, currentUnixTimestampSeconds());
+    return this.lastTime;
+  }
+}

@@ -1,0 +1,70 @@
+import { Nip104 } from '../../../nostr/codecs/chats/Nip104.ts';
+import type { Event } from '../../../nostr/Event.ts';
+import type { Followed } from '../../common/network/catchUp/Followed.ts';
+import { RelayKind } from '../../common/network/RelayKind.ts';
+import type { GroupJournal } from './GroupJournal.ts';
+import type { GroupOutbox } from './GroupOutbox.ts';
+import type { GroupParts } from './GroupParts.ts';
+
+const GROUP_EVENT = 445;
+const ONE_HOUR = 3600;
+const ONE_DAY = 86_400;
+
+/** Brings what is sent to the user's groups. */
+export class GroupInbox {
+  private feed: Followed | undefined;
+
+  constructor(
+    private readonly parts: GroupParts,
+    private readonly journal: GroupJournal,
+    private readonly outbox: GroupOutbox,
+  ) {}
+
+  start(): void {
+    this.feed = this.parts.circle.catchUp.follow({
+      kind: GROUP_EVENT,
+      by: '#h',
+      sources: () => this.groupIds(),
+      relayKinds: [RelayKind.circleRelay],
+      overlap: { entering: ONE_DAY, returning: ONE_HOUR },
+      turnOf: (event) => Nip104.decodeGroupEvent(event).groupId,
+      receive: (event) => this.receiveMLSGroupMessage(event),
+      caughtUp: () => this.caughtUp(),
+    });
+  }
+
+  /** The user has entered a group, or left one. */
+  updateMLSGroupSubscription(): void {
+    this.feed?.renew();
+  }
+
+  /** For a group that the user has entered anew: what came before that could not be read. */
+  askAgain(groupId: string, since: number): void {
+    this.feed?.askAgain(groupId, since);
+  }
+
+  private async receiveMLSGroupMessage(event: Event): Promise<void> {
+    const { engine, eventCache } = this.parts.circle;
+    const { groupId } = Nip104.decodeGroupEvent(event);
+    const group = this.parts.records.findMine(groupId);
+    if (!group) return;
+    const answers = await this.journal.follow(group.privateGroupId, (alongside) =>
+      engine.processMessageForGroup([event], alongside),
+    );
+    for (const { event_id, is_dropped, ask_again_since } of answers) {
+      if (is_dropped) eventCache.seenEventIds.delete(event_id);
+      if (ask_again_since) this.askAgain(groupId, ask_again_since);
+    }
+    if (answers.some((answer) => answer.group)) this.outbox.sendSoon(group.privateGroupId);
+  }
+
+  private groupIds(): string[] {
+    const groups = [...this.parts.records.myGroups.values()].map(({ value }) => value);
+    return groups.filter(({ isMLSGroup }) => isMLSGroup).map(({ groupId }) => groupId);
+  }
+
+  private caughtUp(): void {
+    this.parts.messages.actions.caughtUp('groups');
+    this.outbox.sendSoon(...this.parts.records.myGroups.keys());
+  }
+}

@@ -1,0 +1,47 @@
+import type { Alongside, ProcessAnswer } from '../../../mls/MlsEngine.ts';
+import { remove } from '../../common/database/recordType.ts';
+import { MessageDBISAR } from '../messages/MessageDBISAR.ts';
+import { GroupNews } from './GroupNews.ts';
+import type { GroupParts } from './GroupParts.ts';
+import { notice } from './notices.ts';
+
+/** Writes down what happens in groups, then tells the app. */
+export class GroupJournal {
+  constructor(private readonly parts: GroupParts) {}
+
+  /** For an operation of the engine that reads events of the group. */
+  async follow(
+    privateGroupId: string,
+    operation: (alongside: Alongside<ProcessAnswer[]>) => Promise<ProcessAnswer[]>,
+  ): Promise<ProcessAnswer[]> {
+    const news = new GroupNews(this.parts, privateGroupId);
+    const answers = await operation((answers) => news.writesFor(answers));
+    news.tell();
+    if (news.isOver) await this.deleteMLSGroup(privateGroupId);
+    return answers;
+  }
+
+  /** A line that only this user sees. */
+  addNotice(privateGroupId: string, text: string): void {
+    const { account, callBacks, messages, records } = this.parts;
+    const group = records.getPrivateGroupNotifier(privateGroupId).value;
+    const message = notice(group, text, account.currentPubKey);
+    messages.saveMessageToDB(message);
+    callBacks.groupMessageCallBack(message);
+  }
+
+  /** Here, with its messages. The others don't hear of it. */
+  async deleteMLSGroup(privateGroupId: string): Promise<void> {
+    const { callBacks, circle, records } = this.parts;
+    const mlsGroupId = records.get(privateGroupId)?.mlsGroupId;
+    if (!mlsGroupId) return;
+    await circle.engine.deleteGroup(mlsGroupId, () =>
+      circle.database.alongside(
+        remove(MessageDBISAR, 'WHERE groupId = ?', [privateGroupId]),
+        ...records.writesForForgetting(privateGroupId),
+      ),
+    );
+    await records.forget(privateGroupId);
+    callBacks.groupDeletedCallBack(privateGroupId);
+  }
+}

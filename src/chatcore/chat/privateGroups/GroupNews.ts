@@ -1,0 +1,144 @@
+import type { ProcessAnswer } from '../../../mls/MlsEngine.ts';
+import type { Event } from '../../../nostr/Event.ts';
+import type { Write } from '../../../platform/SqlStore.ts';
+import { put, update } from '../../common/database/recordType.ts';
+import { BlockList } from '../contacts/BlockList.ts';
+import { MessageDBISAR, MessageStatus } from '../messages/MessageDBISAR.ts';
+import { deletionOf } from '../messages/Messages.ts';
+import { fromGroupMessage } from './fromGroupMessage.ts';
+import { fromGroupAnswer, GroupDBISAR } from './GroupDBISAR.ts';
+import type { GroupParts } from './GroupParts.ts';
+import { namesOf, notice } from './notices.ts';
+
+const DELETION = 5;
+const KEY_PACKAGE = 443;
+
+/**
+ * What has come of events of one group. It is written in one transaction with the keys that they used up, since they
+ * cannot be read a second time, and told afterwards.
+ */
+export class GroupNews {
+  /** Somebody has left without whom the group does not go on. */
+  isOver = false;
+  private readonly added = new Map<string, MessageDBISAR>();
+  private readonly deleted: MessageDBISAR[] = [];
+  private arrived: MessageDBISAR[] = [];
+  private changes: Partial<GroupDBISAR> = {};
+  private readonly keyPackages: Event[] = [];
+
+  constructor(
+    private readonly parts: GroupParts,
+    private readonly privateGroupId: string,
+  ) {}
+
+  async writesFor(answers: ProcessAnswer[]): Promise<Write[]> {
+    const known = await this.loadNamed(answers);
+    for (const answer of answers) {
+      if (answer.message) await this.read(answer.message, known);
+      if (answer.group) await this.change(answer);
+    }
+    await this.findOwn(answers);
+    return this.parts.circle.database.alongside(...this.writes());
+  }
+
+  tell(): void {
+    const { callBacks, circle, keyPackages, messages, records } = this.parts;
+    const { privateGroupId } = this;
+    if (Object.keys(this.changes).length) records.syncGroupToDB(privateGroupId, this.changes);
+    const tellUpdate = (message: MessageDBISAR) =>
+      callBacks.groupMessageUpdateCallBack(message, message.messageId);
+    for (const message of this.added.values()) {
+      callBacks.groupMessageCallBack(message);
+      messages.lookAtLink(message, tellUpdate);
+    }
+    if (this.deleted.length) messages.tellDeletion(this.deleted);
+    for (const message of this.arrived) tellUpdate(message);
+    for (const event of this.keyPackages) {
+      circle.work.start('Keeping a key package', keyPackages.handleKeyPackageEvent(event));
+    }
+  }
+
+  private get group(): GroupDBISAR {
+    const { value } = this.parts.records.getPrivateGroupNotifier(this.privateGroupId);
+    return { ...value, ...this.changes };
+  }
+
+  /** What may be there already, or is to be deleted. */
+  private async loadNamed(answers: ProcessAnswer[]): Promise<Map<string, MessageDBISAR>> {
+    const ids = answers.flatMap(({ message }) =>
+      message ? [message.id, ...deletedBy(message)] : [],
+    );
+    if (!ids.length) return new Map();
+    const messages = await this.parts.messages.loadMessageDBFromDBWithMsgIds(ids);
+    return new Map(messages.map((message) => [message.messageId, message]));
+  }
+
+  private async read(event: Event, known: Map<string, MessageDBISAR>): Promise<void> {
+    const { account, circle } = this.parts;
+    if (new BlockList(account).inBlockList(event.pubkey)) return;
+    this.delete(event, known);
+    if (event.kind === KEY_PACKAGE && event.sig) this.keyPackages.push(event);
+    if (known.has(event.id)) return;
+    const message = await fromGroupMessage(event, this.privateGroupId, circle.signer);
+    if (message) this.added.set(event.id, message);
+  }
+
+  /** People delete what they have written, admins everything, and in a chat of two both everything. */
+  private delete(deletion: Event, known: Map<string, MessageDBISAR>): void {
+    const { adminPubkeys, isDirectMessage } = this.group;
+    const mayDeleteAll = isDirectMessage || adminPubkeys.includes(deletion.pubkey);
+    for (const id of deletedBy(deletion)) {
+      const message = this.added.get(id) ?? known.get(id);
+      if (message?.groupId !== this.privateGroupId) continue;
+      if (!mayDeleteAll && message.sender !== deletion.pubkey) continue;
+      if (!this.added.delete(id)) this.deleted.push(message);
+    }
+  }
+
+  private async change(answer: ProcessAnswer): Promise<void> {
+    const { group, added_members: added = [], removed_members: removed = [], created_at } = answer;
+    const { adminPubkeys, isDirectMessage } = this.group;
+    const { account } = this.parts;
+    const me = account.currentPubKey;
+    if (group) {
+      const { members, about, adminPubkeys, groupId, epoch } = fromGroupAnswer(group);
+      this.changes = { members, about, adminPubkeys, groupId, epoch };
+    }
+    const add = (text: string) => {
+      const line = notice(this.group, text, me, created_at);
+      this.added.set(line.messageId, line);
+    };
+    if (added.length) add(`${await namesOf(added, account)}  joined the group`);
+    if (removed.includes(me)) add('You have been removed from the group');
+    else if (removed.some((member) => isDirectMessage || adminPubkeys.includes(member)))
+      this.isOver = true;
+    else if (removed.length) add(`${await namesOf(removed, account)}  left the group`);
+  }
+
+  /** The relay has them, whatever it has answered. */
+  private async findOwn(answers: ProcessAnswer[]): Promise<void> {
+    const ids = answers.flatMap(({ is_own, event_id }) => (is_own ? [event_id] : []));
+    if (!ids.length) return;
+    const clauses = 'WHERE groupEventId IN (SELECT value FROM json_each(?)) AND status <> ?';
+    const parameters = [JSON.stringify(ids), MessageStatus.sent];
+    const found = await this.parts.circle.database.find(MessageDBISAR, clauses, parameters);
+    this.arrived = found.map((message) => ({ ...message, status: MessageStatus.sent }));
+  }
+
+  private writes(): Write[] {
+    const writes: Write[] = [];
+    const { added, arrived, changes, deleted, privateGroupId } = this;
+    const idsOf = (messages: MessageDBISAR[]) => messages.map(({ messageId }) => messageId);
+    if (added.size) writes.push(put(MessageDBISAR, ...added.values()));
+    if (deleted.length) writes.push(deletionOf(idsOf(deleted)));
+    for (const { messageId, status } of arrived)
+      writes.push(update(MessageDBISAR, { status }, 'WHERE messageId = ?', [messageId]));
+    if (Object.keys(changes).length)
+      writes.push(update(GroupDBISAR, changes, 'WHERE privateGroupId = ?', [privateGroupId]));
+    return writes;
+  }
+}
+
+function deletedBy({ kind, tags }: Event): string[] {
+  return kind === DELETION ? tags.flatMap(([name, id = '']) => (name === 'e' ? [id] : [])) : [];
+}

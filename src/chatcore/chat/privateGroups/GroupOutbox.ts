@@ -1,0 +1,124 @@
+import type { Unsent } from '../../../mls/MlsEngine.ts';
+import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
+import { Nip104 } from '../../../nostr/codecs/chats/Nip104.ts';
+import type { Event } from '../../../nostr/Event.ts';
+import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { isOnRelay } from '../../common/network/askRelays.ts';
+import { Turns } from '../../common/thread/Turns.ts';
+import type { GroupJournal } from './GroupJournal.ts';
+import type { GroupParts } from './GroupParts.ts';
+
+const REPETITION_DELAY = 30_000;
+/** A relay that says so may take the same event later. */
+const FOR_THE_MOMENT = /^(rate-limited|error):/;
+
+/** What has become of invitations. Those that nobody answered go out again by themselves. */
+export interface SentWelcomes {
+  accepted: string[];
+  refused: { member: string; message: string }[];
+}
+
+/** Brings to the relay what keeps a group together: changes and invitations. Each waits until the relay has answered. */
+export class GroupOutbox {
+  private readonly turns = new Turns(Number.POSITIVE_INFINITY);
+  private readonly unanswered = new Set<string>();
+  private repetitionTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly parts: GroupParts,
+    private readonly journal: GroupJournal,
+  ) {
+    const { signal } = parts.circle.work;
+    signal.addEventListener('abort', () => clearTimeout(this.repetitionTimer));
+  }
+
+  /** Whatever waits, and what this device has to do for these groups. */
+  sendSoon(...privateGroupIds: string[]): void {
+    const { work } = this.parts.circle;
+    const sendAll = async () => {
+      for (const id of privateGroupIds) {
+        if (work.signal.aborted) return;
+        await this.change(id, async () => {}).catch(console.error);
+      }
+    };
+    work.start('Sending changes of groups', sendAll());
+  }
+
+  /**
+   * Lets `prepare` change the group, and sends the change. Fails with the relay's reason when it is refused. Without an
+   * answer it fails, too, but goes out as soon as there is one.
+   */
+  async change(privateGroupId: string, prepare: () => Promise<unknown>): Promise<SentWelcomes> {
+    const sent: SentWelcomes = { accepted: [], refused: [] };
+    await this.turns.run(privateGroupId, async () => {
+      await prepare();
+      await this.sendAll(privateGroupId, sent);
+    });
+    return sent;
+  }
+
+  /** Says why the relay refuses it, or nothing when the relay has it. Fails without an answer. */
+  async publish(event: Event): Promise<string | undefined> {
+    const { connect, relay } = this.parts.circle;
+    const result = await connect.sendEvent(event, { toRelays: [relay] });
+    // An earlier try may have got there.
+    if (!result.status && !result.isUnanswered && !(await isOnRelay(connect, event.id, relay)))
+      return result.message || 'without a reason';
+    if (result.isUnanswered) throw new Error('The relay does not answer');
+    return undefined;
+  }
+
+  private async sendAll(privateGroupId: string, sent: SentWelcomes): Promise<void> {
+    const { engine } = this.parts.circle;
+    for (;;) {
+      const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
+      if (!mlsGroupId) return;
+      const { commit, welcomes } = await engine.getUnsent(mlsGroupId);
+      await this.sendWelcomes(privateGroupId, welcomes, sent);
+      if (!commit) return;
+      const refusal = await this.publish(commit).catch((error) => {
+        this.repeatLater(privateGroupId);
+        throw error;
+      });
+      await this.journal.follow(privateGroupId, (alongside) =>
+        engine.finishCommit(mlsGroupId, commit, !refusal, alongside),
+      );
+      if (refusal) throw new Error(`The relay refuses the change: ${refusal}`);
+    }
+  }
+
+  private async sendWelcomes(
+    privateGroupId: string,
+    welcomes: Unsent['welcomes'],
+    { accepted, refused }: SentWelcomes,
+  ): Promise<void> {
+    const { engine } = this.parts.circle;
+    const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
+    if (!mlsGroupId) return;
+    const send = async ({ member_pubkey: member, welcome_message }: Unsent['welcomes'][number]) => {
+      const { status, message, isUnanswered } = await this.sendWelcome(member, welcome_message);
+      if (isUnanswered || FOR_THE_MOMENT.test(message)) return this.repeatLater(privateGroupId);
+      if (status) accepted.push(member);
+      else refused.push({ member, message });
+      await engine.finishWelcome(mlsGroupId, member);
+    };
+    await Promise.all(welcomes.map(send));
+  }
+
+  /** Sealed, so that the invited know for certain who invites them. */
+  private async sendWelcome(receiver: string, welcome: Uint8Array): Promise<OKEvent> {
+    const { connect, needs, relay, signer } = this.parts.circle;
+    const event = Nip104.encodeWelcomeEvent({ welcome, relays: [relay] }, signer);
+    const wrap = await Nip17.encode(event, { receiver }, signer, needs.nostr);
+    return connect.sendEvent(wrap, { toRelays: [relay] });
+  }
+
+  private repeatLater(privateGroupId: string): void {
+    this.unanswered.add(privateGroupId);
+    this.repetitionTimer ??= setTimeout(() => {
+      this.repetitionTimer = undefined;
+      this.sendSoon(...this.unanswered);
+      this.unanswered.clear();
+    }, REPETITION_DELAY);
+  }
+}

@@ -1,0 +1,30 @@
+import type { Account } from '../../account/Account.ts';
+import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import type { MessageDBISAR } from '../messages/MessageDBISAR.ts';
+import type { Messages } from '../messages/Messages.ts';
+import type { GroupRecords } from './GroupRecords.ts';
+import type { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
+import type { MemberKeyPackages } from './keyPackages/MemberKeyPackages.ts';
+
+/** Whatever it speaks of can already be read from the database. */
+export interface GroupsCallBacks {
+  /** The user has entered a group, or left one. */
+  myGroupsUpdatedCallBack(): void;
+  /** A message has come, or is being sent. */
+  groupMessageCallBack(message: MessageDBISAR): void;
+  /** `replacedId` is its own id, unless it had another one before. */
+  groupMessageUpdateCallBack(message: MessageDBISAR, replacedId: string): void;
+  /** The group and its messages are gone. */
+  groupDeletedCallBack(privateGroupId: string): void;
+}
+
+/** What everybody who works with groups needs. */
+export interface GroupParts {
+  readonly circle: OpenCircle;
+  readonly account: Account;
+  readonly messages: Messages;
+  readonly records: GroupRecords;
+  readonly keyPackages: KeyPackageManager;
+  readonly memberKeyPackages: MemberKeyPackages;
+  readonly callBacks: GroupsCallBacks;
+}

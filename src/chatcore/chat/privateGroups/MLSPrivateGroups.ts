@@ -1,0 +1,174 @@
+import type { KeyPackageEvent } from '../../../nostr/codecs/chats/Nip104.ts';
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
+import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { isPaidRelay } from '../../circle/isPaidRelay.ts';
+import { fromGroupAnswer, type GroupDBISAR, newGroup } from './GroupDBISAR.ts';
+import type { GroupJournal } from './GroupJournal.ts';
+import type { GroupOutbox, SentWelcomes } from './GroupOutbox.ts';
+import type { GroupParts } from './GroupParts.ts';
+import { KeyPackageError } from './keyPackages/KeyPackageError.ts';
+import type { KeyPackageSelection } from './keyPackages/MemberKeyPackages.ts';
+import { namesOf } from './notices.ts';
+
+/** Nobody could be invited, so there is no new group. */
+export class InviteSendFailureException extends Error {
+  override name = 'InviteSendFailureException';
+}
+
+export interface NewGroup {
+  name: string;
+  /** With or without the user. */
+  members: readonly string[];
+  /** Who may change the group. The user has to be among them. */
+  admins: readonly string[];
+}
+
+/** Who is in a group. Changes fail with a sentence, also when they wait for a relay that does not answer. */
+export class MLSPrivateGroups {
+  constructor(
+    private readonly parts: GroupParts,
+    private readonly journal: GroupJournal,
+    private readonly outbox: GroupOutbox,
+  ) {}
+
+  /** Gives nothing when there is no key package of somebody: they cannot be invited. */
+  async createMLSGroup(
+    { name, members, admins }: NewGroup,
+    select: KeyPackageSelection,
+  ): Promise<GroupDBISAR | undefined> {
+    const { account, records } = this.parts;
+    const others = [...new Set(members)].filter((member) => member !== account.currentPubKey);
+    const invited = others.length ? others : [account.currentPubKey];
+    const keyPackages = await this.findKeyPackages(invited, select);
+    if (!keyPackages) return undefined;
+
+    const group = await this.makeGroup({ name, members: invited, admins }, keyPackages);
+    await records.enter(group);
+    const id = group.privateGroupId;
+    const { refused } = await this.outbox.change(id, async () => {});
+    if (others.length && refused.length === others.length) {
+      await this.journal.deleteMLSGroup(id);
+      throw new InviteSendFailureException(refused[0]?.message || 'Failed to send invite');
+    }
+    this.journal.addNotice(id, describeCreation(others.length));
+    await this.tellRefused(id, refused);
+    await this.parts.memberKeyPackages.trackOneTimeKeyPackageUsage(keyPackages);
+    return group;
+  }
+
+  async addMembersToMLSGroup(
+    group: GroupDBISAR,
+    members: readonly string[],
+    select: KeyPackageSelection,
+  ): Promise<GroupDBISAR> {
+    const { engine } = this.parts.circle;
+    const { mlsGroupId, privateGroupId } = group;
+    const keyPackages = mlsGroupId && (await this.findKeyPackages(members, select));
+    if (!keyPackages) return group;
+    const encoded = keyPackages.map(({ encodedKeyPackage }) => encodedKeyPackage);
+    const { refused } = await this.outbox.change(privateGroupId, () =>
+      explained(engine.addMembers(mlsGroupId, encoded, [...members], ownersOfLinks(keyPackages))),
+    );
+    await this.tellRefused(privateGroupId, refused);
+    await this.parts.memberKeyPackages.trackOneTimeKeyPackageUsage(keyPackages);
+    return this.parts.records.get(privateGroupId) ?? group;
+  }
+
+  async removeMembersFromMLSGroup(
+    group: GroupDBISAR,
+    members: readonly string[],
+  ): Promise<GroupDBISAR> {
+    const { engine } = this.parts.circle;
+    const { mlsGroupId, privateGroupId } = group;
+    if (!mlsGroupId) return group;
+    await this.outbox.change(privateGroupId, () => engine.removeMembers(mlsGroupId, [...members]));
+    return this.parts.records.get(privateGroupId) ?? group;
+  }
+
+  /** The group goes from this device once the relay has taken the departure. */
+  async leaveMLSGroup({ groupId, mlsGroupId, privateGroupId }: GroupDBISAR): Promise<OKEvent> {
+    if (!mlsGroupId) return { eventId: '', status: false, message: 'invalid mls group' };
+    const { account, circle } = this.parts;
+    const { engine } = circle;
+    const { members } = await engine.getMembers(mlsGroupId);
+    const isAlone = !members.some((member) => member !== account.currentPubKey);
+    if (!isAlone && members.includes(account.currentPubKey)) {
+      const { secret } = await engine.exportSecret(mlsGroupId);
+      const { serialized_leave } = await engine.leaveGroup(mlsGroupId);
+      const { event } = await engine.createCommitMessageForGroup(groupId, secret, serialized_leave);
+      const result = await circle.connect.sendEvent(event, { toRelays: [circle.relay] });
+      if (!result.status) return result;
+    }
+    await this.journal.deleteMLSGroup(privateGroupId);
+    return { eventId: privateGroupId, status: true, message: '' };
+  }
+
+  private async makeGroup(
+    { name, members, admins }: NewGroup,
+    keyPackages: KeyPackageEvent[],
+  ): Promise<GroupDBISAR> {
+    const { account, circle, records } = this.parts;
+    const owner = account.currentPubKey;
+    const relay = circle.relay;
+    const values = {
+      owner,
+      relay,
+      updateTime: currentUnixTimestampSeconds(),
+      isDirectMessage: members.length < 2,
+    };
+    const creation = circle.engine.createGroup(
+      name,
+      '',
+      keyPackages.map(({ encodedKeyPackage }) => encodedKeyPackage),
+      [...members],
+      owner,
+      [...admins],
+      [relay],
+      ownersOfLinks(keyPackages),
+      (answer) => {
+        const group = newGroup({ ...fromGroupAnswer(answer), ...values });
+        return circle.database.alongside(...records.writesForEntering(group));
+      },
+    );
+    return newGroup({ ...fromGroupAnswer(await explained(creation)), ...values });
+  }
+
+  /** Nothing, unless there is one for each of them. */
+  private async findKeyPackages(
+    members: readonly string[],
+    select: KeyPackageSelection,
+  ): Promise<KeyPackageEvent[] | undefined> {
+    const { account, circle, keyPackages } = this.parts;
+    if (isPaidRelay(circle.relay, circle.needs.operator)) {
+      const others = members.filter((member) => member !== account.currentPubKey);
+      await Promise.all(others.map((member) => keyPackages.searchAndStoreKeyPackages(member)));
+    }
+    const found = await this.parts.memberKeyPackages.getMembersKeyPackages(members, select);
+    return found.length === members.length ? found : undefined;
+  }
+
+  private async tellRefused(id: string, refused: SentWelcomes['refused']): Promise<void> {
+    if (!refused.length) return;
+    const members = refused.map(({ member }) => member);
+    const names = await namesOf(members, this.parts.account);
+    this.journal.addNotice(id, `${names} could not be invited`);
+  }
+}
+
+function describeCreation(others: number): string {
+  if (!others) return 'Note to Self chat created!';
+  return others === 1 ? 'Private chat created!' : 'Private group created!';
+}
+
+/** Nothing but a link says that these key packages are theirs: they have to sign what they write. */
+function ownersOfLinks(keyPackages: KeyPackageEvent[]): string[] {
+  return keyPackages.filter(({ eventId }) => !eventId).map(({ pubkey }) => pubkey);
+}
+
+async function explained<Result>(task: Promise<Result>): Promise<Result> {
+  try {
+    return await task;
+  } catch (error) {
+    throw KeyPackageError.parseError(error) ?? error;
+  }
+}

@@ -1,0 +1,35 @@
+import { Nip29 } from '../../../nostr/codecs/chats/Nip29.ts';
+import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
+import type { Event } from '../../../nostr/Event.ts';
+import type { Signer } from '../../../nostr/Signer.ts';
+import { isUnreadable } from '../../../nostr/Unreadable.ts';
+import { fromPrivateMessage } from '../messages/fromPrivateMessage.ts';
+import { ChatType, type MessageDBISAR, messageFromEvent } from '../messages/MessageDBISAR.ts';
+import { decodeContent } from '../messages/messageContent.ts';
+
+const TEXT = 9;
+const FILE = 15;
+
+/** What a member has written. Nothing for events of other kinds, or when it makes no sense. */
+export async function fromGroupMessage(
+  event: Event,
+  privateGroupId: string,
+  signer: Signer,
+): Promise<MessageDBISAR | undefined> {
+  const place = { receiver: '', groupId: privateGroupId, chatType: ChatType.privateGroup };
+  try {
+    const message = await decode(event, signer);
+    return message && { ...message, ...place };
+  } catch (error) {
+    if (isUnreadable(error)) return undefined;
+    throw error;
+  }
+}
+
+async function decode(event: Event, signer: Signer): Promise<MessageDBISAR | undefined> {
+  if (event.kind === FILE) return fromPrivateMessage(event, signer);
+  if (event.kind !== TEXT) return undefined;
+  const { content, replyId = '' } = Nip29.decodeGroupMessage(event);
+  const expiration = Nip40.getExpiration(event);
+  return { ...messageFromEvent(event), content, replyId, expiration, ...decodeContent(content) };
+}

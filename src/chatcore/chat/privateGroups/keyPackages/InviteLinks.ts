@@ -1,0 +1,65 @@
+import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import type { Account } from '../../../account/Account.ts';
+import type { OpenCircle } from '../../../circle/OpenCircle.ts';
+import { fetchEvents } from '../../../common/network/askRelays.ts';
+import { fromKeyPackageEvent, type KeyPackageDBISAR } from './KeyPackageDBISAR.ts';
+import { CLIENT, type KeyPackageManager } from './KeyPackageManager.ts';
+
+/**
+ * Links and codes with which people let others start a chat with them. Each operation fails with a sentence when the
+ * link's key package cannot be used, and has then changed nothing.
+ */
+export class InviteLinks {
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly account: Account,
+    private readonly keyPackages: KeyPackageManager,
+  ) {}
+
+  /** For a link that names the event with the key package. */
+  async handlePermanentInviteLink(eventId: string): Promise<KeyPackageDBISAR> {
+    const { store } = this.keyPackages;
+    const known = await store.findByEventId(eventId);
+    if (known) return known;
+    const filter = { ids: [eventId], kinds: [443, 10443] };
+    const [event] = await fetchEvents(this.circle.connect, filter);
+    if (!event) throw new Error('The invitation is no longer valid');
+    const keyPackage = Nip104.decodeKeyPackageEvent(event);
+    await this.keyPackages.checkOwner(keyPackage);
+    const old = await store.getLocalKeyPackagesByType(keyPackage.pubkey);
+    const record = await store.saveKeyPackage(fromKeyPackageEvent(keyPackage));
+    await store.delete(old.filter(({ keyPackageId }) => keyPackageId !== record.keyPackageId));
+    return record;
+  }
+
+  /** For a link that carries the key package itself. Anybody can write one: it takes nothing else's place. */
+  async handleOneTimeInviteLink(
+    encodedKeyPackage: string,
+    relays: string[],
+    pubkey: string,
+  ): Promise<KeyPackageDBISAR> {
+    const { engine } = this.circle;
+    await this.keyPackages.checkOwner({ encodedKeyPackage, pubkey });
+    const { ciphersuite } = await engine.getCiphersuite();
+    const { extensions } = await engine.getExtensions();
+    return this.keyPackages.store.saveKeyPackage(
+      fromKeyPackageEvent({
+        pubkey,
+        encodedKeyPackage,
+        relays,
+        eventId: '',
+        createTime: currentUnixTimestampSeconds(),
+        mlsProtocolVersion: '1.0',
+        ciphersuite,
+        extensions: [extensions],
+        client: CLIENT,
+      }),
+    );
+  }
+
+  /** For the next chat with them. */
+  async recordScannedKeyPackageId(pubKey: string, keyPackageId: string): Promise<void> {
+    await this.account.saveUserToDB(pubKey, { lastSelectedKeyPackageId: keyPackageId });
+  }
+}

@@ -1,0 +1,169 @@
+import { type KeyPackageEvent, Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
+import type { Event } from '../../../../nostr/Event.ts';
+import { Unreadable } from '../../../../nostr/Unreadable.ts';
+import { isPaidRelay } from '../../../circle/isPaidRelay.ts';
+import type { OpenCircle } from '../../../circle/OpenCircle.ts';
+import { fetchEvents } from '../../../common/network/askRelays.ts';
+import { fromKeyPackageEvent, toKeyPackageEvent } from './KeyPackageDBISAR.ts';
+import { KeyPackageStore } from './KeyPackageStore.ts';
+
+/** Written into each package: of somebody's packages those of this app are preferred. */
+export const CLIENT = 'Sovna';
+const TWO_HUNDRED_YEARS = 200 * 365 * 86_400;
+
+const KEY_PACKAGE = 443;
+/** Relays keep the newest one of each user. */
+const REPLACEABLE_KEY_PACKAGE = 10443;
+const KINDS = [KEY_PACKAGE, REPLACEABLE_KEY_PACKAGE];
+const MOST_FOUND = 10;
+
+/** The user's own key package, with which others can always invite them, and those that others publish. */
+export class KeyPackageManager {
+  readonly store: KeyPackageStore;
+  private creation: Promise<KeyPackageEvent> | undefined;
+
+  constructor(private readonly circle: OpenCircle) {
+    this.store = new KeyPackageStore(circle);
+  }
+
+  /** The one that there is, or else a new one. It is published by `ensurePermanentKeyPackageOnRelay`. */
+  async createPermanentKeyPackage(relays: string[] = []): Promise<KeyPackageEvent> {
+    const [newest] = await this.store.getLocalKeyPackagesByType(this.circle.signer.publicKey);
+    if (newest) return toKeyPackageEvent(newest);
+    const creation = this.creation ?? this.makeKeyPackage(relays);
+    this.creation = creation;
+    try {
+      return await creation;
+    } finally {
+      this.creation = undefined;
+    }
+  }
+
+  /** For one that has expired, or that too many people know. Invitations made with the old ones still work. */
+  async recreatePermanentKeyPackage(relays: string[] = []): Promise<KeyPackageEvent> {
+    const old = await this.store.getLocalKeyPackagesByType(this.circle.signer.publicKey);
+    const made = await this.makeKeyPackage(relays);
+    const published = this.isHosted ? await this.publishKeyPackageEventToRelays(made) : made;
+    await this.store.delete(old);
+    const deletion = this.deleteFromRelays(old.map(({ eventId }) => eventId));
+    this.circle.work.start('Deleting old key packages', deletion);
+    return published;
+  }
+
+  /** Once the relay is connected. Only hosted circles keep key packages for everybody. */
+  async ensurePermanentKeyPackageOnRelay(): Promise<void> {
+    if (!this.isHosted) return;
+    const keyPackage = await this.createPermanentKeyPackage();
+    const { connect, relay } = this.circle;
+    const filter = { ids: [keyPackage.eventId], kinds: [REPLACEABLE_KEY_PACKAGE] };
+    const [published] = await fetchEvents(connect, filter, [relay]);
+    if (!published) await this.publishKeyPackageEventToRelays(keyPackage);
+  }
+
+  /** Gives it with the id under which others find it. */
+  async publishKeyPackageEventToRelays(keyPackage: KeyPackageEvent): Promise<KeyPackageEvent> {
+    const { connect, relay } = this.circle;
+    const event = await this.sign(keyPackage, REPLACEABLE_KEY_PACKAGE);
+    const { status, message } = await connect.sendEvent(event, { toRelays: [relay] });
+    if (!status) throw new Error(`The relay has not taken the key package: ${message}`);
+    return this.keepOwn(event);
+  }
+
+  /** Asks the circle's relays, and keeps what can be used. */
+  async searchAndStoreKeyPackages(pubKey: string): Promise<KeyPackageEvent[]> {
+    const filter = { authors: [pubKey], kinds: KINDS, limit: MOST_FOUND };
+    const events = await fetchEvents(this.circle.connect, filter);
+    const found = await Promise.all(
+      events.filter(({ pubkey }) => pubkey === pubKey).map((event) => this.keepIfUsable(event)),
+    );
+    return found.filter((keyPackage) => keyPackage !== undefined);
+  }
+
+  /** One that its owner has sent to the user, or into a group. */
+  async handleKeyPackageEvent(event: Event): Promise<void> {
+    const keyPackage = Nip104.decodeKeyPackageEvent(event);
+    await this.checkValidKeypackage(keyPackage);
+    await this.store.saveKeyPackage(fromKeyPackageEvent(keyPackage));
+  }
+
+  /** The event for the members of a group. */
+  async getKeyPackageEventForGroup(): Promise<Event> {
+    return this.sign(await this.createPermanentKeyPackage(), KEY_PACKAGE);
+  }
+
+  /** Fails as `Unreadable` when it does not suit this app, or is not for inviting its author. */
+  async checkValidKeypackage(keyPackage: KeyPackageEvent): Promise<void> {
+    const { engine } = this.circle;
+    const { extensions } = await engine.getExtensions();
+    const { ciphersuite } = await engine.getCiphersuite();
+    const isSuitable =
+      keyPackage.ciphersuite === ciphersuite &&
+      keyPackage.extensions.length > 0 &&
+      keyPackage.extensions.every((name) => name === extensions);
+    if (!isSuitable) throw new Unreadable('The key package is for other apps');
+    await this.checkOwner(keyPackage);
+  }
+
+  /** Fails as `Unreadable` when it is damaged, expired or forged, or invites somebody else. */
+  async checkOwner({
+    encodedKeyPackage,
+    pubkey,
+  }: Pick<KeyPackageEvent, 'encodedKeyPackage' | 'pubkey'>): Promise<void> {
+    const { member_pubkey } = await this.circle.engine
+      .getKeyPackageOwner(encodedKeyPackage)
+      .catch((error) => {
+        throw new Unreadable(error.message);
+      });
+    if (member_pubkey !== pubkey) throw new Unreadable('The key package invites somebody else');
+  }
+
+  private get isHosted(): boolean {
+    return isPaidRelay(this.circle.relay, this.circle.needs.operator);
+  }
+
+  private async makeKeyPackage(relays: string[]): Promise<KeyPackageEvent> {
+    const { engine, relay, signer } = this.circle;
+    const { encoded_key_package: encodedKeyPackage, tags } = await engine.createKeyPackageForEvent(
+      signer.publicKey,
+      relays.length ? relays : [relay],
+      CLIENT,
+      TWO_HUNDRED_YEARS,
+    );
+    return this.keepOwn(await Nip104.encodeKeyPackageEvent({ encodedKeyPackage, tags }, signer));
+  }
+
+  private sign(keyPackage: KeyPackageEvent, kind: number): Promise<Event> {
+    const { encodedKeyPackage, mlsProtocolVersion, ciphersuite, extensions, relays, client } =
+      keyPackage;
+    const tags = [
+      ['mls_protocol_version', mlsProtocolVersion],
+      ['mls_ciphersuite', ciphersuite],
+      ['mls_extensions', ...extensions],
+      ['relays', ...relays],
+      ['client', client],
+    ];
+    return Nip104.encodeKeyPackageEvent({ encodedKeyPackage, tags, kind }, this.circle.signer);
+  }
+
+  private async keepOwn(event: Event): Promise<KeyPackageEvent> {
+    const keyPackage = Nip104.decodeKeyPackageEvent(event);
+    await this.store.saveKeyPackage(fromKeyPackageEvent(keyPackage, { isPublished: true }));
+    return keyPackage;
+  }
+
+  private async keepIfUsable(event: Event): Promise<KeyPackageEvent | undefined> {
+    try {
+      await this.handleKeyPackageEvent(event);
+      return Nip104.decodeKeyPackageEvent(event);
+    } catch {
+      return undefined;
+    }
+  }
+
+  private async deleteFromRelays(eventIds: string[]): Promise<void> {
+    if (!eventIds.length) return;
+    const { connect, signer } = this.circle;
+    await connect.sendEvent(await Nip9.encode({ eventIds }, signer));
+  }
+}

@@ -1,0 +1,108 @@
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import type { OpenCircle } from '../../../circle/OpenCircle.ts';
+import { Records } from '../../../common/database/Records.ts';
+import { remove } from '../../../common/database/recordType.ts';
+import { KeyPackageDBISAR, KeyPackageType } from './KeyPackageDBISAR.ts';
+import { KeyPackageError } from './KeyPackageError.ts';
+
+const NEWEST_FIRST = 'ORDER BY createTime DESC, id DESC';
+
+/** The key packages that this device knows: the user's own, and those of others. */
+export class KeyPackageStore {
+  private readonly records: Records<typeof KeyPackageDBISAR.fields>;
+
+  constructor(private readonly circle: OpenCircle) {
+    this.records = new Records(circle.database, KeyPackageDBISAR);
+  }
+
+  get(keyPackageId: string): Promise<KeyPackageDBISAR | undefined> {
+    return this.records.get(keyPackageId);
+  }
+
+  async findByEventId(eventId: string): Promise<KeyPackageDBISAR | undefined> {
+    const [record] = await this.find('WHERE eventId = ?', eventId);
+    return record;
+  }
+
+  /** Each package has one record, which follows it when its owner publishes it anew. */
+  async saveKeyPackage(record: KeyPackageDBISAR): Promise<KeyPackageDBISAR> {
+    const { ownerPubkey, encodedKeyPackage, eventId, createTime } = record;
+    const [known] = await this.find(
+      'WHERE ownerPubkey = ? AND encodedKeyPackage = ?',
+      ownerPubkey,
+      encodedKeyPackage,
+    );
+    if (!known) {
+      await this.records.add(record);
+      return record;
+    }
+    if (!eventId || createTime < known.createTime) return known;
+    const isPublished = known.isPublished || record.isPublished;
+    const changes = { eventId, createTime, isPublished };
+    return (await this.records.change(known.keyPackageId, changes)) ?? record;
+  }
+
+  /** The newest first. The user's own only as long as the engine can use them. */
+  async getLocalKeyPackagesByType(ownerPubkey: string): Promise<KeyPackageDBISAR[]> {
+    const isPermanent = `WHERE ownerPubkey = ? AND type = ? ${NEWEST_FIRST}`;
+    return this.usable(await this.find(isPermanent, ownerPubkey, KeyPackageType.permanent));
+  }
+
+  /** Also those for a single use, unless somebody else than the inviter has used them. */
+  async getAvailableLocalKeyPackages(
+    ownerPubkey: string,
+    inviter?: string,
+  ): Promise<KeyPackageDBISAR[]> {
+    const found = await this.find(`WHERE ownerPubkey = ? ${NEWEST_FIRST}`, ownerPubkey);
+    return this.usable(found.filter((record) => !inviter || isFreeFor(record, inviter)));
+  }
+
+  /** Who can be invited without asking a relay. */
+  async getAllUsersWithLocalKeyPackages(): Promise<string[]> {
+    const usable = await this.usable(await this.find('ORDER BY id'));
+    return [...new Set(usable.map(({ ownerPubkey }) => ownerPubkey))];
+  }
+
+  async markKeyPackageAsUsed(keyPackageId: string, usedByPubkey: string): Promise<void> {
+    const now = currentUnixTimestampSeconds();
+    await this.records.change(keyPackageId, (record) =>
+      isFreeFor(record, usedByPubkey) ? { usedTime: now, usedByPubkey, lastUpdatedTime: now } : {},
+    );
+  }
+
+  async delete(records: readonly KeyPackageDBISAR[]): Promise<void> {
+    const ids = JSON.stringify(records.map(({ keyPackageId }) => keyPackageId));
+    const isOneOf = 'WHERE keyPackageId IN (SELECT value FROM json_each(?))';
+    await this.circle.database.write(remove(KeyPackageDBISAR, isOneOf, [ids]));
+  }
+
+  /** Forgets the user's own that nobody can be invited with any more. */
+  private async usable(records: KeyPackageDBISAR[]): Promise<KeyPackageDBISAR[]> {
+    const { publicKey } = this.circle.signer;
+    const lost: KeyPackageDBISAR[] = [];
+    for (const record of records) {
+      const isOwn = record.ownerPubkey === publicKey;
+      if (isOwn && !(await this.isInEngine(record))) lost.push(record);
+    }
+    if (lost.length) await this.delete(lost);
+    return records.filter((record) => !lost.includes(record));
+  }
+
+  /** Fails when the engine cannot tell at the moment. */
+  private async isInEngine({ encodedKeyPackage }: KeyPackageDBISAR): Promise<boolean> {
+    try {
+      return (await this.circle.engine.getKeyPackageFromStorage(encodedKeyPackage)).found;
+    } catch (error) {
+      if (KeyPackageError.parseError(error)) return false;
+      throw error;
+    }
+  }
+
+  private find(clauses: string, ...parameters: string[]): Promise<KeyPackageDBISAR[]> {
+    return this.circle.database.find(KeyPackageDBISAR, clauses, parameters);
+  }
+}
+
+function isFreeFor({ type, usedByPubkey }: KeyPackageDBISAR, pubKey: string): boolean {
+  return type !== KeyPackageType.oneTime || !usedByPubkey || usedByPubkey === pubKey;
+}

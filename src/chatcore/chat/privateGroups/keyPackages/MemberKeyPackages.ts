@@ -1,0 +1,101 @@
+import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
+import type { Event } from '../../../../nostr/Event.ts';
+import type { Account } from '../../../account/Account.ts';
+import type { OpenCircle } from '../../../circle/OpenCircle.ts';
+import { type KeyPackageDBISAR, toKeyPackageEvent } from './KeyPackageDBISAR.ts';
+import { CLIENT, type KeyPackageManager } from './KeyPackageManager.ts';
+
+/** Lets the user choose among packages of other apps. Answers with the chosen `encodedKeyPackage`, or with nothing. */
+export type KeyPackageSelection = (
+  pubKey: string,
+  candidates: KeyPackageEvent[],
+) => Promise<string | undefined>;
+
+/** The key packages with which people are invited. */
+export class MemberKeyPackages {
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly account: Account,
+    private readonly keyPackages: KeyPackageManager,
+  ) {}
+
+  /** In the order of the members. Who has none is missing. */
+  async getMembersKeyPackages(
+    members: readonly string[],
+    select: KeyPackageSelection,
+  ): Promise<KeyPackageEvent[]> {
+    const chosen: KeyPackageEvent[] = [];
+    // One after the other: the user may have to choose for each of them.
+    for (const member of members) {
+      const keyPackage = await this.getBestKeyPackageForUser(member, select);
+      if (keyPackage) chosen.push(keyPackage);
+    }
+    return chosen;
+  }
+
+  /** Somebody has been invited with each of them. */
+  async trackOneTimeKeyPackageUsage(used: readonly KeyPackageEvent[]): Promise<void> {
+    const { currentPubKey } = this.account;
+    const { store } = this.keyPackages;
+    for (const { pubkey, encodedKeyPackage, eventId } of used) {
+      const records = await store.getAvailableLocalKeyPackages(pubkey);
+      const record = records.find((one) => one.encodedKeyPackage === encodedKeyPackage);
+      if (record?.type === 'one_time')
+        await store.markKeyPackageAsUsed(record.keyPackageId, currentPubKey);
+      // Anybody can write a link: it counts for one chat, unless nothing else is known.
+      if (!eventId)
+        await this.account.saveUserToDB(pubkey, { lastSelectedKeyPackageId: undefined });
+    }
+  }
+
+  /** The same for the one with which the user has been invited. */
+  async trackKeyPackageUsageForWelcome(welcome: Event): Promise<void> {
+    const { currentPubKey } = this.account;
+    const { store } = this.keyPackages;
+    const own = await store.getAvailableLocalKeyPackages(currentPubKey, welcome.pubkey);
+    const encoded = own.map(({ encodedKeyPackage }) => encodedKeyPackage);
+    const match = await this.circle.engine.findEncodedKeypackageFromWelcomeEvent(encoded, welcome);
+    const record = match.found && own[match.matched_index];
+    if (record) await store.markKeyPackageAsUsed(record.keyPackageId, welcome.pubkey);
+  }
+
+  private async getBestKeyPackageForUser(
+    pubKey: string,
+    select: KeyPackageSelection,
+  ): Promise<KeyPackageEvent | undefined> {
+    const records = await this.keyPackages.store.getAvailableLocalKeyPackages(pubKey);
+    const stored = records.map(toKeyPackageEvent);
+    const known = (await this.findLastSelected(pubKey, records)) ?? preferred(stored);
+    if (known) return known;
+    if (pubKey === this.account.currentPubKey) return this.keyPackages.createPermanentKeyPackage();
+
+    const candidates = [...stored, ...(await this.keyPackages.searchAndStoreKeyPackages(pubKey))];
+    const found = preferred(candidates);
+    if (found) return found;
+    const choice = await select(pubKey, candidates);
+    const isChosen = (one: { encodedKeyPackage: string }) => one.encodedKeyPackage === choice;
+    const lastSelectedKeyPackageId = records.find(isChosen)?.keyPackageId;
+    if (lastSelectedKeyPackageId)
+      await this.account.saveUserToDB(pubKey, { lastSelectedKeyPackageId });
+    return candidates.find(isChosen);
+  }
+
+  /** Whoever has published another one since may have lost the device with the first. */
+  private async findLastSelected(
+    pubKey: string,
+    records: KeyPackageDBISAR[],
+  ): Promise<KeyPackageEvent | undefined> {
+    const user = await this.account.getUserInfo(pubKey);
+    const selected = records.find((one) => one.keyPackageId === user?.lastSelectedKeyPackageId);
+    const isReplaced = records.some(
+      ({ createTime }) => createTime > (selected?.lastUpdatedTime ?? 0),
+    );
+    return selected && !isReplaced ? toKeyPackageEvent(selected) : undefined;
+  }
+}
+
+/** Of this app, and rather from an event that its owner has signed than from a link. */
+function preferred(keyPackages: KeyPackageEvent[]): KeyPackageEvent | undefined {
+  const ours = keyPackages.filter(({ client }) => client === CLIENT);
+  return ours.find(({ eventId }) => eventId) ?? ours[0];
+}
