@@ -4,6 +4,9 @@ import type { ChatCoreInitConfig, CoreCallBacks } from './ChatCoreInitConfig.ts'
 import { Contacts } from './chat/contacts/Contacts.ts';
 import { Messages } from './chat/messages/Messages.ts';
 import { Groups } from './chat/privateGroups/Groups.ts';
+import { AccountCircle } from './circle/AccountCircle.ts';
+import { CircleConfig } from './circle/CircleConfig.ts';
+import { CircleMemberService } from './circle/CircleMemberService.ts';
 import { OpenCircle } from './circle/OpenCircle.ts';
 import { Config } from './common/config/Config.ts';
 import { Records } from './common/database/Records.ts';
@@ -22,6 +25,9 @@ interface Starting {
  * the services it works with; if it has something to start, its name stands in `start` too.
  */
 export class ChatCoreManager {
+  readonly accountCircle: AccountCircle;
+  readonly circleConfig: CircleConfig;
+  readonly circleMembers: CircleMemberService;
   readonly account: Account;
   readonly relays: Relays;
   readonly notes: Records<typeof NoteDBISAR.fields>;
@@ -52,6 +58,9 @@ export class ChatCoreManager {
     private readonly callBacks: CoreCallBacks,
   ) {
     this.config = new Config(circle);
+    this.accountCircle = new AccountCircle(circle);
+    this.circleConfig = new CircleConfig(circle);
+    this.circleMembers = new CircleMemberService(circle, this.accountCircle);
     this.account = new Account(circle);
     this.relays = new Relays(circle, this.account);
     this.notes = new Records(circle.database, NoteDBISAR);
@@ -77,7 +86,7 @@ export class ChatCoreManager {
     await this.circle.load();
     await this.config.initConfig();
     await work.track(this.account.init());
-    const services: Starting[] = [this.relays, this.groups, this.contacts];
+    const services: Starting[] = [this.circleConfig, this.relays, this.groups, this.contacts];
     await Promise.all(services.map((service) => work.track(service.init())));
     const connecting = connect.connectRelays([relay], RelayKind.circleRelay).then((isConnected) => {
       if (!work.signal.aborted) this.callBacks.relayConnectCallBack(isConnected);

@@ -3,6 +3,8 @@ import { UserDBISAR } from './account/UserDBISAR.ts';
 import { MessageDBISAR } from './chat/messages/MessageDBISAR.ts';
 import { GroupDBISAR } from './chat/privateGroups/GroupDBISAR.ts';
 import { KeyPackageDBISAR } from './chat/privateGroups/keyPackages/KeyPackageDBISAR.ts';
+import { CircleConfigISAR } from './circle/CircleConfigISAR.ts';
+import { CircleDBISAR } from './circle/CircleDBISAR.ts';
 import { ConfigDBISAR } from './common/config/ConfigDBISAR.ts';
 import { schemaOf } from './common/database/recordType.ts';
 import { EventDBISAR } from './common/network/EventDBISAR.ts';
@@ -13,6 +15,8 @@ import { ZapRecordsDBISAR } from './moment/ZapRecordsDBISAR.ts';
 
 /** The tables of a circle's database: one line for each type of record. */
 export const coreSchema = [
+  schemaOf(CircleConfigISAR),
+  schemaOf(CircleDBISAR),
   schemaOf(ConfigDBISAR),
   schemaOf(EventDBISAR),
   schemaOf(GroupDBISAR),

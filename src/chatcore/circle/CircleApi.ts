@@ -1,0 +1,121 @@
+import { asInteger, asList, asObject, asText } from '../../nostr/checked.ts';
+import type { Signer } from '../../nostr/Signer.ts';
+import type { CoreNeeds } from '../CoreNeeds.ts';
+import { CircleRequest, type Json } from './CircleRequest.ts';
+import { extractBaseUrlFromRelay } from './relayUrls.ts';
+import { S3Config } from './S3Config.ts';
+import { TenantInfo } from './TenantInfo.ts';
+
+const TENANT_INFORMATION = 20101;
+
+/** One of the user's hosted circles. */
+export interface RelayAddressInfo {
+  readonly tenantId: string;
+  readonly relayUrl: string;
+  readonly baseDomain: string;
+  /** May be empty. */
+  readonly tenantName: string;
+}
+
+export interface JoinWithInvitationResult {
+  readonly tenantId: string;
+  readonly memberPubkey: string;
+  readonly role: string;
+  readonly addedVia: string;
+  /** Of the circle to join next. */
+  readonly relayUrl: string;
+}
+
+export interface DeleteTenantFilesResult {
+  readonly tenantId: string;
+  readonly deletedCount: number;
+  readonly totalCount: number;
+}
+
+/** What the service for hosted circles does for one user, in whatever circle they are. */
+export class CircleApi {
+  constructor(
+    private readonly signer: Signer,
+    private readonly needs: Pick<CoreNeeds, 'httpFetch' | 'operator'>,
+  ) {}
+
+  /** Of any hosted circle that the user is in. */
+  getTenantInfo(relayUrl: string, tenantId: string): Promise<TenantInfo> {
+    const read = ({ status, data, error }: Json) => {
+      if (status === 'success' && data) return TenantInfo.fromJson(data);
+      throw failure('Failed to get tenant info', error);
+    };
+    const to = { base: extractBaseUrlFromRelay(relayUrl), kind: TENANT_INFORMATION };
+    return this.post('tenant-info', [['tenant_id', tenantId]], read, to);
+  }
+
+  getRelayAddresses(): Promise<RelayAddressInfo[]> {
+    return this.post('relay-address', [], ({ relays }) => asList(relays ?? []).map(readAddress));
+  }
+
+  /** Makes the user a member. Without a relay it is the operator's service that knows the code. */
+  async joinWithInvitationCode(code: string, relayUrl = ''): Promise<JoinWithInvitationResult> {
+    if (!code) throw new Error('Invitation code cannot be empty');
+    const base = relayUrl ? extractBaseUrlFromRelay(relayUrl) : undefined;
+    const read = (json: Json) => readJoining((json.status === 'success' && json.data) || json);
+    return this.post('join-with-invitation', [['invitation_code', code]], read, { base });
+  }
+
+  /** They open the circle's files for some hours. */
+  getS3Credentials(tenantId: string): Promise<S3Config> {
+    return this.post('s3', [['tenant_id', tenantId]], ({ success, data, error }) => {
+      if (success === true && data) return S3Config.fromJson(data);
+      throw failure('Failed to get S3 credentials', error);
+    });
+  }
+
+  deleteTenantFiles(tenantId: string): Promise<DeleteTenantFilesResult> {
+    return this.post('delete-tenant-files', [['tenant_id', tenantId]], (json) => {
+      if (json.success === true && json.data) return readDeletion(json.data);
+      throw failure('Failed to delete tenant files', json.error);
+    });
+  }
+
+  private post<Answer>(
+    path: string,
+    tags: string[][],
+    read: (json: Json) => Answer,
+    { base = this.needs.operator.circleApiBaseUrl, kind = 1 } = {},
+  ): Promise<Answer> {
+    return CircleRequest.post(`${base}/api/${path}`, { kind, tags }, read, this.signer, this.needs);
+  }
+}
+
+function failure(what: string, error: unknown): Error {
+  return new Error(`${what}: ${error ?? 'Unknown error'}`);
+}
+
+function readAddress(json: unknown): RelayAddressInfo {
+  const { tenant_id, relay_url, base_domain, tenant_name } = asObject(json);
+  return {
+    tenantId: asText(tenant_id),
+    relayUrl: asText(relay_url),
+    baseDomain: asText(base_domain),
+    tenantName: asText(tenant_name),
+  };
+}
+
+function readJoining(json: unknown): JoinWithInvitationResult {
+  const { tenant_id, member_pubkey, role, added_via, relay_url } = asObject(json);
+  return {
+    tenantId: asText(tenant_id),
+    memberPubkey: asText(member_pubkey),
+    role: asText(role),
+    addedVia: asText(added_via),
+    relayUrl: asText(relay_url),
+  };
+}
+
+function readDeletion(json: unknown): DeleteTenantFilesResult {
+  const { tenant_id, deleted_count, total_count } = asObject(json);
+  return {
+    tenantId: asText(tenant_id),
+    deletedCount: asInteger(deleted_count),
+    totalCount: asInteger(total_count),
+  };
+}

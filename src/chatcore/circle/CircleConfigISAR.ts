@@ -1,0 +1,13 @@
+import { type RecordWith, recordType } from '../common/database/recordType.ts';
+
+/** What the user has chosen for one circle. */
+export const CircleConfigISAR = recordType('CircleConfigISAR', 'circleId', {
+  circleId: 'text',
+  /** Where uploads go to; empty when nothing has been chosen. */
+  selectedFileServerUrl: 'text',
+  /** Whether others are woken up by the user's messages. */
+  allowSendNotification: 'truth?',
+  /** Whether the user is woken up by those of others. */
+  allowReceiveNotification: 'truth?',
+});
+export type CircleConfigISAR = RecordWith<typeof CircleConfigISAR.fields>;

@@ -1,0 +1,152 @@
+import { asList, asObject, asText, parseJson } from '../../nostr/checked.ts';
+import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import { Event, type EventDraft } from '../../nostr/Event.ts';
+import { isValidPubKey } from '../account/isValidPubKey.ts';
+import { inTime } from '../common/network/connect/inTime.ts';
+import { isManagementAnswer } from '../common/network/connect/managementAnswer.ts';
+import type { AccountCircle } from './AccountCircle.ts';
+import { CircleApi } from './CircleApi.ts';
+import type { OpenCircle } from './OpenCircle.ts';
+import { extractTenantIdFromRelay } from './relayUrls.ts';
+import type { TenantInfo } from './TenantInfo.ts';
+
+const UPDATE_TENANT = 20102;
+const DELETE_TENANT = 20103;
+const REMOVE_MEMBER = 20201;
+const LIST_MEMBERS = 20202;
+const GENERATE_INVITATION_CODE = 20210;
+const RESET_INVITATION_CODE = 20214;
+
+/** In milliseconds. */
+const PATIENCE = 30_000;
+
+/** Both are in JSON. */
+interface Request {
+  readonly reply: Promise<string>;
+  answer(reply: string): void;
+}
+
+/**
+ * What the administrator of a hosted circle does with it, and who is in it. The requests go to the circle's relay, which
+ * answers in a notice.
+ */
+export class CircleMemberService {
+  /** By the id of the event that asks. */
+  private readonly pendingRequests = new Map<string, Request>();
+  private readonly api: CircleApi;
+
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly record: AccountCircle,
+  ) {
+    this.api = new CircleApi(circle.signer, circle.needs);
+    circle.connect.noticeCallBack = (notice, relay) => {
+      if (relay === circle.relay) this.receive(notice);
+    };
+  }
+
+  /** Asks the service itself. Without a relay: about this circle. */
+  async getTenantInfoForRelay(relayUrl = this.circle.relay): Promise<TenantInfo> {
+    const isHere = relayUrl === this.circle.relay;
+    const known = isHere ? (await this.record.getCircle())?.tenantId : undefined;
+    const tenantId = known || extractTenantIdFromRelay(relayUrl);
+    if (!tenantId) throw new Error(`Cannot determine tenantId from relay URL: ${relayUrl}`);
+    return this.api.getTenantInfo(relayUrl, tenantId);
+  }
+
+  /** Gives their public keys. */
+  async listMembers(): Promise<string[]> {
+    const { members } = await this.request({ kind: LIST_MEMBERS }, 'Failed to list members');
+    return asList(members ?? []).map((member) => asText(asObject(member).pubkey));
+  }
+
+  async updateTenant(name: string): Promise<void> {
+    const draft = { kind: UPDATE_TENANT, content: JSON.stringify({ name }) };
+    await this.request(draft, 'Failed to update tenant');
+  }
+
+  /** Takes the public key in whatever form people write it. */
+  async removeMember(pubkey: string): Promise<void> {
+    const key = normalizePubkey(pubkey);
+    if (!key) throw new Error('Invalid pubkey format');
+    const draft = { kind: REMOVE_MEMBER, tags: [['member_pubkey', key]] };
+    await this.request(draft, 'Failed to remove member');
+  }
+
+  /** Gives the circle's code, and makes one when there is none. */
+  generateInvitationCode(): Promise<string> {
+    return this.requestCode(GENERATE_INVITATION_CODE, 'Failed to generate invitation code');
+  }
+
+  /** The code before it lets nobody in any more. */
+  resetInvitationCode(): Promise<string> {
+    return this.requestCode(RESET_INVITATION_CODE, 'Failed to reset invitation code');
+  }
+
+  /** The circle ends for everybody. */
+  async deleteTenant(): Promise<void> {
+    await this.request({ kind: DELETE_TENANT }, 'Failed to delete tenant');
+  }
+
+  private async requestCode(kind: number, complaint: string): Promise<string> {
+    const { code } = await this.request({ kind }, complaint);
+    if (typeof code !== 'string' || !code) throw new Error(complaint);
+    return code;
+  }
+
+  private async request(draft: EventDraft, complaint: string): Promise<Record<string, unknown>> {
+    const event = await Event.from(draft, this.circle.signer);
+    // Who asks for the same thing in the same second asks with the same event.
+    const { reply } = this.pendingRequests.get(event.id) ?? this.send(event);
+    return dataOf(await reply, complaint);
+  }
+
+  private send(event: Event): Request {
+    let answer: Request['answer'] = () => {};
+    const answered = new Promise<string>((resolve) => {
+      answer = resolve;
+    });
+    const forget = () => this.pendingRequests.delete(event.id);
+    const request = { answer, reply: this.replyTo(event, answered).finally(forget) };
+    this.pendingRequests.set(event.id, request);
+    return request;
+  }
+
+  private async replyTo(event: Event, answered: Promise<string>): Promise<string> {
+    const { connect, relay } = this.circle;
+    const sent = connect.sendEvent(event, { toRelays: [relay] }).then(({ status, message }) => {
+      if (status) return answered;
+      throw new Error(message || 'Failed to send event');
+    });
+    const reply = await inTime(Promise.race([answered, sent]), PATIENCE);
+    if (reply === undefined) throw new Error('Request timeout');
+    return reply;
+  }
+
+  /** Notices can say anything, and an answer may come too late. */
+  private receive(notice: string): void {
+    if (!isManagementAnswer(notice)) return;
+    const { tags, content } = Event.fromJson(parseJson(notice));
+    const request = tags.find(([name]) => name === 'e')?.[1] ?? '';
+    this.pendingRequests.get(request)?.answer(content);
+  }
+}
+
+function dataOf(content: string, complaint: string): Record<string, unknown> {
+  const { status, data, message } = read(content);
+  if (status !== 'success') throw new Error(typeof message === 'string' ? message : complaint);
+  return Object(data);
+}
+
+function read(content: string): Record<string, unknown> {
+  try {
+    return asObject(parseJson(content));
+  } catch (error) {
+    throw new Error(`Failed to parse response: ${(error as Error).message}`);
+  }
+}
+
+/** In hexadecimal; empty when it is no public key. */
+function normalizePubkey(text: string): string {
+  return isValidPubKey(text) ? text.toLowerCase() : Nip19.decodePubkey(text);
+}

@@ -1,0 +1,63 @@
+import { asObject, parseJson } from '../../nostr/checked.ts';
+import { Event, type EventDraft } from '../../nostr/Event.ts';
+import type { Signer } from '../../nostr/Signer.ts';
+import type { CoreNeeds } from '../CoreNeeds.ts';
+import { inTime } from '../common/network/connect/inTime.ts';
+
+/** In milliseconds. Somebody waits for the answer. */
+const PATIENCE = 30_000;
+
+export type Json = Record<string, unknown>;
+
+/** A question to the service for hosted circles. The signed event in it says who asks. */
+export const CircleRequest = {
+  async post<Answer>(
+    url: string,
+    draft: EventDraft,
+    read: (json: Json) => Answer,
+    signer: Signer,
+    { httpFetch }: Pick<CoreNeeds, 'httpFetch'>,
+  ): Promise<Answer> {
+    const event = await Event.from(draft, signer);
+    const ending = new AbortController();
+    const request = {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(Event.toJson(event)),
+      signal: ending.signal,
+    };
+    const exchange = async () => {
+      const response = await httpFetch(url, request);
+      return { status: response.status, body: await response.text() };
+    };
+    try {
+      const answer = await inTime(exchange(), PATIENCE);
+      if (answer) return answerOf(answer, read);
+      throw new Error('The circle service does not answer. Try again later.');
+    } finally {
+      ending.abort();
+    }
+  },
+};
+
+function answerOf<Answer>(
+  { status, body }: { status: number; body: string },
+  read: (json: Json) => Answer,
+): Answer {
+  if (status !== 200) throw new Error(refusalIn(body) ?? `Request failed with status ${status}`);
+  try {
+    return read(asObject(parseJson(body)));
+  } catch (error) {
+    throw new Error(`Failed to parse response: ${(error as Error).message}`);
+  }
+}
+
+/** Nothing when it comes from somebody else, such as a server in between. */
+function refusalIn(body: string): string | undefined {
+  try {
+    const { code, error } = asObject(parseJson(body));
+    return [code, error, body].find((text) => typeof text === 'string') as string;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,10 @@
+/** Where the service that hosts this relay answers over HTTP. */
+export function extractBaseUrlFromRelay(relayUrl: string): string {
+  const { protocol, host } = new URL(relayUrl);
+  return `${protocol.replace(/^ws/, 'http')}//${host}`;
+}
+
+/** A hosted circle's relay is named by its path. */
+export function extractTenantIdFromRelay(relayUrl: string): string | undefined {
+  return URL.canParse(relayUrl) ? new URL(relayUrl).pathname.slice(1) || undefined : undefined;
+}
