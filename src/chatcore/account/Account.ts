@@ -11,17 +11,16 @@ const PAGE = 100;
 /** The signed-in user in this circle, and everybody they meet here. Of each there is one record, the newest. */
 export class Account {
   readonly currentPubKey: string;
-  /** By public key. A notifier stays the same for the whole stay. */
-  readonly userCache: ReadonlyMap<string, ValueNotifier<UserDBISAR>>;
   readonly profile: AccountProfile;
   private readonly notifiers = new Map<string, ValueNotifier<UserDBISAR>>();
+  /** By public key. A notifier stays the same for the whole stay. */
+  readonly userCache: ReadonlyMap<string, ValueNotifier<UserDBISAR>> = this.notifiers;
   /** Whose notifier holds more than a placeholder. */
   private readonly loaded = new Set<string>();
   private readonly searchUsersFromDB = inBatches((pubKeys: string[]) => this.readUsers(pubKeys));
 
   constructor(private readonly circle: OpenCircle) {
     this.currentPubKey = circle.signer.publicKey;
-    this.userCache = this.notifiers;
     this.profile = new AccountProfile(circle, this);
   }
 
@@ -35,13 +34,14 @@ export class Account {
     return this.getUserNotifier(this.currentPubKey).value;
   }
 
-  /** For screens. Shows a placeholder until somebody asks for the user or changes them. */
+  /** For screens. Shows the short key of somebody unknown, until they are asked for or changed. */
   getUserNotifier(pubKey: string): ValueNotifier<UserDBISAR> {
     const key = toKey(pubKey);
     const known = this.notifiers.get(key);
     if (known) return known;
     const notifier = new ValueNotifier(newUser(key));
     this.notifiers.set(key, notifier);
+    this.circle.work.start('Reading a user', this.getUserFromDB(key));
     return notifier;
   }
 
@@ -49,7 +49,7 @@ export class Account {
   async getUserInfo(pubKey: string, useCache = true): Promise<UserDBISAR | undefined> {
     const key = toKey(pubKey);
     if (!isValidPubKey(key)) return undefined;
-    if (!useCache || !this.loaded.has(key)) await this.getUserFromDB(key);
+    if (!useCache || !this.loaded.has(key)) await this.loadUser(key);
     const user = this.getUserNotifier(key).value;
     this.profile.want(user);
     return user;
@@ -64,7 +64,7 @@ export class Account {
   /** Changes somebody's newest record, stores it and shows it. */
   async saveUserToDB(pubKey: string, changes: Partial<UserDBISAR>): Promise<UserDBISAR> {
     const key = toKey(pubKey);
-    if (!this.loaded.has(key)) await this.getUserFromDB(key);
+    if (!this.loaded.has(key)) await this.loadUser(key);
     const user = { ...this.getUserNotifier(key).value, ...changes };
     this.circle.database.saveToDB(UserDBISAR, user);
     this.updateUserNotifier(user);
@@ -93,14 +93,20 @@ export class Account {
     else this.notifiers.set(user.pubKey, new ValueNotifier(user));
   }
 
+  /** Somebody who is not stored yet is from now on. */
+  private async loadUser(key: string): Promise<void> {
+    await this.getUserFromDB(key);
+    if (this.loaded.has(key)) return;
+    this.loaded.add(key);
+    this.circle.database.saveToDB(UserDBISAR, this.getUserNotifier(key).value);
+  }
+
   /** What changes meanwhile is newer than what is read. */
   private async getUserFromDB(key: string): Promise<void> {
-    const before = this.getUserNotifier(key).value;
+    const notifier = this.getUserNotifier(key);
+    const before = notifier.value;
     const stored = await this.searchUsersFromDB(key);
-    if (this.getUserNotifier(key).value !== before) return;
-    if (stored) return this.updateUserNotifier(stored);
-    this.loaded.add(key);
-    this.circle.database.saveToDB(UserDBISAR, before);
+    if (stored && notifier.value === before) this.updateUserNotifier(stored);
   }
 
   private async readUsers(pubKeys: string[]): Promise<(UserDBISAR | undefined)[]> {
