@@ -4,10 +4,11 @@ import wasm from 'vite-plugin-wasm';
 import { contentSecurityPolicy } from './vite/contentSecurityPolicy.ts';
 import { firstFrame } from './vite/firstFrame.ts';
 import { offlineStart } from './vite/offlineStart.ts';
+import { smallSqlite } from './vite/smallSqlite.ts';
 
 export default defineConfig({
   plugins: [react(), wasm(), contentSecurityPolicy(), firstFrame(), offlineStart()],
-  worker: { format: 'es', plugins: () => [wasm()] },
+  worker: { format: 'es', plugins: () => [wasm(), smallSqlite()] },
   build: { target: 'chrome120' },
   optimizeDeps: {
     exclude: ['@evolu/sqlite-wasm'],

@@ -65,7 +65,7 @@ export class Client {
   private async checkDatabase(): Promise<void> {
     const visits = { name: 'visit', columns: { time: 'INTEGER' } };
     // The key is no secret, and neither is what it locks.
-    this.checked ??= this.host.storage.openDatabase('check', '00'.repeat(32), [visits]);
+    this.checked ??= this.host.storage.open('check', '00'.repeat(32), [visits]);
     const database = await this.checked;
     const time = Date.now();
     await database.write([{ table: 'visit', sql: 'INSERT INTO visit VALUES (?)', rows: [[time]] }]);

@@ -18,7 +18,7 @@ test('an open database goes on when its worker has broken down', async () => {
   });
   const { storage } = browserHost();
   const word = { name: 'word', columns: { text: 'TEXT' } };
-  const database = await storage.openDatabase('words', 'a1'.repeat(32), [word]);
+  const database = await storage.open('words', 'a1'.repeat(32), [word]);
   const add = (text: string) =>
     database.write([{ table: 'word', sql: 'INSERT INTO word VALUES (?)', rows: [[text]] }]);
   await add('before');

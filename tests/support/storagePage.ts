@@ -8,7 +8,7 @@ const AT_ONCE = 10;
 
 async function openStorage() {
   const tables = [schemaOf(Sent), schemaOf(Received)];
-  const file = await browserHost().storage.openDatabase('tested', 'a1'.repeat(32), tables);
+  const file = await browserHost().storage.open('tested', 'a1'.repeat(32), tables);
   const database = new DBISAR(file);
   return {
     save: (text: string) => database.saveToDB(Sent, { id: 0, text }),

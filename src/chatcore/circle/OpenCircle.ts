@@ -4,6 +4,7 @@ import type { ChatCoreInitConfig } from '../ChatCoreInitConfig.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
 import type { CircleStorage } from '../common/database/CircleStorage.ts';
 import { DBISAR } from '../common/database/DBISAR.ts';
+import { getDatabaseName } from '../common/database/getDatabaseName.ts';
 import { CatchUp } from '../common/network/CatchUp.ts';
 import { Connect } from '../common/network/Connect.ts';
 import { EventCache } from '../common/network/EventCache.ts';
@@ -29,7 +30,7 @@ export class OpenCircle {
 
   static async open(config: CircleConfig): Promise<OpenCircle> {
     const { needs, signer, circleId, databaseKey } = config;
-    const name = `${signer.publicKey}-${circleId}`;
+    const name = getDatabaseName(signer.publicKey, circleId);
     return new OpenCircle(config, await needs.openStorage(name, databaseKey, coreSchema));
   }
 

@@ -1,12 +1,12 @@
 import type { CoreCallBacks } from '../../chatcore/ChatCoreInitConfig.ts';
 import { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
-import { type Circle, CircleType } from '../../chatcore/circle/Circle.ts';
+import { Circle, CircleType } from '../../chatcore/circle/Circle.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
 import type { Signer } from '../../nostr/Signer.ts';
 import { KeySigner } from '../../nostr/signers/KeySigner.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import type { AccountModel } from './AccountModel.ts';
+import { type AccountModel, LoginType, newAccount } from './AccountModel.ts';
 import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
 import type { LoginManagerObserver } from './LoginManagerObserver.ts';
 import type { LoginState } from './LoginState.ts';
@@ -61,7 +61,7 @@ export class LoginManager {
       }
       await this.leave();
       this.signer = new KeySigner({ private: privateKey, public: pubkey }, this.needs.nostr);
-      this.state.value = { account: { pubkey, circles: [] } };
+      this.state.value = { account: newAccount(pubkey, LoginType.nesc) };
       this.tell('onLoginSuccess');
       return true;
     });
@@ -83,7 +83,7 @@ export class LoginManager {
       const isThis = (circle: Circle) => circle.type === type && circle.relayUrl === relayUrl;
       const known = circles.find(isThis);
       const name = new URL(relayUrl).hostname;
-      const circle = known ?? { id: crypto.randomUUID(), name, relayUrl, type };
+      const circle = known ?? Circle.from({ name, relayUrl, type });
       await this.enterOrReturn(circle);
       if (!known) this.updateAccount({ circles: [...circles, circle] });
     });

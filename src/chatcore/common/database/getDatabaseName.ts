@@ -1,0 +1,4 @@
+/** Of the database in which a circle's records are. It can be read by whoever holds the device. */
+export function getDatabaseName(publicKey: string, circleId: string): string {
+  return `${publicKey}-${circleId}`;
+}

@@ -1,0 +1,50 @@
+import type { Files } from '../Files.ts';
+
+/** In the origin-private file system, which no other site and no other app can read. */
+export class BrowserFiles implements Files {
+  async list(path: string): Promise<{ files: string[]; folders: string[] }> {
+    const names = { files: [] as string[], folders: [] as string[] };
+    const folder = await folderAt(path.split('/')).catch(nothingWhenMissing);
+    for await (const { kind, name } of folder?.values() ?? []) {
+      names[kind === 'file' ? 'files' : 'folders'].push(name);
+    }
+    return names;
+  }
+
+  async read(path: string): Promise<Blob> {
+    const [folders, name] = split(path);
+    const file = await (await folderAt(folders)).getFileHandle(name);
+    return file.getFile();
+  }
+
+  async write(path: string, content: Blob): Promise<void> {
+    const [folders, name] = split(path);
+    const folder = await folderAt(folders, { create: true });
+    const file = await folder.getFileHandle(name, { create: true });
+    await content.stream().pipeTo(await file.createWritable());
+  }
+
+  async remove(path: string): Promise<void> {
+    const [folders, name] = split(path);
+    const folder = await folderAt(folders).catch(nothingWhenMissing);
+    await folder?.removeEntry(name, { recursive: true }).catch(nothingWhenMissing);
+  }
+}
+
+function split(path: string): [folders: string[], name: string] {
+  const names = path.split('/');
+  return [names.slice(0, -1), names.at(-1) ?? ''];
+}
+
+async function folderAt(
+  names: string[],
+  options?: FileSystemGetDirectoryOptions,
+): Promise<FileSystemDirectoryHandle> {
+  let folder = await navigator.storage.getDirectory();
+  for (const name of names) folder = await folder.getDirectoryHandle(name, options);
+  return folder;
+}
+
+function nothingWhenMissing(error: DOMException): undefined {
+  if (error.name !== 'NotFoundError') throw error;
+}

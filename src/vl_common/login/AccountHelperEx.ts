@@ -1,0 +1,21 @@
+import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
+import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import type { AccountModel } from './AccountModel.ts';
+
+export const AccountHelperEx = {
+  /** The key as it was stored. It takes a moment: do it once, and keep it in memory. */
+  async getPrivateKey(
+    { pubkey, encryptedPrivKey, defaultPassword }: AccountModel,
+    { runAlgorithmTask, runOtherTask }: ThreadPoolManager,
+  ): Promise<string> {
+    const key = await runAlgorithmTask.decryptPrivateKey(encryptedPrivKey, defaultPassword);
+    const owner = await runOtherTask.getPublicKey(key);
+    if (owner !== pubkey) throw new Error('The stored key does not belong to this account.');
+    return key;
+  },
+
+  /** As people write it down: "nsec1…". Empty when a signer holds the key. */
+  getEncodedPrivkey({ privateKey }: AccountModel): string {
+    return privateKey ? Nip19.encodePrivkey(privateKey) : '';
+  },
+};

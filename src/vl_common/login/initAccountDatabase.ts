@@ -1,0 +1,21 @@
+import { CircleISAR } from '../../chatcore/circle/CircleISAR.ts';
+import { DBISAR } from '../../chatcore/common/database/DBISAR.ts';
+import { schemaOf } from '../../chatcore/common/database/recordType.ts';
+import type { SqlStore } from '../../platform/SqlStore.ts';
+import { AccountDataISAR } from './AccountDataISAR.ts';
+import type { DBKeyManager } from './DBKeyManager.ts';
+
+export function getAccountDatabaseName(publicKey: string): string {
+  return `account_${publicKey}`;
+}
+
+/** What belongs to an account and to none of its circles. It stays open beside that of the circle. */
+export async function initAccountDatabase(
+  databases: Pick<SqlStore, 'open'>,
+  keys: DBKeyManager,
+  publicKey: string,
+): Promise<DBISAR> {
+  const tables = [schemaOf(AccountDataISAR), schemaOf(CircleISAR)];
+  const name = getAccountDatabaseName(publicKey);
+  return new DBISAR(await databases.open(name, await keys.getKey(), tables));
+}
