@@ -32,7 +32,7 @@ async function openDatabase() {
   const write = vi.spyOn(disk, 'write');
   const ages = async (database: DBISAR) =>
     Object.fromEntries((await database.find(Person)).map(({ name, age }) => [name, age]));
-  return { open, disk, write, ages, database: new DBISAR(disk, () => {}) };
+  return { open, disk, write, ages, database: new DBISAR(disk) };
 }
 
 afterEach(() => {
@@ -123,10 +123,12 @@ test('with a full disk everything saved is still found, and is written when ther
   database.saveToDB(Person, person('Ann', 2));
   database.saveToDB(Person, person('Cid', 2));
   expect(await ages(database)).toEqual({ Ann: 2, Bob: 1, Cid: 2 });
+  expect(database.failure.value?.message).toBe('full');
   await expect(database.write(remove(Person, ''))).rejects.toThrow('full');
   database.saveToDB(Person, person('Ann', 3));
   write.mockRestore();
   await vi.advanceTimersByTimeAsync(5000);
+  expect(database.failure.value).toBeUndefined();
   expect(await disk.read('SELECT name, age FROM Person')).toEqual([
     { name: 'Ann', age: 3 },
     { name: 'Bob', age: 1 },
