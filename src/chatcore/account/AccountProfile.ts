@@ -1,4 +1,5 @@
 import { Nip1 } from '../../nostr/codecs/notes/Nip1.ts';
+import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../nostr/Event.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { ConnectStatus } from '../common/network/ConnectStatus.ts';
@@ -68,8 +69,12 @@ export class AccountProfile {
   /** Gives nothing when the circle's relay does not take it. The changes stay here all the same. */
   async updateProfile(changes: Partial<Profile>): Promise<UserDBISAR | undefined> {
     const { connect, relay, signer } = this.circle;
-    const profile = profileContent.write(await this.account.syncMe(changes));
-    const event = await Nip1.setMetadata({ profile }, signer);
+    // Dated at once and never twice the same: an older profile that arrives meanwhile changes nothing.
+    const { lastUpdatedTime } = this.account.me;
+    const createdAt = Math.max(currentUnixTimestampSeconds(), lastUpdatedTime + 1);
+    const me = await this.account.syncMe({ ...changes, lastUpdatedTime: createdAt });
+    const profile = profileContent.write(me);
+    const event = await Nip1.setMetadata({ profile, createdAt }, signer);
     await inTime(connect.waitForRelayConnection({ relay }), LONGEST_WAIT);
     const { status } = await connect.sendEvent(event, { toRelays: [relay] });
     return status ? this.account.me : undefined;

@@ -8,18 +8,21 @@ import { SignerElsewhere } from '../../../tests/support/SignerElsewhere.ts';
 import { Client } from '../../app/Client.ts';
 import { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
+import { ChatCoreManager } from '../ChatCoreManager.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
 import { RemoteSigner } from './RemoteSigner.ts';
 
 const ann = await newSigner();
 let peers: Peers;
 let elsewhere: SignerElsewhere;
+let client: Client;
 let needs: CoreNeeds;
 
 beforeEach(async () => {
   peers = await startPeers();
   elsewhere = await SignerElsewhere.start(peers.relayUrl, ann);
-  needs = new Client(newDevice(), localOperator(peers)).needs;
+  client = new Client(newDevice(), localOperator(peers));
+  needs = client.needs;
 });
 afterEach(async () => {
   vi.useRealTimers();
@@ -45,6 +48,25 @@ test('whoever keeps their key elsewhere signs and reads like everybody else', as
     const payload = await signer[`encrypt${cipher}`]('text', ann.publicKey);
     expect(await signer[`decrypt${cipher}`](payload, ann.publicKey)).toBe('text');
   }
+  await signer.close();
+});
+
+test('it stays connected while the user moves from circle to circle', async () => {
+  const signer = await logIn();
+  for (const circleId of ['first', 'second']) {
+    const core = await ChatCoreManager.initChatCoreWithConfig({
+      needs,
+      callBacks: { ...client.callBacks, relayConnectCallBack() {} },
+      signer,
+      circleId,
+      circleRelayUrl: peers.relayUrl,
+      databaseKey: 'a1'.repeat(32),
+    });
+    const profile = await core.account.profile.updateProfile({ name: circleId });
+    expect(profile).toMatchObject({ name: circleId });
+    await core.circle.close();
+  }
+  expect(elsewhere.heard.filter((method) => method === 'connect')).toHaveLength(1);
   await signer.close();
 });
 

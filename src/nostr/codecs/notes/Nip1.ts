@@ -55,7 +55,10 @@ export const Nip1 = {
   },
 
   /** `profile` is JSON. */
-  setMetadata({ profile }: { profile: string }, signer: Signer): Promise<Event> {
-    return Event.from({ kind: PROFILE, content: profile }, signer);
+  setMetadata(
+    { profile, createdAt }: { profile: string; createdAt?: number },
+    signer: Signer,
+  ): Promise<Event> {
+    return Event.from({ kind: PROFILE, content: profile, createdAt }, signer);
   },
 };
