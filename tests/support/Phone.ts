@@ -168,6 +168,12 @@ export class Phone {
     return (await (await this.engine()).getMembers(group.id)).members.sort();
   }
 
+  /** As far as this phone knows. */
+  async isIn(group: TestGroup): Promise<boolean> {
+    const members = await this.members(group).catch((): string[] => []);
+    return members.includes(this.publicKey);
+  }
+
   save(answers: ProcessAnswer[]): Write[] {
     const rows = answers.flatMap(({ message }) => (message ? [[message.id, message.content]] : []));
     return [{ table: messages.name, sql: 'INSERT INTO message (id, content) VALUES (?, ?)', rows }];

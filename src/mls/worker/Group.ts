@@ -1,11 +1,11 @@
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import type { ClientState, Welcome } from 'ts-mls';
+import { type ClientState, encodeGroupState, type Welcome } from 'ts-mls';
 import type { Write } from '../../platform/SqlStore.ts';
 import type { EngineTable } from './EngineTable.ts';
 import type { Epoch, GroupNotes } from './GroupNotes.ts';
 import { membersOf } from './members.ts';
 import { decodeWelcome, encodeWelcome } from './mlsMessages.ts';
-import { decodeKeys, decodeState, encodeKeys, encodeState } from './stateCodec.ts';
+import { decodeKeys, decodeState, encodeKeys, withoutHistory } from './stateCodec.ts';
 
 /**
  * A group as one operation finds and changes it. Whoever changes one takes a copy: when that is not saved, nothing has
@@ -71,9 +71,10 @@ export class Group {
     return loaded;
   }
 
-  putState(state: ClientState): void {
+  putState(entered: ClientState): void {
+    const state = withoutHistory(entered);
     const epoch = Number(state.groupContext.epoch);
-    this.put(stateName(epoch), encodeState({ ...state, secretTree: [] }));
+    this.put(stateName(epoch), encodeGroupState({ ...state, secretTree: [] }));
     this.useKeys(state);
   }
 
@@ -86,7 +87,7 @@ export class Group {
 
   /** What the group becomes if a commit made here counts. */
   putOutcome(pubkey: string, state: ClientState): void {
-    this.put(outcomeName(pubkey), encodeState(state));
+    this.put(outcomeName(pubkey), encodeGroupState(withoutHistory(state)));
   }
 
   async outcome(pubkey: string): Promise<ClientState> {

@@ -4,7 +4,7 @@ import { unprotectPrivateMessage } from 'ts-mls/messageProtection.js';
 import { isUnreadable, Unreadable } from '../../nostr/Unreadable.ts';
 import type { ProcessAnswer } from '../MlsEngine.ts';
 import { applyCommit } from './applyCommit.ts';
-import { isAdmin } from './commitRule.ts';
+import { adminsOf } from './commitRule.ts';
 import type { Group } from './Group.ts';
 import {
   CLOCK_DIFFERENCE,
@@ -193,7 +193,7 @@ export class GroupReader {
     const before = await this.group.state(epoch.number);
     const { state, leaf } = await untrusted(() => findKey(before, message, this.suite));
     const rank: Rank = {
-      isByAdmin: isAdmin(state, memberAt(state, leaf)),
+      isByAdmin: adminsOf(state).includes(memberAt(state, leaf)),
       createdAt: event.createdAt,
       eventId: event.id,
     };

@@ -1,7 +1,7 @@
 import type { ClientState, Proposal } from 'ts-mls';
 import type { Departure } from './GroupNotes.ts';
 import { decodeGroupData, groupDataOf } from './groupData.ts';
-import { type Leaf, leavesOf, memberAt } from './members.ts';
+import { type Leaf, leavesOf, memberAt, membersOf } from './members.ts';
 
 export type Verdict = 'counts' | 'departure not seen yet' | 'refused';
 
@@ -15,7 +15,7 @@ export function judgeCommit(
   committer: number,
   proposals: readonly Proposal[],
 ): Verdict {
-  if (isAdmin(state, memberAt(state, committer))) {
+  if (adminsOf(state).includes(memberAt(state, committer))) {
     return proposals.every((proposal) => isForAdmins(state, proposal)) ? 'counts' : 'refused';
   }
   const removed = removedBy(state, proposals);
@@ -41,8 +41,10 @@ function isForAdmins(state: ClientState, proposal: Proposal): boolean {
   }
 }
 
-export function isAdmin(state: ClientState, member: string): boolean {
-  return groupDataOf(state).admin_pubkeys.includes(member);
+/** Who was removed may still stand in the group's data. */
+export function adminsOf(state: ClientState): string[] {
+  const members = membersOf(state);
+  return groupDataOf(state).admin_pubkeys.filter((admin) => members.includes(admin));
 }
 
 export function firstToStay(leaves: Leaf[], leaving: readonly string[]): Leaf | undefined {

@@ -2,7 +2,16 @@ import { expect, test } from 'vitest';
 import { Phone, type TestGroup } from '../../../tests/support/Phone.ts';
 import type { Event } from '../../nostr/Event.ts';
 
-const ACTIONS = ['add', 'add unanswered', 'remove', 'leave', 'say', 'sync'] as const;
+const ACTIONS = [
+  'add',
+  'add unanswered',
+  'remove',
+  'leave',
+  'say',
+  'read some',
+  'sync',
+  'sync',
+] as const;
 
 /** People who change one group at random, each of them behind the others by some steps. */
 class Turmoil {
@@ -37,6 +46,7 @@ class Turmoil {
   private async act(phone: Phone, action: (typeof ACTIONS)[number], other?: Phone): Promise<void> {
     const { group, relay } = this;
     if (action === 'sync') await this.sync(phone);
+    if (action === 'read some') await phone.receive(relay.filter(() => this.random(2)));
     if (action === 'say') relay.push(await phone.say(group, 'hi'));
     if (action === 'leave' && this.random(3) === 0) {
       relay.push(await phone.leave(group));
@@ -60,12 +70,9 @@ class Turmoil {
     await phone.sendWelcomes(this.group, this.people);
   }
 
-  /** Who believes to be in the group. */
   async present(): Promise<Phone[]> {
-    const lists = await Promise.all(
-      this.people.map((phone) => phone.members(this.group).catch(() => [] as string[])),
-    );
-    return this.people.filter((phone, i) => lists[i]?.includes(phone.publicKey));
+    const areIn = await Promise.all(this.people.map((phone) => phone.isIn(this.group)));
+    return this.people.filter((_, i) => areIn[i]);
   }
 
   private pick<Item>(items: Item[]): Item | undefined {

@@ -3,7 +3,7 @@ import type { Event } from '../../nostr/Event.ts';
 import { Unreadable } from '../../nostr/Unreadable.ts';
 import type { Alongside, GroupAnswer } from '../MlsEngine.ts';
 import { beginGroup } from './beginGroup.ts';
-import { isAdmin } from './commitRule.ts';
+import { adminsOf } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
 import type { Group } from './Group.ts';
 import { groupAnswer } from './groupAnswer.ts';
@@ -42,7 +42,7 @@ export async function joinGroup(
 
 /** Whoever knows a group's id could otherwise lead its members into a group of their own. */
 async function refuseStranger(group: Group, inviter: string, isSealed: boolean): Promise<void> {
-  if (!isSealed || !isAdmin(await group.state(), inviter)) {
+  if (!isSealed || !adminsOf(await group.state()).includes(inviter)) {
     throw new Error('Only an admin can invite into a group again');
   }
 }

@@ -8,7 +8,7 @@ import {
   type Proposal,
 } from 'ts-mls';
 import { consumeRatchet } from 'ts-mls/secretTree.js';
-import { firstToStay, isAdmin, judgeCommit, removedBy } from './commitRule.ts';
+import { adminsOf, firstToStay, judgeCommit, removedBy } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
 import type { Group } from './Group.ts';
 import { type Change, NO_CHANGE, nextDate } from './GroupNotes.ts';
@@ -31,7 +31,7 @@ export async function prepareCommit(
     change.add.map(({ keyPackage }) => keyPackage),
     members,
   );
-  const isByAdmin = isAdmin(state, memberAt(state, leafIndex));
+  const isByAdmin = adminsOf(state).includes(memberAt(state, leafIndex));
   const leaving = epoch.departures.filter(({ isKnownToAll }) => isKnownToAll || isByAdmin);
   const gone = [...change.remove, ...members, ...leaving.map(({ member }) => member)];
   const proposals: Proposal[] = [
@@ -97,7 +97,8 @@ export async function dueChange(group: Group): Promise<Change | undefined> {
   const state = await group.state();
   const leaves = leavesOf(state);
   const me = memberAt(state, state.privatePath.leafIndex);
-  const toRepeat = isAdmin(state, me) ? stillToDo(notes.toRepeat, leaves) : NO_CHANGE;
+  const admins = adminsOf(state);
+  const toRepeat = admins.includes(me) ? stillToDo(notes.toRepeat, leaves) : NO_CHANGE;
   if (!isEmpty(toRepeat)) return toRepeat;
 
   const leaving = epoch.departures.filter(({ member }) =>
@@ -105,9 +106,9 @@ export async function dueChange(group: Group): Promise<Change | undefined> {
   );
   const knownToAll = leaving.filter(({ isKnownToAll }) => isKnownToAll);
   const isFirst = knownToAll.length > 0 && firstToStay(leaves, namesOf(knownToAll))?.member === me;
-  const admins = leaves.filter(({ member }) => isAdmin(state, member));
+  const adminLeaves = leaves.filter(({ member }) => admins.includes(member));
   const isFirstAdmin =
-    leaving.length > knownToAll.length && firstToStay(admins, namesOf(leaving))?.member === me;
+    leaving.length > knownToAll.length && firstToStay(adminLeaves, namesOf(leaving))?.member === me;
   return isFirst || isFirstAdmin ? NO_CHANGE : undefined;
 }
 

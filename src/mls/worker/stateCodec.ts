@@ -1,12 +1,12 @@
 /** How the states of the library are stored. */
-import { type ClientState, decodeGroupState, encodeGroupState } from 'ts-mls';
+import { type ClientState, decodeGroupState } from 'ts-mls';
 import { encode } from 'ts-mls/codec/tlsEncoder.js';
 import { decodeSecretTree, type SecretTree, secretTreeEncoder } from 'ts-mls/secretTree.js';
 import { clientConfig } from './suite.ts';
 
-/** Each epoch is kept by itself, so the library's own copies of earlier ones are not. */
-export function encodeState(state: ClientState): Uint8Array {
-  return encodeGroupState({ ...state, historicalReceiverData: new Map() });
+/** Each epoch is kept by itself. The library's copies of earlier ones would only grow, and fail without their keys. */
+export function withoutHistory(state: ClientState): ClientState {
+  return { ...state, historicalReceiverData: new Map() };
 }
 
 export function decodeState(bytes: Uint8Array): ClientState {

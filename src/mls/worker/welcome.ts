@@ -9,7 +9,7 @@ import {
 } from 'ts-mls';
 import type { Event } from '../../nostr/Event.ts';
 import { Unreadable } from '../../nostr/Unreadable.ts';
-import { isAdmin } from './commitRule.ts';
+import { adminsOf } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
 import { type KeyPackages, type OwnKeyPackage, readKeyPackage } from './KeyPackages.ts';
 import { membersOf } from './members.ts';
@@ -58,7 +58,7 @@ export async function openWelcome(
     ),
   );
   const members = membersOf(state);
-  if (!isAdmin(state, event.pubkey) || new Set(members).size < members.length) {
+  if (!adminsOf(state).includes(event.pubkey) || new Set(members).size < members.length) {
     throw new Unreadable('The invitation does not come from an admin of the group');
   }
   const start = extensions.find(({ extensionType }) => extensionType === START_EXTENSION);

@@ -1,0 +1,176 @@
+import { afterEach, describe, expect, vi } from 'vitest';
+import { keysOf, type Phone, type TestGroup, test, textsOf } from '../../../tests/support/Phone.ts';
+import { Event } from '../../nostr/Event.ts';
+
+afterEach(() => vi.useRealTimers());
+
+function setClock(secondsFromNow: number): void {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + secondsFromNow * 1000 });
+}
+
+describe('an own commit', () => {
+  test('counts once the relay has it', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob]);
+    const event = await ann.prepareAdd(group, cid);
+    const late = await bob.say(group, 'late');
+    expect(await ann.members(group)).toEqual(keysOf([ann, bob]).sort());
+    await expect(ann.prepareRemove(group, bob)).rejects.toThrow('still on its way');
+    expect(await bob.hear(await ann.say(group, 'talk goes on'))).toEqual(['talk goes on']);
+
+    const [change] = await ann.finish(group, event);
+    expect(change).toMatchObject({ added_members: [cid.publicKey], removed_members: [] });
+    expect(await ann.finish(group, event)).toEqual([]);
+    await ann.sendWelcomes(group, [cid]);
+    expect(await ann.hear(late)).toEqual(['late']);
+
+    const early = await ann.say(group, 'three of us');
+    expect(await bob.hear(early)).toEqual([]);
+    expect(textsOf(await bob.receive([event]))).toEqual(['three of us']);
+    expect(await cid.hear(await bob.say(group, 'welcome'))).toEqual(['welcome']);
+  });
+
+  test('leaves no trace when the relay refuses it', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob]);
+    const event = await ann.prepareAdd(group, cid);
+    expect(await ann.finish(group, event, false)).toEqual([]);
+    expect(await ann.dueCommit(group)).toBeUndefined();
+    expect(await bob.hear(await ann.say(group, 'as before'))).toEqual(['as before']);
+    await bob.receive([await ann.remove(group, bob)]);
+  });
+
+  test('waits for an answer, and its return from the relay is one', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob]);
+    const event = await ann.prepareAdd(group, cid);
+    expect([await ann.dueCommit(group), await ann.dueCommit(group)]).toEqual([event, event]);
+    expect(await ann.receive([event])).toMatchObject([{ added_members: [cid.publicKey] }]);
+    expect(await ann.dueCommit(group)).toBeUndefined();
+  });
+
+  test('can be followed even when the relay has wrongly refused it', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob]);
+    const event = await ann.prepareAdd(group, cid);
+    await ann.finish(group, event, false);
+    await bob.receive([event]);
+    await ann.receive([event]);
+    expect(await ann.hear(await bob.say(group, 'together'))).toEqual(['together']);
+  });
+});
+
+describe('two commits at once', () => {
+  test.for([
+    { first: 'addition', clock: 5 },
+    { first: 'removal', clock: -5 },
+  ])(
+    'the $first counts everywhere, the other is made again',
+    async ({ clock }, { ann, bob, cid, dan }) => {
+      const group = await ann.createGroup([bob, cid], [bob]);
+      const addition = await ann.prepareAdd(group, dan);
+      setClock(clock);
+      const removal = await bob.prepareRemove(group, cid);
+      const before = [await ann.say(group, 'from Ann'), await bob.say(group, 'from Bob')];
+      await ann.finish(group, addition);
+      await bob.finish(group, removal);
+      await ann.sendWelcomes(group, [dan]);
+
+      const relay = [removal, addition, ...before];
+      await settle(relay, group, [ann, bob, cid, dan]);
+      expect(await ann.members(group)).toEqual(keysOf([ann, bob, dan]).sort());
+      await expectUnity(group, [ann, bob, dan]);
+    },
+  );
+
+  test('both add the same person, who gets in once', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob], [bob]);
+    const second = await ann.prepareAdd(group, cid);
+    setClock(-5);
+    const first = await bob.prepareAdd(group, cid);
+    await bob.finish(group, first);
+    await ann.finish(group, second);
+    vi.useRealTimers();
+    await ann.sendWelcomes(group, [cid]); // this one leads astray
+    await bob.sendWelcomes(group, [cid]);
+    await settle([first, second], group, [ann, bob, cid]);
+    await expectUnity(group, [ann, bob, cid]);
+  });
+
+  test('the later one was never answered', async ({ ann, bob, cid, dan }) => {
+    const group = await ann.createGroup([bob, cid], [bob]);
+    const addition = await ann.prepareAdd(group, dan);
+    setClock(5);
+    const removal = await bob.remove(group, cid);
+    await ann.receive([removal]); // it has no rival yet
+    expect(await ann.members(group)).toEqual(keysOf([ann, bob]).sort());
+    await settle([removal, addition], group, [ann, bob, dan]); // the relay had the other one after all
+    await expectUnity(group, [ann, bob, dan]);
+  });
+});
+
+describe('a backlog', () => {
+  test('with many changes is read to the end, newest first', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob]);
+    const events: Event[] = [];
+    for (let round = 0; round < 6; round++) {
+      events.push(await ann.say(group, `before ${round}`));
+      events.push(await (round % 2 ? ann.remove(group, cid) : ann.add(group, cid)));
+    }
+    const texts = await bob.hear(...events.toReversed());
+    expect(texts.sort()).toEqual([0, 1, 2, 3, 4, 5].map((round) => `before ${round}`));
+  });
+
+  test('that comes piece by piece waits for what is missing', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob]);
+    const [addition, hello] = [await ann.add(group, cid), await ann.say(group, 'hello')];
+    const [removal, goodbye] = [await ann.remove(group, cid), await ann.say(group, 'goodbye')];
+    expect(await bob.receive([goodbye, removal])).toEqual([]);
+    expect(await bob.receive([hello])).toEqual([]);
+    expect(textsOf(await bob.receive([addition]))).toEqual(['hello', 'goodbye']);
+  });
+
+  test('of rubbish ends somewhere, and what it displaced is asked for', async ({
+    ann,
+    bob,
+    cid,
+  }) => {
+    const group = await ann.createGroup([bob]);
+    const engine = await bob.engine();
+    const message = await ann.say(group, 'x');
+    const rubbish = Array.from({ length: 1000 }, (_, i) => ({
+      ...message,
+      id: i.toString(16).padStart(64, '0'),
+      content: Event.processEventId({ ...message, createdAt: i }),
+    }));
+    await engine.processMessageForGroup(rubbish);
+    const addition = await ann.add(group, cid);
+    const hello = await ann.say(group, 'hello');
+    expect(await bob.hear(hello)).toEqual([]);
+    const [change] = await bob.receive([addition]);
+    expect(change).toMatchObject({ ask_again_since: addition.createdAt });
+    expect(await bob.hear(hello)).toEqual(['hello']);
+  });
+});
+
+/** Everybody reads all there is and sends what is due, until nothing is left to do. */
+async function settle(relay: Event[], group: TestGroup, people: Phone[]): Promise<void> {
+  for (let isQuiet = false; !isQuiet; ) {
+    isQuiet = true;
+    for (const phone of people) {
+      if (!(await phone.isIn(group))) continue;
+      await phone.receive(relay);
+      const commit = await phone.dueCommit(group);
+      await phone.sendWelcomes(group, people);
+      if (!commit) continue;
+      isQuiet = false;
+      relay.push(commit);
+      await phone.finish(group, commit);
+    }
+  }
+}
+
+async function expectUnity(group: TestGroup, members: Phone[]): Promise<void> {
+  for (const speaker of members) {
+    const event = await speaker.say(group, 'united');
+    const listeners = members.filter((phone) => phone !== speaker);
+    const heard = await Promise.all(listeners.map((phone) => phone.hear(event)));
+    expect(heard).toEqual(listeners.map(() => ['united']));
+  }
+}

@@ -1,0 +1,134 @@
+import { bytesToHex, hexToBytes, randomBytes } from '@noble/hashes/utils.js';
+import { afterEach, describe, expect, vi } from 'vitest';
+import { keysOf, type Phone, type TestGroup, test } from '../../../tests/support/Phone.ts';
+import type { Event } from '../../nostr/Event.ts';
+
+afterEach(() => vi.useRealTimers());
+
+describe('key packages', () => {
+  test('are found only where they were made', async ({ ann, bob }) => {
+    const isFoundBy = async (phone: Phone) =>
+      (await (await phone.engine()).getKeyPackageFromStorage(bob.keyPackage)).found;
+    expect([await isFoundBy(ann), await isFoundBy(bob)]).toEqual([false, true]);
+    const owner = await (await ann.engine()).getKeyPackageOwner(bob.keyPackage);
+    expect(owner).toEqual({ member_pubkey: bob.publicKey });
+  });
+
+  test.for([
+    { name: 'damaged', change: (text: string) => text.slice(0, 200), error: 'no key package' },
+    { name: 'no text of bytes', change: () => 'xyz', error: 'damaged' },
+    {
+      name: 'under the name of another',
+      change: (text: string, bob: Phone, cid: Phone) => text.replace(bob.publicKey, cid.publicKey),
+      error: 'forged',
+    },
+    { name: 'changed', change: flipLastBit, error: 'forged' },
+  ])('that are $name invite nobody', async ({ change, error }, { ann, bob, cid }) => {
+    bob.keyPackage = change(bob.keyPackage, bob, cid);
+    await expect(ann.createGroup([bob])).rejects.toThrow(error);
+  });
+
+  test('invite their owner only, and not for ever', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([]);
+    const engine = await ann.engine();
+    const asCid = engine.addMembers(group.id, [bob.keyPackage], [cid.publicKey]);
+    await expect(asCid).rejects.toThrow('somebody else');
+    bob.keyPackage = await bob.createKeyPackage(-10);
+    await expect(ann.createGroup([bob])).rejects.toThrow(`"member_pubkey":"${bob.publicKey}"`);
+  });
+});
+
+function flipLastBit(text: string): string {
+  const bytes = hexToBytes(text);
+  bytes[bytes.length - 1] = (bytes.at(-1) ?? 0) ^ 1;
+  return bytesToHex(bytes);
+}
+
+describe('invitations', () => {
+  test('tell about the group without joining it', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob]);
+    const welcome = await inviteOnly(ann, group, cid);
+    const engine = await cid.engine();
+    const keyPackages = [bob.keyPackage, cid.keyPackage];
+    const match = await engine.findEncodedKeypackageFromWelcomeEvent(keyPackages, welcome);
+    expect(match).toEqual({ found: true, matched_index: 1 });
+    const { nostr_group_data } = await engine.previewGroupFromWelcome(welcome);
+    expect(nostr_group_data.name).toBe('trip');
+    await expect(engine.getGroup(group.id)).rejects.toThrow('not on this device');
+  });
+
+  test('are for one person each, and from admins', async ({ ann, bob, cid, dan }) => {
+    const group = await ann.createGroup([bob]);
+    const welcome = await inviteOnly(ann, group, cid);
+    const definite = { name: 'Unreadable' };
+    await expect(dan.join(welcome)).rejects.toMatchObject(definite);
+    await expect(cid.join({ ...welcome, pubkey: bob.publicKey })).rejects.toMatchObject(definite);
+    await expect(cid.join({ ...welcome, content: 'ab' })).rejects.toMatchObject(definite);
+    await cid.join(welcome);
+    expect(await cid.hear(await ann.say(group, 'welcome'))).toEqual(['welcome']);
+  });
+
+  test('wait until the relay has them, also after a restart', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob]);
+    const event = await ann.prepareAdd(group, cid);
+    const waiting = async () => (await (await ann.engine()).getUnsent(group.id)).welcomes.length;
+    expect(await waiting()).toBe(0); // nobody is in before the relay has the commit
+    await ann.finish(group, event);
+    expect([await waiting(), await waiting()]).toEqual([1, 1]);
+    await ann.sendWelcomes(group, [cid]);
+    expect(await waiting()).toBe(0);
+  });
+
+  test('that come again change nothing', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob]);
+    const welcome = await inviteOnly(ann, group, cid);
+    await cid.join(welcome);
+    const removal = await ann.remove(group, bob);
+    await cid.receive([removal]);
+    await cid.join(welcome);
+    expect(await cid.members(group)).toEqual(keysOf([ann, cid]).sort());
+    await (await cid.engine()).deleteGroup(group.id);
+    await expect(cid.join(welcome)).rejects.toThrow('has left this group since');
+  });
+
+  test('bring back somebody whose phone lost everything', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob, cid]);
+    await (await cid.engine()).deleteGroup(group.id);
+    await bob.receive([await ann.add(group, cid)]);
+    expect(await cid.hear(await bob.say(group, 'back'))).toEqual(['back']);
+    expect(await ann.members(group)).toEqual(keysOf([ann, bob, cid]).sort());
+  });
+
+  test('lead nobody into a false group of the same id', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob, cid], [cid]);
+    await bob.receive([await ann.remove(group, cid)]);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+    const welcome = await inviteOnly(cid, group, bob); // Cid goes on alone
+    await expect(bob.join(welcome)).rejects.toThrow('Only an admin can invite');
+    expect(await bob.hear(await ann.say(group, 'still here'))).toEqual(['still here']);
+  });
+
+  test('for too many are refused before anything is sent', async ({ ann, bob }) => {
+    const group = await ann.createGroup([bob]);
+    const engine = await ann.engine();
+    const crowd = Array.from({ length: 110 }, () => bytesToHex(randomBytes(32)));
+    const keyPackages: string[] = [];
+    for (const person of crowd) {
+      const made = await engine.createKeyPackageForEvent(person, [], '', 1000);
+      keyPackages.push(made.encoded_key_package);
+    }
+    const adding = engine.addMembers(group.id, keyPackages, crowd);
+    await expect(adding).rejects.toThrow('The group is too large');
+    expect(await ann.dueCommit(group)).toBeUndefined();
+    await engine.addMembers(group.id, keyPackages.slice(0, 90), crowd.slice(0, 90));
+  });
+});
+
+/** The relay has the commit, and the welcome is about to leave. */
+async function inviteOnly(phone: Phone, group: TestGroup, invited: Phone): Promise<Event> {
+  await phone.finish(group, await phone.prepareAdd(group, invited));
+  const { welcomes } = await (await phone.engine()).getUnsent(group.id);
+  const welcome = welcomes.find(({ member_pubkey }) => member_pubkey === invited.publicKey);
+  if (!welcome) throw new Error('There is no welcome');
+  return phone.welcomeEvent(welcome.welcome_message);
+}

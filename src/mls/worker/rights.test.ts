@@ -1,0 +1,191 @@
+import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
+import { type ClientState, createCommit, encodeMlsMessage, type Proposal } from 'ts-mls';
+import { afterEach, describe, expect, vi } from 'vitest';
+import { keysOf, type Phone, type TestGroup, test } from '../../../tests/support/Phone.ts';
+import type { Event } from '../../nostr/Event.ts';
+import { EngineTable } from './EngineTable.ts';
+import { Group } from './Group.ts';
+import { encodeGroupData, groupDataOf } from './groupData.ts';
+import { newSigningKey, sealGroupEvent } from './groupEvent.ts';
+import { readKeyPackage } from './KeyPackages.ts';
+import { identity, leavesOf } from './members.ts';
+import { loadSuite } from './suite.ts';
+
+afterEach(() => vi.useRealTimers());
+
+interface Forgery {
+  createdAt?: number;
+  proposals?: (state: ClientState) => Proposal[];
+  change?: (state: ClientState) => ClientState;
+}
+
+/** The commit of a changed program, which asks nobody whether it may. */
+async function forgeCommit(
+  phone: Phone,
+  { id }: TestGroup,
+  { createdAt, proposals = () => [], change = (state) => state }: Forgery,
+): Promise<Event> {
+  const group = await Group.load(bytesToHex(id), new EngineTable(phone.database));
+  if (!group) throw new Error('The group is not on this phone');
+  const state = change(await group.state());
+  const signingKey = newSigningKey();
+  const { commit } = await createCommit(
+    { state, cipherSuite: await loadSuite() },
+    { extraProposals: proposals(state), authenticatedData: hexToBytes(signingKey.public) },
+  );
+  const address = { ...group.notes, ...group.epoch };
+  return sealGroupEvent(address, encodeMlsMessage(commit), { signingKey, createdAt });
+}
+
+const removal = (victim: Phone) => (state: ClientState) =>
+  leavesOf(state)
+    .filter(({ member }) => member === victim.publicKey)
+    .map(({ index }): Proposal => ({ proposalType: 'remove', remove: { removed: index } }));
+
+describe('a member who is no admin cannot', () => {
+  test.for<{ name: string; forge: (dan: Phone, cid: Phone, bob: Phone) => Forgery }>([
+    {
+      name: 'add somebody',
+      forge: (dan) => ({
+        proposals: () => [
+          { proposalType: 'add', add: { keyPackage: readKeyPackage(dan.keyPackage) } },
+        ],
+      }),
+    },
+    { name: 'remove somebody', forge: (_, cid) => ({ proposals: removal(cid) }) },
+    {
+      name: 'make himself admin',
+      forge: (_, __, bob) => ({
+        proposals: (state) => {
+          const data = { ...groupDataOf(state), admin_pubkeys: [bob.publicKey] };
+          const groupContextExtensions = { extensions: encodeGroupData(data) };
+          return [{ proposalType: 'group_context_extensions', groupContextExtensions }];
+        },
+      }),
+    },
+    { name: 'begin a new epoch', forge: () => ({}) },
+  ])('$name', async ({ forge }, { ann, bob, cid, dan }) => {
+    const group = await ann.createGroup([bob, cid]);
+    await expect(bob.prepareAdd(group, dan)).rejects.toThrow('Only an admin');
+    await expect(bob.prepareRemove(group, cid)).rejects.toThrow('Only an admin');
+
+    const forged = await forgeCommit(bob, group, forge(dan, cid, bob));
+    expect(await ann.receive([forged])).toEqual([]);
+    expect(await cid.receive([forged])).toEqual([]);
+    expect(await ann.members(group)).toEqual(keysOf([ann, bob, cid]).sort());
+    expect(await cid.hear(await ann.say(group, 'all here'))).toEqual(['all here']);
+  });
+});
+
+test('nobody can take the place of another member', async ({ ann, bob, cid }) => {
+  const group = await ann.createGroup([bob, cid], [bob]);
+  const asCid = (state: ClientState): ClientState => ({
+    ...state,
+    ratchetTree: state.ratchetTree.map((node, position) =>
+      node?.nodeType === 'leaf' && position === state.privatePath.leafIndex * 2
+        ? { ...node, leaf: { ...node.leaf, credential: identity(cid.publicKey) } }
+        : node,
+    ),
+  });
+  const forged = await forgeCommit(bob, group, { change: asCid });
+  expect(await ann.receive([forged])).toEqual([]);
+  expect(await ann.members(group)).toEqual(keysOf([ann, bob, cid]).sort());
+});
+
+describe('a removed member', () => {
+  test('reads and writes nothing more', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob, cid]);
+    const removal = await ann.remove(group, cid);
+    await bob.receive([removal]);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3600_000 });
+    const late = await cid.say(group, 'I am still here');
+    expect(await bob.receive([late])).toEqual([]);
+
+    const [change] = await cid.receive([removal]);
+    expect(change?.removed_members).toEqual([cid.publicKey]);
+    await expect(cid.say(group, 'x')).rejects.toThrow('no longer in this group');
+    const secret = await ann.say(group, 'without Cid');
+    expect(await bob.hear(secret)).toEqual(['without Cid']);
+    expect(await cid.receive([secret])).toEqual([]);
+  });
+
+  test('cannot undo it with a commit of an earlier date', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([cid, bob]);
+    await bob.receive([await cid.leave(group)]); // Cid may remove others who leave, but nobody else does
+    const removal = await ann.remove(group, cid);
+    await bob.receive([removal]);
+    const forged = await forgeCommit(cid, group, { createdAt: removal.createdAt - 100 });
+    expect(await bob.receive([forged])).toEqual([]);
+    expect(await bob.hear(await ann.say(group, 'without Cid'))).toEqual(['without Cid']);
+  });
+});
+
+test('a commit cannot be dated anew by others', async ({ ann, bob, cid, dan }) => {
+  const group = await ann.createGroup([bob, cid], [bob]);
+  const addition = await ann.prepareAdd(group, dan);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+  const removal = await bob.prepareRemove(group, cid);
+  await ann.finish(group, addition);
+  // Cid, who knows the keys of the epoch, sends it again as if it had come first.
+  const known = await Group.load(bytesToHex(group.id), new EngineTable(cid.database));
+  if (!known) throw new Error('The group is not on this phone');
+  const { openGroupEvent } = await import('./groupEvent.ts');
+  const { encodePrivateMessage } = await import('./mlsMessages.ts');
+  const opened = openGroupEvent(removal.content, known.notes.epochs);
+  if (!opened) throw new Error('The commit is of another epoch');
+  const bytes = encodePrivateMessage(opened.message);
+  const again = sealGroupEvent({ ...known.notes, ...known.epoch }, bytes, { createdAt: 1 });
+  expect(await ann.receive([again])).toEqual([]);
+  expect(await ann.members(group)).toContain(dan.publicKey);
+});
+
+describe('a member who leaves', () => {
+  test('is removed by the first who stays', async ({ ann, bob, cid, dan }) => {
+    const group = await ann.createGroup([bob, cid, dan], [dan]);
+    const departure = await cid.leave(group);
+    for (const phone of [ann, bob, dan]) await phone.receive([departure]);
+    expect(await bob.dueCommit(group)).toBeUndefined();
+    expect(await dan.dueCommit(group)).toBeUndefined();
+    expect(await bob.hear(await dan.say(group, 'talk goes on'))).toEqual(['talk goes on']);
+
+    const commit = await ann.dueCommit(group);
+    if (!commit) throw new Error('Ann has nothing to do');
+    await ann.finish(group, commit);
+    const [change] = await bob.receive([commit]);
+    expect(change?.removed_members).toEqual([cid.publicKey]);
+  });
+
+  test('is removed by somebody whose commit may come before the news', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+  }) => {
+    const group = await bob.createGroup([ann, cid, dan]);
+    const second = await bob.leave(group); // the only admin: others have to do it
+    await ann.receive([second]);
+    const commit = await ann.dueCommit(group);
+    if (!commit) throw new Error('Ann has nothing to do');
+    await ann.finish(group, commit);
+    expect(await dan.receive([commit])).toEqual([]);
+    expect(await dan.receive([second])).toMatchObject([{ removed_members: [bob.publicKey] }]);
+    expect(await dan.hear(await ann.say(group, 'three left'))).toEqual(['three left']);
+  });
+
+  test("is removed with an admin's next change", async ({ ann, bob, cid, dan }) => {
+    const group = await ann.createGroup([bob, cid], [cid]);
+    const departure = await bob.leave(group);
+    const addition = await ann.add(group, dan); // Ann has not heard yet
+    await cid.receive([departure, addition]);
+    expect(await cid.dueCommit(group)).toBeUndefined();
+    await ann.receive([departure]);
+    const removal = await ann.dueCommit(group);
+    if (!removal) throw new Error('Ann has nothing to do');
+    await ann.finish(group, removal);
+    const changes = await Promise.all([cid, dan].map((phone) => phone.receive([removal])));
+    expect(changes.flat().map((change) => change.removed_members)).toEqual([
+      [bob.publicKey],
+      [bob.publicKey],
+    ]);
+  });
+});
