@@ -2,7 +2,8 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { type ClientState, encodeGroupState, type Welcome } from 'ts-mls';
 import type { Write } from '../../platform/SqlStore.ts';
 import type { EngineTable } from './EngineTable.ts';
-import type { Epoch, GroupNotes } from './GroupNotes.ts';
+import { type Epoch, lineOf } from './epochs.ts';
+import type { GroupNotes } from './GroupNotes.ts';
 import { membersOf } from './members.ts';
 import { decodeWelcome, encodeWelcome } from './mlsMessages.ts';
 import { decodeKeys, decodeState, encodeKeys, withoutHistory } from './stateCodec.ts';
@@ -22,14 +23,14 @@ export class Group {
     /** As they are on disk. */
     private saved: GroupNotes | undefined,
     public notes: GroupNotes,
-    private readonly states: Map<number, ClientState>,
+    private readonly states: Map<string, ClientState>,
   ) {}
 
   /** A new one, or one that the user enters anew: then nothing is left of the `earlier` stay. */
   static begin(table: EngineTable, notes: GroupNotes, state: ClientState, earlier?: Group): Group {
     const id = bytesToHex(state.groupContext.groupId);
     const group = new Group(id, table, earlier?.saved, notes, new Map());
-    group.putState(state);
+    group.putState(group.epoch.id, state);
     return group;
   }
 
@@ -46,23 +47,31 @@ export class Group {
 
   /** The current one. */
   get epoch(): Epoch {
-    const epoch = this.notes.epochs.at(-1);
+    const epoch = lineOf(this.notes.epochs).at(-1);
     if (!epoch) throw new Error('The group has no epoch');
     return epoch;
   }
 
   get isMember(): boolean {
-    return !this.epoch.end;
+    return this.epoch.conversationKey !== undefined;
+  }
+
+  /** How the group's events are sealed now. */
+  get address(): { nostrGroupId: string; conversationKey: string } {
+    const { conversationKey } = this.epoch;
+    if (conversationKey === undefined) throw new Error('You are no longer in this group');
+    return { nostrGroupId: this.notes.nostrGroupId, conversationKey };
   }
 
   /** For somebody who was removed: without them, and whoever went at the same time. */
   async members(): Promise<string[]> {
-    const removed = this.epoch.end?.removed ?? [];
-    return membersOf(await this.state()).filter((member) => !removed.includes(member));
+    const { commit } = this.epoch;
+    const members = membersOf(await this.state());
+    return this.isMember ? members : members.filter((member) => !commit?.removed.includes(member));
   }
 
-  /** For somebody who was removed: the last one that they were in. */
-  async state(epoch = this.epoch.number): Promise<ClientState> {
+  /** In one of its epochs. For somebody who was removed: the last one that they were in. */
+  async state(epoch = this.lastOwnEpoch): Promise<ClientState> {
     const known = this.states.get(epoch);
     if (known) return known;
     const [state, keys] = [await this.get(stateName(epoch)), await this.get(keysName(epoch))];
@@ -71,35 +80,30 @@ export class Group {
     return loaded;
   }
 
-  putState(entered: ClientState): void {
-    const state = withoutHistory(entered);
-    const epoch = Number(state.groupContext.epoch);
-    this.put(stateName(epoch), encodeGroupState({ ...state, secretTree: [] }));
-    this.useKeys(state);
+  private get lastOwnEpoch(): string {
+    const { id, commit } = this.epoch;
+    return commit && !this.isMember ? commit.follows : id;
   }
 
-  /** Some of the keys of its epoch are used up. */
-  useKeys(state: ClientState): void {
-    const epoch = Number(state.groupContext.epoch);
+  /** Also for a commit that has yet to count. */
+  putState(epoch: string, entered: ClientState): void {
+    const state = withoutHistory(entered);
+    this.put(stateName(epoch), encodeGroupState({ ...state, secretTree: [] }));
+    this.useKeys(epoch, state);
+  }
+
+  /** Some of the epoch's keys are used up. */
+  useKeys(epoch: string, state: ClientState): void {
     this.states.set(epoch, state);
     this.put(keysName(epoch), encodeKeys(state.secretTree));
   }
 
-  /** What the group becomes if a commit made here counts. */
-  putOutcome(pubkey: string, state: ClientState): void {
-    this.put(outcomeName(pubkey), encodeGroupState(withoutHistory(state)));
+  putWelcome(epoch: string, welcome: Welcome): void {
+    this.put(welcomeName(epoch), encodeWelcome(welcome));
   }
 
-  async outcome(pubkey: string): Promise<ClientState> {
-    return decodeState(await this.get(outcomeName(pubkey)));
-  }
-
-  putWelcome(source: string, welcome: Welcome): void {
-    this.put(welcomeName(source), encodeWelcome(welcome));
-  }
-
-  async welcome(source: string): Promise<Welcome> {
-    return decodeWelcome(await this.get(welcomeName(source)));
+  async welcome(epoch: string): Promise<Welcome> {
+    return decodeWelcome(await this.get(welcomeName(epoch)));
   }
 
   async save(others: Write[] = []): Promise<void> {
@@ -119,9 +123,8 @@ export class Group {
     this.others.length = 0;
     this.changes.clear();
     // Late messages are rare: the state that they need is loaded again.
-    for (const epoch of this.states.keys()) {
-      if (epoch !== this.epoch.number) this.states.delete(epoch);
-    }
+    const { id } = this.epoch;
+    for (const epoch of this.states.keys()) if (epoch !== id) this.states.delete(epoch);
   }
 
   /** Forgets everything about it. */
@@ -153,16 +156,14 @@ function encodeNotes(notes: GroupNotes): Uint8Array {
   return utf8ToBytes(JSON.stringify(notes));
 }
 
-const stateName = (epoch: number) => `epoch/${epoch}/state`;
-const keysName = (epoch: number) => `epoch/${epoch}/keys`;
-const outcomeName = (pubkey: string) => `outcome/${pubkey}`;
-const welcomeName = (source: string) => `welcome/${source}`;
+const stateName = (epoch: string) => `epoch/${epoch}/state`;
+const keysName = (epoch: string) => `epoch/${epoch}/keys`;
+const welcomeName = (epoch: string) => `epoch/${epoch}/welcome`;
 
 function namesIn({ epochs, ownCommits, invitations }: GroupNotes): string[] {
   const invited = [...invitations, ...ownCommits.flatMap((commit) => commit.invitations)];
   return [
-    ...epochs.flatMap(({ number }) => [stateName(number), keysName(number)]),
-    ...ownCommits.map(({ pubkey }) => outcomeName(pubkey)),
-    ...invited.map(({ source }) => welcomeName(source)),
+    ...[...epochs, ...ownCommits].flatMap(({ id }) => [stateName(id), keysName(id)]),
+    ...invited.map(({ epoch }) => welcomeName(epoch)),
   ];
 }

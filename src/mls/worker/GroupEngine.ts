@@ -8,7 +8,7 @@ import { createGroup } from './createGroup.ts';
 import type { EngineParts } from './EngineParts.ts';
 import { EngineTable } from './EngineTable.ts';
 import type { Group } from './Group.ts';
-import { type Change, NO_CHANGE } from './GroupNotes.ts';
+import type { Change } from './GroupNotes.ts';
 import { GroupReader } from './GroupReader.ts';
 import { groupAnswer } from './groupAnswer.ts';
 import { conversationKeyOf, exporterSecretOf, sealGroupEvent } from './groupEvent.ts';
@@ -17,7 +17,7 @@ import { KeyPackages } from './KeyPackages.ts';
 import { membersOf, ownerOf } from './members.ts';
 import { decodePrivateMessage, encodePrivateMessage, encodeWelcome } from './mlsMessages.ts';
 import { OpenGroups } from './OpenGroups.ts';
-import { dueChange, prepareCommit } from './ownCommits.ts';
+import { dueChange, prepareCommit, waitingCommit } from './ownCommits.ts';
 import { StagedMessages } from './StagedMessages.ts';
 import { CIPHERSUITE_NUMBER, EXTENSION_NAMES, loadSuite } from './suite.ts';
 import { findInvited, openWelcome, welcomeFor } from './welcome.ts';
@@ -166,7 +166,7 @@ export class GroupEngine implements MlsEngine {
       const removed = state.privatePath.leafIndex;
       const self: Proposal = { proposalType: 'remove', remove: { removed } };
       const { newState, message } = await createProposal(state, false, self, this.parts.suite);
-      group.useKeys({ ...state, secretTree: newState.secretTree });
+      group.useKeys(group.epoch.id, { ...state, secretTree: newState.secretTree });
       return { serialized_leave: encodeMlsMessage(message) };
     });
   }
@@ -186,11 +186,11 @@ export class GroupEngine implements MlsEngine {
       const conversationKey = conversationKeyOf(secret);
       return { event: sealGroupEvent({ nostrGroupId, conversationKey }, serialized) };
     }
-    const event = waitingCommit(await this.parts.groups.get(bytesToHex(message.groupId)));
-    if (event?.pubkey !== bytesToHex(message.authenticatedData)) {
+    const waiting = waitingCommit(await this.parts.groups.get(bytesToHex(message.groupId)));
+    if (waiting?.event?.pubkey !== bytesToHex(message.authenticatedData)) {
       throw new Error('Somebody else has just changed the group');
     }
-    return { event };
+    return { event: waiting.event };
   }
 
   async finishCommit(
@@ -203,7 +203,7 @@ export class GroupEngine implements MlsEngine {
     if (isAccepted) return this.read(id, [event], alongside);
     return this.parts.groups.change(id, async (group) => {
       const ownCommits = group.notes.ownCommits.map((commit) =>
-        commit.event?.id === event.id ? { ...commit, event: undefined } : commit,
+        commit.id === event.id ? { ...commit, event: undefined, isSettled: true } : commit,
       );
       group.notes = { ...group.notes, ownCommits };
       return [];
@@ -217,10 +217,9 @@ export class GroupEngine implements MlsEngine {
       try {
         if (due) await prepareCommit(group, due, this.parts);
       } catch (error) {
-        failure = error; // it would fail again and again
-        group.notes = { ...group.notes, toRepeat: NO_CHANGE };
+        failure = error; // told once, and not tried again
       }
-      const commit = waitingCommit(group);
+      const commit = waitingCommit(group)?.event;
       return { ...(commit && { commit }), welcomes: await welcomesOf(group) };
     });
     if (failure) throw failure;
@@ -242,16 +241,14 @@ export class GroupEngine implements MlsEngine {
   ) {
     const text = utf8ToBytes(JSON.stringify(Event.toJson(innerEvent)));
     const encrypt = async (group: Group) => {
-      refuseOutsiders(group);
+      const { address } = group;
       const state = await group.state();
       const { newState, privateMessage } = await createApplicationMessage(
         state,
         text,
         this.parts.suite,
       );
-      group.useKeys(newState);
-      const { conversationKey } = group.epoch;
-      const address = { nostrGroupId: group.notes.nostrGroupId, conversationKey };
+      group.useKeys(group.epoch.id, newState);
       return {
         event: sealGroupEvent(address, encodePrivateMessage(privateMessage), { expiration }),
       };
@@ -306,18 +303,14 @@ async function describe(group: Group): Promise<GroupAnswer> {
   return groupAnswer(await group.state(), await group.members());
 }
 
-function waitingCommit({ notes }: Group): Event | undefined {
-  return notes.ownCommits.find(({ event }) => event)?.event;
-}
-
 function refuseOutsiders(group: Group): void {
   if (!group.isMember) throw new Error('You are no longer in this group');
 }
 
 /** One for each member, since many were invited together. */
 async function welcomesOf(group: Group): Promise<Unsent['welcomes']> {
-  const welcomes = group.notes.invitations.map(async ({ member, source, position }) => {
-    const welcome = welcomeFor(await group.welcome(source), position);
+  const welcomes = group.notes.invitations.map(async ({ member, epoch, position }) => {
+    const welcome = welcomeFor(await group.welcome(epoch), position);
     return { member_pubkey: member, welcome_message: encodeWelcome(welcome) };
   });
   return Promise.all(welcomes);

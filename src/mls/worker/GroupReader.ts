@@ -1,20 +1,13 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
-import type { CiphersuiteImpl, ClientState, PrivateMessage } from 'ts-mls';
+import type { CiphersuiteImpl, PrivateMessage } from 'ts-mls';
 import { unprotectPrivateMessage } from 'ts-mls/messageProtection.js';
 import { isUnreadable, Unreadable } from '../../nostr/Unreadable.ts';
-import type { ProcessAnswer } from '../MlsEngine.ts';
+import type { MemberChanges, ProcessAnswer } from '../MlsEngine.ts';
 import { applyCommit } from './applyCommit.ts';
 import { adminsOf } from './commitRule.ts';
+import { departuresAt, type Epoch, lineOf, withDeparture } from './epochs.ts';
 import type { Group } from './Group.ts';
-import {
-  CLOCK_DIFFERENCE,
-  type Epoch,
-  isBefore,
-  noteDeparture,
-  type Rank,
-  type Step,
-  stepOn,
-} from './GroupNotes.ts';
+import { believableDate, CLOCK_DIFFERENCE, withEpoch } from './GroupNotes.ts';
 import { groupAnswer } from './groupAnswer.ts';
 import { conversationKeyOf, exporterSecretOf, openGroupEvent } from './groupEvent.ts';
 import { memberAt } from './members.ts';
@@ -110,12 +103,12 @@ export class GroupReader {
 
   /** Who sends in a later epoch has seen the commit that began this one. */
   private putOff(event: GroupEvent): Outcome {
-    const { startedAt, end } = this.group.epoch;
-    if (end && event.createdAt > end.rank.createdAt + CLOCK_DIFFERENCE) {
+    const { epoch, isMember } = this.group;
+    if (!isMember && event.createdAt > epoch.startedAt + CLOCK_DIFFERENCE) {
       this.tell(event, { is_dropped: true }); // it matters only when the user is invited again
       return 'done';
     }
-    return event.createdAt > startedAt - SLOWEST_CLOCK ? 'waits' : 'done';
+    return event.createdAt > epoch.startedAt - SLOWEST_CLOCK ? 'waits' : 'done';
   }
 
   private async readMessage(
@@ -139,11 +132,10 @@ export class GroupReader {
   }
 
   /** When somebody who was in this epoch left or was removed. */
-  private removalOf(member: string, epoch: Epoch): number {
-    const last = this.group.notes.epochs.find(
-      ({ number, end }) => number >= epoch.number && end?.removed.includes(member),
-    );
-    return last?.end?.rank.createdAt ?? Number.POSITIVE_INFINITY;
+  private removalOf(member: string, { number }: Epoch): number {
+    const later = lineOf(this.group.notes.epochs).filter((epoch) => epoch.number > number);
+    const end = later.find(({ commit }) => commit?.removed.includes(member));
+    return end?.startedAt ?? Number.POSITIVE_INFINITY;
   }
 
   private async readDeparture(epoch: Epoch, message: PrivateMessage): Promise<Outcome> {
@@ -153,13 +145,14 @@ export class GroupReader {
     const isOwnDeparture =
       proposal.proposalType === 'remove' && proposal.remove.removed === opened.leaf;
     if (!isOwnDeparture) throw new Unreadable('Members can only propose to leave themselves');
-    this.group.notes = noteDeparture(this.group.notes, epoch.number, opened.sender);
+    const { notes } = this.group;
+    this.group.notes = { ...notes, epochs: withDeparture(notes.epochs, epoch, opened.sender) };
     return 'moved';
   }
 
   /** Nothing when it was read before. The key that it used up is gone, whatever comes of the content. */
   private async open(epoch: Epoch, message: PrivateMessage) {
-    const before = await this.group.state(epoch.number);
+    const before = await this.group.state(epoch.id);
     const opened = await untrusted(async () => {
       const { leaf, state, isUsed } = await findKey(before, message, this.suite);
       if (leaf === state.privatePath.leafIndex) return 'own';
@@ -176,7 +169,7 @@ export class GroupReader {
       return { leaf, sender: memberAt(state, leaf), content: content.content, tree };
     });
     if (typeof opened === 'object') {
-      this.group.useKeys({ ...before, secretTree: opened.tree });
+      this.group.useKeys(epoch.id, { ...before, secretTree: opened.tree });
     }
     return opened;
   }
@@ -189,38 +182,46 @@ export class GroupReader {
     if (bytesToHex(message.authenticatedData) !== event.pubkey) {
       throw new Unreadable('Somebody else sends the commit with another date');
     }
-    const own = this.group.notes.ownCommits.find(({ pubkey }) => pubkey === event.pubkey);
-    const before = await this.group.state(epoch.number);
-    const { state, leaf } = await untrusted(() => findKey(before, message, this.suite));
-    const rank: Rank = {
-      isByAdmin: adminsOf(state).includes(memberAt(state, leaf)),
-      createdAt: event.createdAt,
-      eventId: event.id,
-    };
-    if (epoch.end && !isBefore(rank, epoch.end.rank)) return 'done';
+    const { group, suite } = this;
+    const { epochs, ownCommits, isMissingEvents } = group.notes;
+    if (epochs.some(({ id }) => id === event.id)) return 'done';
+    const before = await group.state(epoch.id);
+    const { state, leaf } = await untrusted(() => findKey(before, message, suite));
+    const own = ownCommits.find(({ id }) => id === event.id);
     const applied = own
-      ? { ...own, entered: await this.group.outcome(own.pubkey) }
-      : await untrusted(() => applyCommit(state, message, epoch.departures, this.suite));
+      ? { ...own, entered: await group.state(own.id) }
+      : await untrusted(() => applyCommit(state, message, departuresAt(epoch, epochs), suite));
     if (!applied) return 'waits';
-    await this.enter(event, { epoch: epoch.number, rank, ...applied });
-    return 'moved';
-  }
 
-  private async enter(event: GroupEvent, { entered, ...step }: Entrance): Promise<void> {
-    const { group } = this;
-    const before = await group.members();
-    const isMissingEvents = group.notes.isMissingEvents;
-    const conversationKey =
-      entered && conversationKeyOf(await exporterSecretOf(entered, this.suite));
-    group.notes = stepOn(group.notes, { ...step, conversationKey });
-    if (entered) group.putState(entered);
-    const after = await group.members();
-    this.tell(event, {
-      group: groupAnswer(await group.state(), after),
-      added_members: after.filter((member) => !before.includes(member)),
-      removed_members: before.filter((member) => !after.includes(member)),
-      ...(isMissingEvents && { ask_again_since: event.createdAt }),
-    });
+    const { removed, hasAdded, entered } = applied;
+    if (entered && !own) group.putState(event.id, entered);
+    const next: Epoch = {
+      id: event.id,
+      number: epoch.number + 1,
+      startedAt: believableDate(event.createdAt),
+      conversationKey: entered && conversationKeyOf(await exporterSecretOf(entered, suite)),
+      departures: [],
+      commit: {
+        follows: epoch.id,
+        isByAdmin: adminsOf(state).includes(memberAt(state, leaf)),
+        createdAt: event.createdAt,
+        removed,
+        hasAdded,
+      },
+    };
+    const members = await group.members();
+    const current = group.epoch.id;
+    group.notes = withEpoch(group.notes, next);
+    if (group.epoch.id !== current) {
+      group.notes = { ...group.notes, isMissingEvents: false };
+      const after = await group.members();
+      this.tell(event, {
+        group: groupAnswer(await group.state(), after),
+        ...memberChanges(members, after),
+        ...(isMissingEvents && { ask_again_since: event.createdAt }),
+      });
+    }
+    return 'moved';
   }
 
   private tell(event: GroupEvent, answer: Partial<ProcessAnswer>): void {
@@ -228,8 +229,11 @@ export class GroupReader {
   }
 }
 
-interface Entrance extends Omit<Step, 'conversationKey'> {
-  entered: ClientState | undefined;
+function memberChanges(before: string[], after: string[]): MemberChanges {
+  return {
+    added_members: after.filter((member) => !before.includes(member)),
+    removed_members: before.filter((member) => !after.includes(member)),
+  };
 }
 
 function byTime(a: GroupEvent, b: GroupEvent): number {

@@ -7,7 +7,7 @@ import {
 } from 'ts-mls';
 import { Unreadable } from '../../nostr/Unreadable.ts';
 import { areLeavesInOrder, judgeCommit, removedBy, type Verdict } from './commitRule.ts';
-import type { Departure } from './GroupNotes.ts';
+import type { Departure } from './epochs.ts';
 import { leavesOf } from './members.ts';
 
 export interface Applied {

@@ -1,9 +1,11 @@
 import type { ClientState } from 'ts-mls';
 import type { EngineParts } from './EngineParts.ts';
 import { Group } from './Group.ts';
-import { type GroupNotes, NO_CHANGE } from './GroupNotes.ts';
+import type { GroupNotes } from './GroupNotes.ts';
 import { groupDataOf } from './groupData.ts';
 import { conversationKeyOf, exporterSecretOf } from './groupEvent.ts';
+
+export const FIRST_EPOCH = 'first';
 
 interface Beginning {
   state: ClientState;
@@ -23,10 +25,9 @@ export async function beginGroup(
   const number = Number(state.groupContext.epoch);
   const notes = {
     nostrGroupId: groupDataOf(state).nostr_group_id,
-    epochs: [{ number, startedAt, conversationKey, departures: [] }],
+    epochs: [{ id: FIRST_EPOCH, number, startedAt, conversationKey, departures: [] }],
     latestDate: startedAt,
     ownCommits: [],
-    toRepeat: NO_CHANGE,
     invitations,
     mustSign,
     isMissingEvents: false,

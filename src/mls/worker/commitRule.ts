@@ -1,5 +1,5 @@
 import type { ClientState, Proposal } from 'ts-mls';
-import type { Departure } from './GroupNotes.ts';
+import type { Departure } from './epochs.ts';
 import { decodeGroupData, groupDataOf } from './groupData.ts';
 import { type Leaf, leavesOf, memberAt, membersOf } from './members.ts';
 

@@ -67,13 +67,14 @@ describe('two commits at once', () => {
       const addition = await ann.prepareAdd(group, dan);
       setClock(clock);
       const removal = await bob.prepareRemove(group, cid);
-      const before = [await ann.say(group, 'from Ann'), await bob.say(group, 'from Bob')];
       await ann.finish(group, addition);
       await bob.finish(group, removal);
+      const [fromAnn, fromBob] = [await ann.say(group, 'hi Bob'), await bob.say(group, 'hi Ann')];
       await ann.sendWelcomes(group, [dan]);
+      expect(await bob.hear(addition, fromAnn)).toEqual(['hi Bob']);
+      expect(await ann.hear(removal, fromBob)).toEqual(['hi Ann']);
 
-      const relay = [removal, addition, ...before];
-      await settle(relay, group, [ann, bob, cid, dan]);
+      await settle([removal, addition], group, [ann, bob, cid, dan]);
       expect(await ann.members(group)).toEqual(keysOf([ann, bob, dan]).sort());
       await expectUnity(group, [ann, bob, dan]);
     },

@@ -1,7 +1,7 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import { createCommit, type KeyPackage, createGroup as startGroup } from 'ts-mls';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
-import { beginGroup } from './beginGroup.ts';
+import { beginGroup, FIRST_EPOCH } from './beginGroup.ts';
 import type { EngineParts } from './EngineParts.ts';
 import type { Group } from './Group.ts';
 import { encodeGroupData, type GroupData } from './groupData.ts';
@@ -48,14 +48,12 @@ export async function createGroup(
   );
   if (!welcome) throw new Error('There is no welcome for the new members');
   refuseTooLarge(welcome);
-  const source = nostr_group_id;
   const invitations = invited.map(({ leafNode }, position) => ({
     member: ownerOf(leafNode),
-    source,
+    epoch: FIRST_EPOCH,
     position,
-    epoch: Number(newState.groupContext.epoch),
   }));
   const group = await beginGroup({ state: newState, startedAt, mustSign, invitations }, parts);
-  group.putWelcome(source, welcome);
+  group.putWelcome(FIRST_EPOCH, welcome);
   return group;
 }

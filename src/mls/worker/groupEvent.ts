@@ -8,7 +8,7 @@ import { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars, type Keychain } from '../../nostr/Keychain.ts';
 import { decryptBytes, encryptBytes, getConversationKey } from '../../nostr/worker/Nip44v2.ts';
 import { getPublicKey, shareSecret, sign } from '../../nostr/worker/secp256k1.ts';
-import type { Epoch } from './GroupNotes.ts';
+import type { Epoch } from './epochs.ts';
 import { decodePrivateMessage } from './mlsMessages.ts';
 
 const GROUP_EVENT = 445;
@@ -53,7 +53,7 @@ export function openGroupEvent(
   epochs: readonly Epoch[],
 ): { epoch: Epoch; message: PrivateMessage } | undefined {
   for (const epoch of epochs.toReversed()) {
-    const bytes = tryKey(content, epoch.conversationKey);
+    const bytes = epoch.conversationKey && tryKey(content, epoch.conversationKey);
     if (bytes) return { epoch, message: decodePrivateMessage(bytes) };
   }
 }

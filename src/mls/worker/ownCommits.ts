@@ -10,8 +10,16 @@ import {
 import { consumeRatchet } from 'ts-mls/secretTree.js';
 import { adminsOf, firstToStay, judgeCommit, removedBy } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
+import { departuresAt, lineOf } from './epochs.ts';
 import type { Group } from './Group.ts';
-import { type Change, NO_CHANGE, nextDate } from './GroupNotes.ts';
+import {
+  type Change,
+  type GroupNotes,
+  merge,
+  NO_CHANGE,
+  nextDate,
+  type OwnCommit,
+} from './GroupNotes.ts';
 import { newSigningKey, sealGroupEvent } from './groupEvent.ts';
 import { readKeyPackage } from './KeyPackages.ts';
 import { type Leaf, leavesOf, memberAt } from './members.ts';
@@ -32,14 +40,15 @@ export async function prepareCommit(
     members,
   );
   const isByAdmin = adminsOf(state).includes(memberAt(state, leafIndex));
-  const leaving = epoch.departures.filter(({ isKnownToAll }) => isKnownToAll || isByAdmin);
+  const departures = departuresAt(epoch, notes.epochs);
+  const leaving = departures.filter(({ isKnownToAll }) => isKnownToAll || isByAdmin);
   const gone = [...change.remove, ...members, ...leaving.map(({ member }) => member)];
   const proposals: Proposal[] = [
     ...removals(state, gone),
     ...added.map((keyPackage): Proposal => ({ proposalType: 'add', add: { keyPackage } })),
   ];
   if (!proposals.length) throw new Error('None of them is in the group');
-  if (judgeCommit(state, epoch.departures, leafIndex, proposals) !== 'counts') {
+  if (judgeCommit(state, departures, leafIndex, proposals) !== 'counts') {
     throw new Error('Only an admin of the group can do this');
   }
 
@@ -55,55 +64,50 @@ export async function prepareCommit(
       authenticatedData: hexToBytes(signingKey.public),
     },
   );
-  const source = signingKey.public;
+  const bytes = encodeMlsMessage(made.commit);
+  const event = sealGroupEvent(group.address, bytes, { signingKey, createdAt });
   if (made.welcome) {
     refuseTooLarge(made.welcome);
-    group.putWelcome(source, made.welcome);
+    group.putWelcome(event.id, made.welcome);
   }
-  group.putOutcome(source, made.newState);
-  group.useKeys(await withoutNextCommitKey(state, suite));
-
-  const bytes = encodeMlsMessage(made.commit);
-  const { conversationKey } = epoch;
-  const address = { nostrGroupId: notes.nostrGroupId, conversationKey };
-  const ownCommit = {
-    epoch: epoch.number,
-    pubkey: source,
+  group.putState(event.id, made.newState);
+  group.useKeys(epoch.id, await withoutNextCommitKey(state, suite));
+  const ownCommit: OwnCommit = {
+    id: event.id,
+    follows: epoch.id,
     removed: removedBy(state, proposals),
     hasAdded: added.length > 0,
     change,
-    invitations: members.map((member, position) => ({
-      member,
-      source,
-      position,
-      epoch: epoch.number + 1,
-    })),
-    event: sealGroupEvent(address, bytes, { signingKey, createdAt }),
+    invitations: members.map((member, position) => ({ member, epoch: event.id, position })),
+    event,
+    isSettled: false,
   };
-  group.notes = {
-    ...notes,
-    ownCommits: [...notes.ownCommits, ownCommit],
-    toRepeat: NO_CHANGE,
-  };
+  group.notes = { ...notes, ownCommits: [...notes.ownCommits, ownCommit] };
   return bytes;
 }
 
-/** What this device has to change without being asked: what it lost, and members who left. */
+/** The commit that waits for the relay's answer. */
+export function waitingCommit({ notes, epoch }: Group): OwnCommit | undefined {
+  return notes.ownCommits.find(({ event, follows }) => event && follows === epoch.id);
+}
+
+/** What this device has to change without being asked: what it lost to other commits, and members who left. */
 export async function dueChange(group: Group): Promise<Change | undefined> {
   const { notes, epoch } = group;
-  const isBusy = notes.ownCommits.some(({ event }) => event);
-  const isNothingDue = isEmpty(notes.toRepeat) && !epoch.departures.length;
-  if (!group.isMember || isBusy || isNothingDue) return undefined;
+  if (!group.isMember || waitingCommit(group)) return undefined;
+  const lost = lostCommits(notes);
+  const departures = departuresAt(epoch, notes.epochs);
+  if (!lost.length && !departures.length) return undefined;
+
   const state = await group.state();
   const leaves = leavesOf(state);
   const me = memberAt(state, state.privatePath.leafIndex);
   const admins = adminsOf(state);
-  const toRepeat = admins.includes(me) ? stillToDo(notes.toRepeat, leaves) : NO_CHANGE;
-  if (!isEmpty(toRepeat)) return toRepeat;
+  group.notes = withSettled(notes, lost);
+  const toRepeat = lost.map((commit) => stillToDo(commit, notes, leaves)).reduce(merge, NO_CHANGE);
+  if (admins.includes(me) && (toRepeat.add.length || toRepeat.remove.length)) return toRepeat;
 
-  const leaving = epoch.departures.filter(({ member }) =>
-    leaves.some((leaf) => leaf.member === member),
-  );
+  const leaving = departures.filter(({ member }) => leaves.some((leaf) => leaf.member === member));
   const knownToAll = leaving.filter(({ isKnownToAll }) => isKnownToAll);
   const isFirst = knownToAll.length > 0 && firstToStay(leaves, namesOf(knownToAll))?.member === me;
   const adminLeaves = leaves.filter(({ member }) => admins.includes(member));
@@ -112,16 +116,27 @@ export async function dueChange(group: Group): Promise<Change | undefined> {
   return isFirst || isFirstAdmin ? NO_CHANGE : undefined;
 }
 
-function isEmpty({ add, remove }: Change): boolean {
-  return !add.length && !remove.length;
+/** Own commits instead of which others count. */
+function lostCommits({ epochs, ownCommits }: GroupNotes): OwnCommit[] {
+  const line = new Set(lineOf(epochs).map(({ id }) => id));
+  return ownCommits.filter(({ id, isSettled }) => !isSettled && !line.has(id));
+}
+
+function withSettled(notes: GroupNotes, settled: OwnCommit[]): GroupNotes {
+  const ownCommits = notes.ownCommits.map((commit) =>
+    settled.includes(commit) ? { ...commit, isSettled: true, event: undefined } : commit,
+  );
+  return { ...notes, ownCommits };
 }
 
 function namesOf(departures: { member: string }[]): string[] {
   return departures.map(({ member }) => member);
 }
 
-/** The commit that counted may have done the same. */
-function stillToDo({ add, remove }: Change, leaves: Leaf[]): Change {
+/** The commit that counts may have done the same. */
+function stillToDo({ id, change }: OwnCommit, { epochs }: GroupNotes, leaves: Leaf[]): Change {
+  // Once the relay had it, those whom it added may have followed an invitation that leads astray.
+  const areAstray = epochs.some((epoch) => epoch.id === id);
   const isIn = (member: string, keyPackage: string) => {
     const { signaturePublicKey } = readKeyPackage(keyPackage).leafNode;
     return leaves.some(
@@ -129,8 +144,8 @@ function stillToDo({ add, remove }: Change, leaves: Leaf[]): Change {
     );
   };
   return {
-    add: add.filter(({ member, keyPackage, isAstray }) => isAstray || !isIn(member, keyPackage)),
-    remove: remove.filter((member) => leaves.some((leaf) => leaf.member === member)),
+    add: change.add.filter(({ member, keyPackage }) => areAstray || !isIn(member, keyPackage)),
+    remove: change.remove.filter((member) => leaves.some((leaf) => leaf.member === member)),
   };
 }
 

@@ -33,8 +33,7 @@ async function forgeCommit(
     { state, cipherSuite: await loadSuite() },
     { extraProposals: proposals(state), authenticatedData: hexToBytes(signingKey.public) },
   );
-  const address = { ...group.notes, ...group.epoch };
-  return sealGroupEvent(address, encodeMlsMessage(commit), { signingKey, createdAt });
+  return sealGroupEvent(group.address, encodeMlsMessage(commit), { signingKey, createdAt });
 }
 
 const removal = (victim: Phone) => (state: ClientState) =>
@@ -134,7 +133,7 @@ test('a commit cannot be dated anew by others', async ({ ann, bob, cid, dan }) =
   const opened = openGroupEvent(removal.content, known.notes.epochs);
   if (!opened) throw new Error('The commit is of another epoch');
   const bytes = encodePrivateMessage(opened.message);
-  const again = sealGroupEvent({ ...known.notes, ...known.epoch }, bytes, { createdAt: 1 });
+  const again = sealGroupEvent(known.address, bytes, { createdAt: 1 });
   expect(await ann.receive([again])).toEqual([]);
   expect(await ann.members(group)).toContain(dan.publicKey);
 });
