@@ -105,7 +105,7 @@ describe('a removed member', () => {
     await expect(cid.say(group, 'x')).rejects.toThrow('no longer in this group');
     const secret = await ann.say(group, 'without Cid');
     expect(await bob.hear(secret)).toEqual(['without Cid']);
-    expect(await cid.receive([secret])).toEqual([]);
+    expect(await cid.hear(secret)).toEqual([]);
   });
 
   test('cannot undo it with a commit of an earlier date', async ({ ann, bob, cid }) => {
