@@ -4,6 +4,7 @@ import { openGiftWraps, readEvents } from './events.ts';
 import { openDatabase } from './openDatabase.ts';
 import { readMessages } from './readMessages.ts';
 import { readUsers } from './readUsers.ts';
+import { receiveGiftWraps } from './receiveGiftWraps.ts';
 import { saveMessages } from './saveMessages.ts';
 
 const host = browserHost();
@@ -14,6 +15,7 @@ const measurements = {
   openDatabase: () => openDatabase(host),
   readEvents: () => readEvents(host),
   openGiftWraps: () => openGiftWraps(host),
+  receiveGiftWraps: () => receiveGiftWraps(client),
   readMessages,
   saveMessages,
   readUsers: () => readUsers(client),

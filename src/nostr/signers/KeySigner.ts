@@ -9,8 +9,9 @@ import { Unreadable } from '../Unreadable.ts';
 export class KeySigner implements Signer {
   readonly publicKey: string;
 
-  private readonly openTogether = inBatches((wraps: Event[]) =>
-    this.tasks.openGiftWraps(wraps, this.keychain.private),
+  private readonly openTogether = inBatches(
+    (wraps: Event[]) => this.tasks.openGiftWraps(wraps, this.keychain.private),
+    { inTurn: true },
   );
 
   constructor(
