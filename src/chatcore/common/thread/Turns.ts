@@ -1,8 +1,14 @@
+import { nextTask } from '../../../platform/nextTask.ts';
+
+/** Quick tasks would otherwise keep the main thread until the last of thousands. */
+const MOST_IN_A_ROW = 50;
+
 /** Runs tasks side by side, but only so many at once, and those with the same name one after the other. */
 export class Turns {
   private readonly lastTurns = new Map<string, Promise<unknown>>();
   private readonly waiting: (() => void)[] = [];
   private running = 0;
+  private started = 0;
 
   constructor(private readonly most: number) {}
 
@@ -24,6 +30,7 @@ export class Turns {
       await new Promise<void>((resolve) => this.waiting.push(resolve));
     else this.running++;
     try {
+      if (++this.started % MOST_IN_A_ROW === 0) await nextTask();
       await task();
     } finally {
       const next = this.waiting.shift();

@@ -66,31 +66,28 @@ export class Round {
     );
   }
 
+  /** Asks for the next page as soon as one has arrived: meanwhile that is read. */
   private async fetch(sources: string[], since: number): Promise<void> {
     const filter = { ...this.filter(sources), since };
-    let oldest = await this.fetchPage(filter);
+    const pages: Promise<void>[] = [];
+    const ask = (limits: Filter, options: SubscriptionOptions = {}) => {
+      const page = this.ask({ ...filter, ...limits }, options);
+      page.catch(() => {}); // looked at in the end
+      pages.push(page);
+      return page;
+    };
+    let oldest = await arrivalOf(ask);
     while (Number.isFinite(oldest)) {
-      const [older] = await Promise.all([
-        this.fetchPage({ ...filter, until: oldest - 1 }),
-        // The last page may have ended in the middle of this second.
-        this.fetchPage({ ...filter, since: oldest, until: oldest }),
-      ]);
-      if (older >= oldest) return;
+      // The last page may have ended in the middle of this second.
+      ask({ since: oldest, until: oldest });
+      const older = await arrivalOf(ask, { until: oldest - 1 });
+      if (older >= oldest) break;
       oldest = older;
     }
+    await Promise.all(pages);
   }
 
-  /** The time of its oldest event, infinity when there is none. */
-  private async fetchPage(filter: Filter): Promise<number> {
-    let oldest = Number.POSITIVE_INFINITY;
-    const timeCallBack = (createdAt: number) => {
-      oldest = Math.min(oldest, createdAt);
-    };
-    await this.ask(filter, { timeCallBack });
-    return oldest;
-  }
-
-  /** Resolves when the relay has given what it has, or as much as it gives at once. */
+  /** Resolves when what the relay has, or gives at once, has been handed on. */
   private ask(filter: Filter, options: SubscriptionOptions): Promise<void> {
     return new Promise((resolve, reject) => {
       const eoseCallBack: SubscriptionOptions['eoseCallBack'] = ({ status }) => {
@@ -108,4 +105,19 @@ export class Round {
   private filter(sources: readonly string[]): Filter {
     return { kinds: [this.feed.kind], [this.feed.by]: sources };
   }
+}
+
+/** The time of a page's oldest event, infinity when it is empty. */
+async function arrivalOf(
+  ask: (limits: Filter, options: SubscriptionOptions) => Promise<void>,
+  limits: Filter = {},
+): Promise<number> {
+  let oldest = Number.POSITIVE_INFINITY;
+  const timeCallBack = (createdAt: number) => {
+    oldest = Math.min(oldest, createdAt);
+  };
+  await new Promise<void>((sentCallBack, reject) => {
+    ask(limits, { timeCallBack, sentCallBack }).then(sentCallBack, reject);
+  });
+  return oldest;
 }

@@ -2,12 +2,9 @@ import { Nip40 } from '../../../../nostr/codecs/Nip40.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import type { Message } from '../../../../nostr/Message.ts';
 import type { ConnectNeeds } from './ConnectNeeds.ts';
-import { type EventHead, eventHead } from './eventHead.ts';
 import { FrameReader } from './FrameReader.ts';
+import { type EventHead, eventHead, frameHead } from './frameHead.ts';
 import type { Subscriptions } from './Subscriptions.ts';
-
-/** These stay in their order, so that a subscription ends after its last event. All others overtake them. */
-const IN_ORDER = /^\s*\[\s*"(EVENT|EOSE|CLOSED)"/;
 
 /** Who hears of everything that is no event. */
 export interface Listener {
@@ -16,6 +13,8 @@ export interface Listener {
   missed(relay: string): void;
 }
 
+type Reading = Promise<Message | undefined>;
+
 /** What relays send. Each event is checked once, however many of them bring it. */
 export class Incoming {
   private readonly reader: FrameReader;
@@ -23,7 +22,7 @@ export class Incoming {
   /** By relay: settled when everything before has been handed on. */
   private readonly lastTurns = new Map<string, Promise<void>>();
   /** By event. */
-  private readonly checks = new Map<string, Promise<Message | undefined>>();
+  private readonly checks = new Map<string, Reading>();
 
   constructor(
     private readonly needs: ConnectNeeds,
@@ -34,32 +33,35 @@ export class Incoming {
     this.answers = new FrameReader(needs.readFrames);
   }
 
+  /** A subscription ends after its last event. Whatever belongs to none overtakes them all. */
   receive(relay: string, frame: string): void {
-    const head = eventHead(frame);
-    if (head) {
-      if (this.isNews(relay, head)) this.inTurn(relay, this.check(head.id, frame), head);
-    } else if (IN_ORDER.test(frame)) {
+    const { type, subscriptionId } = frameHead(frame);
+    if (type === 'EVENT') {
+      this.receiveEvent(relay, frame, subscriptionId);
+    } else if (type === 'EOSE' || type === 'CLOSED') {
+      if (type === 'EOSE') this.subscriptions.find(relay, subscriptionId)?.options.sentCallBack?.();
       this.inTurn(relay, this.reader.read(frame));
     } else {
       this.handle(relay, this.answers.read(frame)).catch(console.error);
     }
   }
 
-  /** Spares the worker what nobody waits for. */
-  private isNews(relay: string, { subscriptionId, id, createdAt }: EventHead): boolean {
+  /** Spares the worker what is known, and what nobody waits for. */
+  private receiveEvent(relay: string, frame: string, subscriptionId: string): void {
     const request = this.subscriptions.find(relay, subscriptionId);
-    if (!request) return false;
+    const event = request && eventHead(frame, subscriptionId);
+    if (!event) return;
     request.heartbeats = 0;
-    const isKnown = this.needs.eventCache.seenEventIds.has(id);
-    if (isKnown) request.options.timeCallBack?.(createdAt);
-    return !isKnown;
+    request.options.timeCallBack?.(event.createdAt);
+    if (this.needs.eventCache.seenEventIds.has(event.id)) return;
+    this.inTurn(relay, this.check(event.id, frame), event);
   }
 
   /** A copy takes over the check under way, unless that shows the first one to be forged, or another event. */
-  private check(id: string, frame: string): Promise<Message | undefined> {
+  private check(id: string, frame: string): Reading {
     const read = () => this.reader.read(frame);
-    const earlier = this.checks.get(id);
     const isSame = (message?: Message) => message?.type === 'EVENT' && message.message.id === id;
+    const earlier = this.checks.get(id);
     const check = earlier
       ? earlier.then((message) => (isSame(message) ? message : read()))
       : read();
@@ -67,32 +69,25 @@ export class Incoming {
     return check;
   }
 
-  private inTurn(relay: string, reading: Promise<Message | undefined>, head?: EventHead): void {
+  private inTurn(relay: string, reading: Reading, event?: EventHead): void {
     const last = this.lastTurns.get(relay) ?? Promise.resolve();
-    const turn = last.then(() => this.handle(relay, reading, head)).catch(console.error);
+    const turn = last.then(() => this.handle(relay, reading, event)).catch(console.error);
     this.lastTurns.set(relay, turn);
   }
 
-  private async handle(
-    relay: string,
-    reading: Promise<Message | undefined>,
-    head?: EventHead,
-  ): Promise<void> {
+  private async handle(relay: string, reading: Reading, event?: EventHead): Promise<void> {
     const message = await reading;
-    if (head) this.checks.delete(head.id);
-    if (message?.type === 'EVENT') this.deliver(relay, message.message, head?.subscriptionId);
-    else if (message) this.listener.heard(message, relay);
-    else this.listener.missed(relay);
+    if (event) this.checks.delete(event.id);
+    if (!message) this.listener.missed(relay);
+    else if (message.type !== 'EVENT') this.listener.heard(message, relay);
+    else if (event) this.deliver(relay, message.message, event.subscriptionId);
   }
 
-  private deliver(relay: string, event: Event, subscriptionId = event.subscriptionId ?? ''): void {
+  private deliver(relay: string, event: Event, subscriptionId: string): void {
     const request = this.subscriptions.find(relay, subscriptionId);
-    if (!request) return;
-    request.options.timeCallBack?.(event.createdAt);
-    if (Nip40.expired(event)) return;
-    const handling = this.needs.eventCache.handleOnce(event, relay, () =>
-      request.callBack(event, relay),
-    );
-    this.needs.work.start(`Handling an event of kind ${event.kind}`, handling);
+    if (!request || Nip40.expired(event)) return;
+    const { eventCache, work } = this.needs;
+    const handling = eventCache.handleOnce(event, relay, () => request.callBack(event, relay));
+    work.start(`Handling an event of kind ${event.kind}`, handling);
   }
 }

@@ -25,8 +25,10 @@ export interface SubscriptionOptions {
   /** Whether it ends on a relay that has sent what it had, or stays for what comes. Ends, when left out. */
   closeSubscription?: boolean;
   eoseCallBack?: EoseCallBack | undefined;
-  /** The time of every event that comes, also of one that is known and not given again. */
+  /** The time of every event that arrives, also of one that is known and not given again. */
   timeCallBack?(createdAt: number): void;
+  /** The relay has sent what it had: all of it has arrived, and is being read. */
+  sentCallBack?(): void;
   /** What was to stay open has ended: by the relay, or with the connection. */
   closedCallBack?(): void;
 }
