@@ -27,9 +27,10 @@ export async function receiveGiftWraps({ needs, callBacks }: Client): Promise<st
       finish = resolve;
     });
     const contacts = { ...callBacks.contacts, offlinePrivateMessageFinishCallBack: () => finish() };
+    const stay = { relayConnectCallBack() {}, tenantInfoCallBack() {}, circleLostCallBack() {} };
     const core = await ChatCoreManager.initChatCoreWithConfig({
       needs: { ...needs, openSocket },
-      callBacks: { ...callBacks, contacts, relayConnectCallBack() {} },
+      callBacks: { ...callBacks, contacts, stay },
       signer,
       circleId: crypto.randomUUID(),
       circleRelayUrl: 'wss://relay',

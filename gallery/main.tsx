@@ -2,9 +2,13 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppFrame } from '../src/app/AppFrame.tsx';
 import { startInterface } from '../src/app/startInterface.ts';
+import { BrowserPreferences } from '../src/platform/browser/BrowserPreferences.ts';
+import { VLCacheManager } from '../src/vl_cache_manager/VLCacheManager.ts';
 import { Gallery } from './Gallery.tsx';
 
-const { themeManager, localized, overlays } = await startInterface();
+const { themeManager, localized, overlays } = await startInterface(
+  new VLCacheManager(new BrowserPreferences()),
+);
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
     <AppFrame themeManager={themeManager} localized={localized} overlays={overlays}>

@@ -1,8 +1,12 @@
-import type { CoreCallBacks } from '../chatcore/ChatCoreInitConfig.ts';
+import type { AppCallBacks } from '../chatcore/ChatCoreInitConfig.ts';
 import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
 import type { OpenDatabase } from '../platform/OpenDatabase.ts';
+import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
+import { AccountPathManager } from '../vl_common/login/AccountPathManager.ts';
+import { DBKeyManager } from '../vl_common/login/DBKeyManager.ts';
 import { LoginManager } from '../vl_common/login/LoginManager.ts';
+import { SignerAppLogin } from '../vl_common/login/SignerAppLogin.ts';
 import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import { VLHttpOverrides } from '../vl_common/network/VLHttpOverrides.ts';
 import type { Host } from './Host.ts';
@@ -17,9 +21,11 @@ const PUBLIC_KEY = '79be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f8
 export class Client {
   readonly tor: TorNetworkHelper;
   readonly needs: CoreNeeds;
+  readonly cache: VLCacheManager;
+  readonly paths: AccountPathManager;
   readonly login: LoginManager;
   /** What the core says in whatever circle. Nobody listens yet. */
-  readonly callBacks: Omit<CoreCallBacks, 'relayConnectCallBack'> = {
+  readonly callBacks: AppCallBacks = {
     contacts: {
       privateChatMessageCallBack() {},
       chatMessageUpdateCallBack() {},
@@ -52,7 +58,23 @@ export class Client {
       openSocket: (url) => gate.openSocket(url),
       httpFetch: (url, request) => gate.httpFetch(url, request),
     };
-    this.login = new LoginManager(this.needs, this.callBacks);
+    const { preferences, signerApps, storage } = host;
+    this.cache = new VLCacheManager(preferences);
+    this.paths = new AccountPathManager(host.files, storage, () => ({
+      publicKey: this.login.currentPubkey,
+      circleId: this.login.currentCircle?.id ?? '',
+    }));
+    this.login = new LoginManager({
+      core: this.needs,
+      callBacks: this.callBacks,
+      threads: host.threads,
+      databases: storage,
+      keys: new DBKeyManager(host.secureStore, storage),
+      paths: this.paths,
+      cache: this.cache,
+      signerApps: new SignerAppLogin(signerApps, this.cache, this.needs.nostr, preferences),
+      tor: this.tor,
+    });
   }
 
   /** Whether what a chat needs is there. Each fails with what is in the way. */

@@ -1,5 +1,9 @@
 import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import type { Connections } from '../platform/Connections.ts';
+import type { Files } from '../platform/Files.ts';
+import type { Preferences } from '../platform/Preferences.ts';
+import type { SecureStore } from '../platform/SecureStore.ts';
+import type { SignerApps } from '../platform/SignerApps.ts';
 import type { TorHost } from '../platform/TorHost.ts';
 import type { StorageTasks } from './storageTasks.ts';
 
@@ -9,5 +13,10 @@ export interface Host {
   readonly storage: StorageTasks;
   /** The device's own way to servers, for the app's gate alone. */
   readonly connections: Connections;
+  readonly files: Files;
+  readonly preferences: Preferences;
+  readonly secureStore: SecureStore;
+  /** A browser has neither of them. */
+  readonly signerApps?: SignerApps;
   readonly tor?: TorHost;
 }

@@ -1,4 +1,7 @@
 import { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
+import { BrowserFiles } from '../platform/browser/BrowserFiles.ts';
+import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
+import { BrowserSecureStore } from '../platform/browser/BrowserSecureStore.ts';
 import { WorkerThread } from '../platform/WorkerThread.ts';
 import type { Host } from './Host.ts';
 import type { StorageTasks } from './storageTasks.ts';
@@ -22,5 +25,8 @@ export function browserHost(): Host {
       openSocket: (url) => new WebSocket(url),
       httpFetch: (url, request) => fetch(url, request),
     },
+    files: new BrowserFiles(),
+    preferences: new BrowserPreferences(),
+    secureStore: new BrowserSecureStore(),
   };
 }

@@ -9,7 +9,7 @@ import { startInterface } from './startInterface.ts';
 // Made here and not in a component, which may be made twice: a second client would find the databases in use.
 const client = new Client(browserHost(), JSON.parse(import.meta.env.VITE_OPERATOR));
 
-const { themeManager, localized, overlays } = await startInterface();
+const { themeManager, localized, overlays } = await startInterface(client.cache);
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
     <AppFrame themeManager={themeManager} localized={localized} overlays={overlays}>

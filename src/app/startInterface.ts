@@ -1,5 +1,4 @@
-import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
-import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
+import type { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { Overlays } from '../vl_common/component/overlay/Overlays.ts';
 import { Localized } from '../vl_localizable/Localized.ts';
 import { ThemeManager } from '../vl_theme/ThemeManager.ts';
@@ -7,12 +6,11 @@ import { assetBundle } from './assetBundle.ts';
 import { followChoices } from './followChoices.ts';
 
 /** What all screens stand on, in the theme, text size and language that were chosen. */
-export async function startInterface() {
-  const cache = new VLCacheManager(new BrowserPreferences());
+export async function startInterface(cache: VLCacheManager) {
   const themeManager = new ThemeManager(cache);
   const deviceLanguage = new Intl.Locale(navigator.language).language;
   const localized = new Localized(cache, assetBundle, deviceLanguage);
   followChoices(themeManager, localized);
   await localized.registerLocale('vl_common');
-  return { cache, themeManager, localized, overlays: new Overlays() };
+  return { themeManager, localized, overlays: new Overlays() };
 }

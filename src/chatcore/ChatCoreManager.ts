@@ -8,6 +8,7 @@ import { AccountCircle } from './circle/AccountCircle.ts';
 import { CircleConfig } from './circle/CircleConfig.ts';
 import { CircleMemberService } from './circle/CircleMemberService.ts';
 import { OpenCircle } from './circle/OpenCircle.ts';
+import { Tenant } from './circle/Tenant.ts';
 import { Config } from './common/config/Config.ts';
 import { Records } from './common/database/Records.ts';
 import { RelayKind } from './common/network/RelayKind.ts';
@@ -28,6 +29,7 @@ export class ChatCoreManager {
   readonly accountCircle: AccountCircle;
   readonly circleConfig: CircleConfig;
   readonly circleMembers: CircleMemberService;
+  readonly tenant: Tenant;
   readonly account: Account;
   readonly relays: Relays;
   readonly notes: Records<typeof NoteDBISAR.fields>;
@@ -61,6 +63,7 @@ export class ChatCoreManager {
     this.accountCircle = new AccountCircle(circle);
     this.circleConfig = new CircleConfig(circle);
     this.circleMembers = new CircleMemberService(circle, this.accountCircle);
+    this.tenant = new Tenant(circle, this.accountCircle, this.circleMembers, callBacks.stay);
     this.account = new Account(circle);
     this.relays = new Relays(circle, this.account);
     this.notes = new Records(circle.database, NoteDBISAR);
@@ -86,11 +89,27 @@ export class ChatCoreManager {
     await this.circle.load();
     await this.config.initConfig();
     await work.track(this.account.init());
-    const services: Starting[] = [this.circleConfig, this.relays, this.groups, this.contacts];
+    const services: Starting[] = [
+      this.circleConfig,
+      this.tenant,
+      this.relays,
+      this.groups,
+      this.contacts,
+    ];
     await Promise.all(services.map((service) => work.track(service.init())));
     const connecting = connect.connectRelays([relay], RelayKind.circleRelay).then((isConnected) => {
-      if (!work.signal.aborted) this.callBacks.relayConnectCallBack(isConnected);
+      if (!work.signal.aborted) this.callBacks.stay.relayConnectCallBack(isConnected);
     });
     work.start('Connecting to the circle', connecting);
+    work.start('Waiting for the circle', this.greetRelay());
+  }
+
+  /** What is to be done once in each stay, as soon as the relay answers. */
+  private async greetRelay(): Promise<void> {
+    const { connect, relay, work } = this.circle;
+    if (!(await connect.waitForRelayConnection({ relay }))) return;
+    const publishing = this.groups.keyPackages.ensurePermanentKeyPackageOnRelay();
+    work.start('Publishing the key package', publishing);
+    work.start('Asking about the circle', this.tenant.refresh());
   }
 }

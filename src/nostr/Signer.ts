@@ -13,4 +13,6 @@ export interface Signer {
   decryptNip44(payload: string, peer: string): Promise<string>;
   /** The event inside, which is from whom it says it is from. */
   openGiftWrap(wrap: Event): Promise<Event>;
+  /** At logout, for those who are connected with somebody. */
+  close?(): Promise<void>;
 }

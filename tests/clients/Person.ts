@@ -7,12 +7,22 @@ import { newDevice } from './newDevice.ts';
 
 /** Somebody signed in on a device of their own. */
 export class Person {
-  private constructor(readonly client: Client) {}
+  private constructor(
+    public client: Client,
+    private readonly operator: Operator,
+  ) {}
 
   static async signUp(operator: Operator): Promise<Person> {
     const client = new Client(newDevice(), operator);
     await client.login.loginWithPrivateKey(generate64RandomHexChars());
-    return new Person(client);
+    return new Person(client, operator);
+  }
+
+  /** The app ends, and starts again on the same device. Answers whether somebody is signed in. */
+  async restartApp(): Promise<boolean> {
+    await this.leaveCircle();
+    this.client = new Client(this.client.host, this.operator);
+    return this.client.login.autoLogin();
   }
 
   /** For spies. */
@@ -21,7 +31,7 @@ export class Person {
   }
 
   get signer(): Signer {
-    const { signer } = this.client.login;
+    const { signer } = this.client.login.state.value;
     if (!signer) throw new Error('Not signed in');
     return signer;
   }

@@ -7,6 +7,9 @@ import { tasks } from '../../src/nostr/worker/tasks.ts';
 import { offer } from '../../src/platform/remote.ts';
 import { sqliteStore } from '../../src/platform/sqliteStore.ts';
 import { WorkerThread } from '../../src/platform/WorkerThread.ts';
+import { memoryFiles } from '../support/memoryFiles.ts';
+import { memoryPreferences } from '../support/memoryPreferences.ts';
+import { memorySecureStore } from '../support/memorySecureStore.ts';
 
 /** There are no workers here, but the same ports: what could not reach a worker fails in these tests too. */
 export function newDevice(): Host {
@@ -14,6 +17,9 @@ export function newDevice(): Host {
     threads: new ThreadPoolManager(thread(tasks), thread(algorithmTasks)),
     storage: thread(storageTasks(sqliteStore(''))).tasks,
     connections: { openSocket, httpFetch: fetch },
+    files: memoryFiles(),
+    preferences: memoryPreferences(),
+    secureStore: memorySecureStore(),
   };
 }
 

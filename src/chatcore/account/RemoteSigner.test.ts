@@ -8,7 +8,6 @@ import { SignerElsewhere } from '../../../tests/support/SignerElsewhere.ts';
 import { Client } from '../../app/Client.ts';
 import { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
-import { ChatCoreManager } from '../ChatCoreManager.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
 import { RemoteSigner } from './RemoteSigner.ts';
 
@@ -52,22 +51,15 @@ test('whoever keeps their key elsewhere signs and reads like everybody else', as
 });
 
 test('it stays connected while the user moves from circle to circle', async () => {
-  const signer = await logIn();
-  for (const circleId of ['first', 'second']) {
-    const core = await ChatCoreManager.initChatCoreWithConfig({
-      needs,
-      callBacks: { ...client.callBacks, relayConnectCallBack() {} },
-      signer,
-      circleId,
-      circleRelayUrl: peers.relayUrl,
-      databaseKey: 'a1'.repeat(32),
-    });
-    const profile = await core.account.profile.updateProfile({ name: circleId });
-    expect(profile).toMatchObject({ name: circleId });
-    await core.circle.close();
+  const { login } = client;
+  expect(await login.loginWithNostrConnect(elsewhere.uri)).toBe(true);
+  for (const relayUrl of [peers.relayUrl, `${peers.relayUrl}/`]) {
+    await login.joinCircle(relayUrl);
+    const profile = await login.state.value.core?.account.profile.updateProfile({ name: 'Ann' });
+    expect(profile).toMatchObject({ name: 'Ann' });
   }
   expect(elsewhere.heard.filter((method) => method === 'connect')).toHaveLength(1);
-  await signer.close();
+  await login.logoutAccount();
 });
 
 test.for([

@@ -32,6 +32,22 @@ export class AccountCircle {
     });
   }
 
+  /** What was saved last. */
+  async loadTenantInfoFromCircleDB(): Promise<TenantInfo | undefined> {
+    const circle = await this.getCircle();
+    if (!circle?.tenantId) return undefined;
+    const { tenantAdminPubkey = '' } = circle;
+    const roleOf = (pubkey: string) => (pubkey === tenantAdminPubkey ? 'admin' : 'member');
+    return {
+      tenantId: circle.tenantId,
+      name: circle.tenantName ?? '',
+      maxMembers: circle.maxMembers ?? 0,
+      currentMembers: circle.currentMembers ?? 0,
+      tenantAdminPubkey,
+      members: circle.memberPubkeys.map((pubkey) => ({ pubkey, role: roleOf(pubkey) })),
+    };
+  }
+
   /** Answers whether they were kept: only a hosted circle has a place for them. */
   async saveS3ConfigToCircleDB(config: S3Config): Promise<boolean> {
     const s3ConfigJson = JSON.stringify(S3Config.toJson(config));

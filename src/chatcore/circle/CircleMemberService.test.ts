@@ -25,7 +25,6 @@ test('a hosted circle from the first invitation to its end', async ({ ann, bob, 
 
   const api = new CircleApi(ann.signer, ann.client.needs);
   const storage = await api.getS3Credentials(info.tenantId);
-  expect(await accountCircle.saveS3ConfigToCircleDB(storage)).toBe(false);
   await accountCircle.saveTenantInfoToCircleDB(info);
   expect(await accountCircle.saveS3ConfigToCircleDB(storage)).toBe(true);
   expect(await accountCircle.loadS3ConfigFromCircleDB()).toEqual(storage);

@@ -9,12 +9,21 @@ export type LoginFailureType = (typeof LoginFailureType)[keyof typeof LoginFailu
 /** Why somebody could not sign in, or enter a circle. */
 export class LoginFailure extends Error {
   override name = 'LoginFailure';
+  readonly circleId: string | undefined;
 
   constructor(
     readonly type: LoginFailureType,
     message: string,
-    readonly circleId?: string,
+    { circleId, cause }: { circleId?: string; cause?: unknown } = {},
   ) {
-    super(message);
+    super(message, { cause });
+    this.circleId = circleId;
+  }
+
+  /** Keeps what is a LoginFailure already. */
+  static from(cause: unknown, complaint: string, type: LoginFailureType): LoginFailure {
+    if (cause instanceof LoginFailure) return cause;
+    const reason = cause instanceof Error ? cause.message : String(cause);
+    return new LoginFailure(type, `${complaint}: ${reason}`, { cause });
   }
 }

@@ -1,29 +1,41 @@
-import type { CoreCallBacks } from '../../chatcore/ChatCoreInitConfig.ts';
-import { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
-import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
-import { Circle, CircleType } from '../../chatcore/circle/Circle.ts';
-import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
-import type { Signer } from '../../nostr/Signer.ts';
-import { KeySigner } from '../../nostr/signers/KeySigner.ts';
-import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { type AccountModel, LoginType, newAccount } from './AccountModel.ts';
-import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
+import type { StayCallBacks } from '../../chatcore/ChatCoreInitConfig.ts';
+import { type Circle, CircleType } from '../../chatcore/circle/Circle.ts';
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { AccountLogin } from './AccountLogin.ts';
+import { CircleLogin } from './CircleLogin.ts';
+import { CircleRemoval } from './CircleRemoval.ts';
+import { CircleService } from './CircleService.ts';
+import { CurrentLogin } from './CurrentLogin.ts';
 import type { LoginManagerObserver } from './LoginManagerObserver.ts';
+import type { LoginNeeds } from './LoginNeeds.ts';
+import { LoginObservers } from './LoginObservers.ts';
 import type { LoginState } from './LoginState.ts';
 
-/** Who is signed in, and in which circle. Whatever changes that happens one after the other. */
+/**
+ * Who is signed in, and in which circle. What changes that happens one after the other: each method waits for its turn,
+ * and what it calls behind this class belongs to the same turn.
+ */
 export class LoginManager {
-  readonly state = new ValueNotifier<LoginState>({});
-  /** Whoever holds the key of the account, from login to logout. */
-  signer: Signer | undefined;
-  private readonly observers = new Set<LoginManagerObserver>();
-  private readonly databaseKey = generate64RandomHexChars();
+  private readonly current = new CurrentLogin();
+  private readonly observers = new LoginObservers();
+  private readonly accounts: AccountLogin;
+  private readonly circles: CircleLogin;
+  private readonly circleRemoval: CircleRemoval;
+  private readonly circleService: CircleService;
   private lastTurn: Promise<unknown> = Promise.resolve();
 
-  constructor(
-    private readonly needs: CoreNeeds,
-    private readonly callBacks: Omit<CoreCallBacks, 'relayConnectCallBack'>,
-  ) {}
+  constructor(needs: LoginNeeds) {
+    const { current, observers } = this;
+    const stayCallBacks = (circle: Circle) => this.stayCallBacks(circle);
+    this.circles = new CircleLogin(needs, current, observers, stayCallBacks);
+    this.circleService = new CircleService(needs.core, current);
+    this.circleRemoval = new CircleRemoval(needs, current, this.circles);
+    this.accounts = new AccountLogin(needs, current, observers, this.circles);
+  }
+
+  get state(): ValueNotifier<LoginState> {
+    return this.current.state;
+  }
 
   /** Empty when nobody is signed in. */
   get currentPubkey(): string {
@@ -47,121 +59,104 @@ export class LoginManager {
   }
 
   removeObserver(observer: LoginManagerObserver): void {
-    this.observers.delete(observer);
+    this.observers.remove(observer);
   }
 
-  /** Answers whether somebody is signed in now. If not, observers hear why. */
+  /** In hexadecimal. This and all other logins answer whether somebody is signed in now; observers hear why not. */
   loginWithPrivateKey(privateKey: string): Promise<boolean> {
-    return this.inTurn(async () => {
-      const pubkey = await this.needs.nostr.getPublicKey(privateKey).catch(() => '');
-      if (!pubkey) {
-        const message = 'Invalid private key format';
-        this.tell('onLoginFailure', new LoginFailure(LoginFailureType.invalidKeyFormat, message));
-        return false;
-      }
-      await this.leave();
-      this.signer = new KeySigner({ private: privateKey, public: pubkey }, this.needs.nostr);
-      this.state.value = { account: newAccount(pubkey, LoginType.nesc) };
-      this.tell('onLoginSuccess');
-      return true;
-    });
+    return this.inTurn(() => this.accounts.loginWithPrivateKey(privateKey));
+  }
+
+  /** With the address that a remote signer shows: "bunker://…". */
+  loginWithNostrConnect(uri: string): Promise<boolean> {
+    return this.inTurn(() => this.accounts.loginWithNostrConnect(uri));
+  }
+
+  /** With an app on this phone, by its key in `SignerConfigs`. */
+  loginWithSigner(signerKey: string): Promise<boolean> {
+    return this.inTurn(() => this.accounts.loginWithSigner(signerKey));
+  }
+
+  /** When the app starts: whoever was signed in when it ended is so again, in the same circle. */
+  autoLogin(): Promise<boolean> {
+    return this.inTurn(() => this.accounts.autoLogin());
   }
 
   logoutAccount(): Promise<void> {
-    return this.inTurn(async () => {
-      await this.leave();
-      this.signer = undefined;
-      this.state.value = {};
-      this.tell('onLogout');
+    return this.inTurn(() => this.accounts.logoutAccount());
+  }
+
+  /** Logs out, and deletes everything of the account on this device. Answers whether nothing is left. */
+  deleteAccount(): Promise<boolean> {
+    return this.inTurn(() => this.accounts.deleteAccount());
+  }
+
+  /** Enters the circle of this relay, which is a new one or one of the account's. Throws LoginFailure. */
+  async joinCircle(relayUrl: string, type: CircleType = CircleType.relay): Promise<void> {
+    await this.inTurn(() => this.circles.join(relayUrl, type));
+    this.fetchRemoteCircleInfoAndUpdateLocal().catch((error) => {
+      console.error('The circles keep their names:', error);
     });
   }
 
-  /** Enters the circle of this relay, which is a new one or already the user's. Throws LoginFailure. */
-  joinCircle(relayUrl: string, type: CircleType = CircleType.relay): Promise<void> {
-    return this.inTurn(async () => {
-      const { circles } = this.account;
-      const isThis = (circle: Circle) => circle.type === type && circle.relayUrl === relayUrl;
-      const known = circles.find(isThis);
-      const name = new URL(relayUrl).hostname;
-      const circle = known ?? Circle.from({ name, relayUrl, type });
-      await this.enterOrReturn(circle);
-      if (!known) this.updateAccount({ circles: [...circles, circle] });
-    });
-  }
-
-  /** One of the account's circles. When it cannot be entered, the user is back in the last one. Throws LoginFailure. */
-  switchToCircle(circle: Circle): Promise<void> {
-    return this.inTurn(() => this.enterOrReturn(circle));
+  /** To another circle of the account. If it cannot be entered, the user is back in the last one. Throws LoginFailure. */
+  switchToCircle({ id }: Circle): Promise<void> {
+    return this.inTurn(() => this.circles.switchTo(id));
   }
 
   logoutCircle(): Promise<void> {
-    return this.inTurn(() => this.leave());
+    return this.inTurn(() => this.circles.leave());
   }
 
-  private get account(): AccountModel {
-    const { account } = this.state.value;
-    if (account) return account;
-    throw new LoginFailure(LoginFailureType.errorEnvironment, 'No account logged in');
+  /** With all of its chats. A hosted circle ends for everybody if it is the user's own. Answers whether it is gone. */
+  deleteCircle(circleId: string): Promise<boolean> {
+    return this.inTurn(() => this.circleRemoval.deleteCircle(circleId));
   }
 
-  private updateAccount(changes: Partial<AccountModel>): void {
-    this.state.value = { ...this.state.value, account: { ...this.account, ...changes } };
+  /** Fails with a sentence for the user. */
+  updateCircleName(circleId: string, name: string): Promise<void> {
+    return this.inTurn(() => this.circleService.updateCircleName(circleId, name));
   }
 
-  private async enterOrReturn(circle: Circle): Promise<void> {
-    const last = this.currentCircle;
-    await this.leave();
-    if (await this.enter(circle)) return;
-    if (last) await this.enter(last);
-    throw new LoginFailure(LoginFailureType.circleDbFailed, 'Login circle failed', circle.id);
+  updateInvitationCode(circleId: string, invitationCode: string): Promise<void> {
+    return this.inTurn(() => this.circleService.updateInvitationCode(circleId, invitationCode));
   }
 
-  /** Answers whether the core runs. */
-  private async enter(circle: Circle): Promise<boolean> {
-    const { signer, needs, databaseKey } = this;
-    if (!signer) return false;
-    const relayConnectCallBack = (isConnected: boolean) =>
-      this.tell('onCircleConnected', isConnected);
-    try {
-      const core = await ChatCoreManager.initChatCoreWithConfig({
-        needs,
-        callBacks: { ...this.callBacks, relayConnectCallBack },
-        signer,
-        circleId: circle.id,
-        circleRelayUrl: circle.relayUrl,
-        databaseKey,
-      });
-      this.state.value = { ...this.state.value, circle, core };
-    } catch {
-      this.tell('onCircleChange', false); // the core has logged why
-      return false;
-    }
-    this.tell('onCircleChange', true);
-    return true;
+  private stayCallBacks(circle: Circle): StayCallBacks {
+    const { circleRemoval, circleService, observers } = this;
+    return {
+      relayConnectCallBack: (isConnected) => observers.tell('onCircleConnected', isConnected),
+      tenantInfoCallBack: ({ name }) => {
+        this.whileIn(circle, () => circleService.takeRemoteName(circle.relayUrl, name));
+      },
+      circleLostCallBack: (reason) => {
+        this.whileIn(circle, async () => {
+          const isGone = await circleRemoval.removeCircle(circle);
+          if (isGone) observers.tell('onCircleLost', circle, reason);
+        });
+      },
+    };
   }
 
-  private async leave(): Promise<void> {
-    const { core, ...state } = this.state.value;
-    if (!core) return;
-    this.state.value = state;
-    await core.circle.close();
+  /** The user may have left since the core has said something. */
+  private whileIn(circle: Circle, change: () => Promise<void>): void {
+    const changing = this.inTurn(async () => {
+      if (this.currentCircle?.id === circle.id) await change();
+    });
+    changing.catch(console.error);
   }
 
-  private tell<Name extends keyof LoginManagerObserver>(
-    name: Name,
-    ...values: Parameters<NonNullable<LoginManagerObserver[Name]>>
-  ): void {
-    for (const observer of [...this.observers]) {
-      const callBack = observer[name] as ((...values: unknown[]) => void) | undefined;
-      try {
-        callBack?.apply(observer, values);
-      } catch (error) {
-        console.error(`An observer of ${name} failed:`, error);
+  private async fetchRemoteCircleInfoAndUpdateLocal(): Promise<void> {
+    const { signer } = this.state.value;
+    const addresses = await this.circleService.fetchRemoteCircleInfo();
+    await this.inTurn(async () => {
+      if (this.state.value.signer !== signer) return;
+      for (const { relayUrl, tenantName } of addresses) {
+        await this.circleService.takeRemoteName(relayUrl, tenantName);
       }
-    }
+    });
   }
 
-  /** Public operations wait for each other; what they call in here does not queue again. */
   private inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
     const turn = this.lastTurn.then(run, run);
     this.lastTurn = turn;

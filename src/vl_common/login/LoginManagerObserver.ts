@@ -1,3 +1,5 @@
+import type { Circle } from '../../chatcore/circle/Circle.ts';
+import type { CircleLoss } from '../../chatcore/circle/Tenant.ts';
 import type { LoginFailure } from './LoginFailure.ts';
 
 /** Each takes what it needs. */
@@ -10,4 +12,6 @@ export interface LoginManagerObserver {
   onCircleChange?(isEntered: boolean): void;
   /** Once for each stay: whether the circle's relay answered the first time it was called. */
   onCircleConnected?(isConnected: boolean): void;
+  /** A hosted circle has ended, or the user is no longer in it: it has been taken off this device. */
+  onCircleLost?(circle: Circle, reason: CircleLoss): void;
 }

@@ -1,10 +1,13 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
+import type { Signer } from '../../nostr/Signer.ts';
 import type { AccountModel } from './AccountModel.ts';
 
-/** Who is signed in, and in which circle. */
+/** Who is signed in, and in which circle. Never changed, only replaced. */
 export interface LoginState {
   readonly account?: AccountModel;
+  /** Whoever holds the account's key, from login to logout. */
+  readonly signer?: Signer;
   readonly circle?: Circle;
   /** The services of this circle. There are none while the user goes from one circle to the next. */
   readonly core?: ChatCoreManager;

@@ -1,11 +1,11 @@
 import { describe, expect, test, vi } from 'vitest';
 import { newDevice } from '../../../tests/clients/newDevice.ts';
 import { memoryFiles } from '../../../tests/support/memoryFiles.ts';
+import { memorySecureStore } from '../../../tests/support/memorySecureStore.ts';
 import { Circle, CircleType } from '../../chatcore/circle/Circle.ts';
 import { CircleISAR } from '../../chatcore/circle/CircleISAR.ts';
 import { getDatabaseName } from '../../chatcore/common/database/getDatabaseName.ts';
 import { put, remove } from '../../chatcore/common/database/recordType.ts';
-import type { SecureStore } from '../../platform/SecureStore.ts';
 import { sqliteStore } from '../../platform/sqliteStore.ts';
 import { AccountDataISAR } from './AccountDataISAR.ts';
 import { AccountHelper } from './AccountHelper.ts';
@@ -19,18 +19,10 @@ const ANN = 'a'.repeat(64);
 const BOB = 'b'.repeat(64);
 const KEY_ENTRY = 'varlo_db_enc_key';
 
-function memorySecureStore(entries = new Map<string, string>()) {
-  const store: SecureStore = {
-    get: async (name) => entries.get(name),
-    set: async (name, value) => void entries.set(name, value),
-    remove: async (name) => void entries.delete(name),
-  };
-  return { entries, store };
-}
-
 async function newPhone() {
   const databases = await sqliteStore('');
-  const { entries, store } = memorySecureStore();
+  const entries = new Map<string, string>();
+  const store = memorySecureStore(entries);
   const keys = new DBKeyManager(store, databases);
   const files = memoryFiles();
   const here = { publicKey: ANN, circleId: 'home' };

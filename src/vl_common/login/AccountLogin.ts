@@ -1,0 +1,173 @@
+import type { DBISAR } from '../../chatcore/common/database/DBISAR.ts';
+import { generateStrongPassword } from '../../nostr/generateStrongPassword.ts';
+import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
+import type { Signer } from '../../nostr/Signer.ts';
+import { AccountHelper } from './AccountHelper.ts';
+import { AccountHelperEx } from './AccountHelperEx.ts';
+import { type AccountModel, LoginType, newAccount } from './AccountModel.ts';
+import { AccountSigners } from './AccountSigners.ts';
+import type { CircleLogin } from './CircleLogin.ts';
+import type { CurrentLogin } from './CurrentLogin.ts';
+import { initAccountDatabase } from './initAccountDatabase.ts';
+import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
+import type { LoginNeeds } from './LoginNeeds.ts';
+import type { LoginObservers } from './LoginObservers.ts';
+
+const LAST_PUBKEY = 'login_manager_last_pubkey';
+
+/** How somebody signs in this time. What else is stored about them stays. */
+type Access = Partial<AccountModel> & Pick<AccountModel, 'loginType'>;
+
+/** Signing in and out. Whoever calls hears whether it succeeded, the observers also why not. */
+export class AccountLogin {
+  private readonly signers: AccountSigners;
+
+  constructor(
+    private readonly needs: LoginNeeds,
+    private readonly current: CurrentLogin,
+    private readonly observers: LoginObservers,
+    private readonly circles: CircleLogin,
+  ) {
+    this.signers = new AccountSigners(needs);
+  }
+
+  loginWithPrivateKey(text: string): Promise<boolean> {
+    return this.attempt('Login failed', async () => {
+      const { encryptPrivateKey } = this.needs.threads.runAlgorithmTask;
+      const privateKey = text.toLowerCase();
+      const signer = await this.signers.withKey(privateKey);
+      const defaultPassword = generateStrongPassword();
+      const encryptedPrivKey = await encryptPrivateKey(privateKey, defaultPassword);
+      const loginType = LoginType.nesc;
+      return this.signIn(signer, { loginType, privateKey, encryptedPrivKey, defaultPassword });
+    });
+  }
+
+  /** `uri` is the address that a remote signer shows. */
+  loginWithNostrConnect(uri: string): Promise<boolean> {
+    return this.attempt('NostrConnect login failed', async () => {
+      const clientPrivateKey = generate64RandomHexChars();
+      const signer = await this.signers.elsewhere({ uri, clientPrivateKey });
+      return this.signIn(signer, {
+        loginType: LoginType.remoteSigner,
+        nostrConnectUri: uri,
+        nostrConnectClientPrivkey: clientPrivateKey,
+      });
+    });
+  }
+
+  loginWithSigner(signerKey: string): Promise<boolean> {
+    return this.attempt('Signer login failed', async () => {
+      const { signerApps } = this.needs;
+      const signer = await signerApps.login(signerKey);
+      await signerApps.remember(signer.publicKey, signerKey);
+      return this.signIn(signer, { loginType: LoginType.androidSigner });
+    });
+  }
+
+  /** Whoever was signed in when the app ended. When there was nobody the observers hear nothing. */
+  async autoLogin(): Promise<boolean> {
+    const pubkey = this.needs.cache.getForeverData(LAST_PUBKEY);
+    if (typeof pubkey !== 'string' || !pubkey) return false;
+    return this.attempt('Auto login failed', () =>
+      this.begin(pubkey, async (database) => {
+        const stored = await AccountHelper.load(database);
+        if (!stored) return false;
+        const account = await this.unlock(stored);
+        this.current.begin(account, await this.signers.of(account), database);
+        return true;
+      }),
+    );
+  }
+
+  async logoutAccount(): Promise<void> {
+    const { cache, paths, signerApps } = this.needs;
+    const { account } = this.current.state.value;
+    await cache.saveForeverData(LAST_PUBKEY, undefined);
+    if (account) await signerApps.remember(account.pubkey, undefined);
+    await this.signOut();
+    paths.clearAllTempFolders().catch(console.error);
+    this.observers.tell('onLogout');
+  }
+
+  /** Everything of the account on this device. Answers whether nothing is left. */
+  async deleteAccount(): Promise<boolean> {
+    const { account } = this.current.state.value;
+    if (!account) return false;
+    await this.logoutAccount();
+    return this.needs.paths.deleteAccountFolder(account.pubkey);
+  }
+
+  private async attempt(complaint: string, login: () => Promise<boolean>): Promise<boolean> {
+    try {
+      const isSignedIn = await login();
+      if (isSignedIn) this.observers.tell('onLoginSuccess');
+      return isSignedIn;
+    } catch (error) {
+      this.observers.tell(
+        'onLoginFailure',
+        LoginFailure.from(error, complaint, LoginFailureType.errorEnvironment),
+      );
+      return false;
+    }
+  }
+
+  /** Succeeds once all is stored that the next start needs: a new key exists nowhere else. */
+  private async signIn(signer: Signer, access: Access): Promise<boolean> {
+    try {
+      await this.signOut();
+      return await this.begin(signer.publicKey, async (database) => {
+        const stored = await AccountHelper.load(database);
+        const known = stored ?? newAccount(signer.publicKey, access.loginType);
+        const account = { ...known, ...access, lastLoginAt: Date.now() };
+        await AccountHelper.save(database, account);
+        await this.remember(account.pubkey);
+        this.current.begin(account, signer, database);
+        return true;
+      });
+    } catch (error) {
+      await signer.close?.();
+      throw error;
+    }
+  }
+
+  /** Opens the account's database, which stays open if `begin` has signed somebody in. */
+  private async begin(
+    pubkey: string,
+    begin: (database: DBISAR) => Promise<boolean>,
+  ): Promise<boolean> {
+    const { databases, keys } = this.needs;
+    const database = await initAccountDatabase(databases, keys, pubkey).catch((cause) => {
+      const message = 'Failed to initialize account database';
+      throw new LoginFailure(LoginFailureType.accountDbFailed, message, { cause });
+    });
+    let isSignedIn = false;
+    try {
+      isSignedIn = await begin(database);
+    } finally {
+      if (!isSignedIn) await database.closeDatabase();
+    }
+    if (isSignedIn) await this.circles.enterLast();
+    return isSignedIn;
+  }
+
+  private async signOut(): Promise<void> {
+    const { signer } = this.current.state.value;
+    if (!signer) return;
+    await this.circles.leave();
+    await this.current.end();
+    await signer.close?.();
+  }
+
+  private async remember(pubkey: string): Promise<void> {
+    const isStored = await this.needs.cache.saveForeverData(LAST_PUBKEY, pubkey);
+    if (!isStored) throw new Error('This device does not keep who is signed in.');
+  }
+
+  /** The key is decrypted once, and stays in memory until logout. */
+  private async unlock(account: AccountModel): Promise<AccountModel> {
+    if (account.loginType !== LoginType.nesc) return account;
+    const privateKey = await AccountHelperEx.getPrivateKey(account, this.needs.threads);
+    return { ...account, privateKey };
+  }
+}

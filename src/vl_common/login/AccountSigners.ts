@@ -1,0 +1,45 @@
+import type { RemoteAccess, RemoteSigner } from '../../chatcore/account/RemoteSigner.ts';
+import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
+import type { Signer } from '../../nostr/Signer.ts';
+import { KeySigner } from '../../nostr/signers/KeySigner.ts';
+import { type AccountModel, LoginType } from './AccountModel.ts';
+import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
+import type { LoginNeeds } from './LoginNeeds.ts';
+
+/** Finds whoever holds an account's key. */
+export class AccountSigners {
+  constructor(private readonly needs: Pick<LoginNeeds, 'core' | 'signerApps'>) {}
+
+  /** Throws LoginFailure when this is no private key. */
+  async withKey(privateKey: string): Promise<KeySigner> {
+    const { nostr } = this.needs.core;
+    const publicKey = await nostr.getPublicKey(privateKey).catch((error: Error) => {
+      if (error.name === 'LostWorkerError') throw error;
+      const message = 'Invalid private key format';
+      throw new LoginFailure(LoginFailureType.invalidKeyFormat, message);
+    });
+    return new KeySigner({ private: privateKey, public: publicKey }, nostr);
+  }
+
+  /** With a known `publicKey` it is there at once. */
+  async elsewhere(access: RemoteAccess, publicKey?: string): Promise<RemoteSigner> {
+    // Most people have their key here, and need nothing of this.
+    const { RemoteSigner } = await import('../../chatcore/account/RemoteSigner.ts');
+    return RemoteSigner.loginWithNip46URI(access, this.needs.core, publicKey);
+  }
+
+  /** `privateKey` is there if the account has one. */
+  async of(account: AccountModel): Promise<Signer> {
+    const { pubkey, privateKey = '', nostrConnectUri, nostrConnectClientPrivkey } = account;
+    switch (account.loginType) {
+      case LoginType.nesc:
+        return new KeySigner({ private: privateKey, public: pubkey }, this.needs.core.nostr);
+      case LoginType.androidSigner:
+        return this.needs.signerApps.signerOf(pubkey);
+      case LoginType.remoteSigner: {
+        const clientPrivateKey = nostrConnectClientPrivkey ?? generate64RandomHexChars();
+        return this.elsewhere({ uri: nostrConnectUri, clientPrivateKey }, pubkey);
+      }
+    }
+  }
+}

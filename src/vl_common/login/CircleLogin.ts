@@ -1,0 +1,135 @@
+import type { StayCallBacks } from '../../chatcore/ChatCoreInitConfig.ts';
+import { Circle, CircleCategory, CircleType } from '../../chatcore/circle/Circle.ts';
+import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
+import { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
+import type { CurrentLogin } from './CurrentLogin.ts';
+import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
+import type { LoginNeeds } from './LoginNeeds.ts';
+import type { LoginObservers } from './LoginObservers.ts';
+
+const { errorEnvironment, circleDbFailed } = LoginFailureType;
+
+/** Into circles and out of them. The user is in one with all of its services, or in none. */
+export class CircleLogin {
+  constructor(
+    private readonly needs: LoginNeeds,
+    private readonly current: CurrentLogin,
+    private readonly observers: LoginObservers,
+    private readonly stayCallBacks: (circle: Circle) => StayCallBacks,
+  ) {}
+
+  async enterLast(): Promise<void> {
+    const { circles, lastLoginCircleId } = this.current.account;
+    const last = circles.find(({ id }) => id === lastLoginCircleId);
+    if (last) await this.enter(last);
+  }
+
+  /** When the circle cannot be entered the user is back in the one before. Throws LoginFailure. */
+  async switchTo(circleId: string): Promise<void> {
+    const circle = this.current.account.circles.find(({ id }) => id === circleId);
+    if (!circle) {
+      throw new LoginFailure(errorEnvironment, 'Circle not found in account', { circleId });
+    }
+    const last = this.current.state.value.circle;
+    await this.end();
+    if (await this.enter(circle)) return;
+    const isBack = last && (await this.enter(last));
+    if (!isBack) this.current.publish({ circle: undefined });
+    throw new LoginFailure(circleDbFailed, 'Login circle failed', { circleId });
+  }
+
+  /** A circle that the account has already is entered again. Throws LoginFailure. */
+  async join(relayUrl: string, type: CircleType): Promise<void> {
+    const { circles } = this.current.account;
+    const known = circles.find((circle) => circle.type === type && circle.relayUrl === relayUrl);
+    if (known) return this.switchTo(known.id);
+    if (type === CircleType.meshchat) {
+      throw new LoginFailure(errorEnvironment, 'Bluetooth circles can’t be joined yet.');
+    }
+    try {
+      await this.joinNew(this.newCircle(relayUrl));
+    } catch (error) {
+      throw LoginFailure.from(error, 'Failed to join circle', circleDbFailed);
+    }
+  }
+
+  async leave(): Promise<void> {
+    await this.end();
+    this.current.publish({ circle: undefined });
+  }
+
+  /** With everything that is stored in it, which the user must have left. Answers whether nothing is left. */
+  async delete(circleId: string): Promise<boolean> {
+    const { pubkey } = this.current.account;
+    const isDeleted = await this.needs.paths.deleteCircleFolder(pubkey, circleId);
+    if (isDeleted) await this.current.removeCircle(circleId);
+    return isDeleted;
+  }
+
+  private newCircle(relayUrl: string): Circle {
+    const isHosted = isPaidRelay(relayUrl, this.needs.core.operator);
+    const category = isHosted ? CircleCategory.paid : CircleCategory.custom;
+    return Circle.from({ name: nameOf(relayUrl), relayUrl, category });
+  }
+
+  private async joinNew(circle: Circle): Promise<void> {
+    await this.current.saveCircle(circle);
+    try {
+      await this.switchTo(circle.id);
+    } catch (error) {
+      await this.delete(circle.id);
+      throw error;
+    }
+  }
+
+  /** Answers whether the user is in the circle now. */
+  private async enter(circle: Circle): Promise<boolean> {
+    try {
+      const core = await this.startCore(circle);
+      this.current.publish({ circle, core });
+    } catch (error) {
+      console.error('The circle cannot be entered:', error);
+      this.observers.tell('onCircleChange', false);
+      return false;
+    }
+    this.observers.tell('onCircleChange', true);
+    await this.current.updateAccount({ lastLoginCircleId: circle.id }).catch(console.error);
+    return true;
+  }
+
+  private async startCore(circle: Circle) {
+    const { callBacks, core: needs, keys, tor } = this.needs;
+    const { signer } = this.current.state.value;
+    if (!signer) throw new Error('Nobody is signed in.');
+    if (TorNetworkHelper.isOnionUrl(circle.relayUrl)) tor.initialize().catch(console.error);
+    // Large, and not needed before somebody enters a circle.
+    const { ChatCoreManager } = await import('../../chatcore/ChatCoreManager.ts');
+    return ChatCoreManager.initChatCoreWithConfig({
+      needs,
+      callBacks: { ...callBacks, stay: this.stayCallBacks(circle) },
+      signer,
+      circleId: circle.id,
+      circleRelayUrl: circle.relayUrl,
+      databaseKey: await keys.getKey(),
+    });
+  }
+
+  /** The circle stays the current one until there is another. */
+  private async end(): Promise<void> {
+    const { account, circle, core } = this.current.state.value;
+    if (!account || !circle || !core) return;
+    this.current.publish({ core: undefined });
+    await core.circle.close().catch((error) => {
+      console.error('Not everything in the circle could be saved:', error);
+    });
+    this.needs.paths.clearCircleTempFolder(account.pubkey, circle.id).catch(console.error);
+  }
+}
+
+/** "chat" for "wss://relay.chat.example". */
+function nameOf(relayUrl: string): string {
+  const { hostname } = new URL(relayUrl);
+  const isNumeric = /^[\d.]+$|^\[/.test(hostname);
+  const name = hostname.replace(/relay\.|www\./g, '').split('.')[0];
+  return isNumeric || !name ? hostname : name;
+}

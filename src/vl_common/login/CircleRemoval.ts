@@ -1,0 +1,75 @@
+import type { Circle } from '../../chatcore/circle/Circle.ts';
+import { CircleApi } from '../../chatcore/circle/CircleApi.ts';
+import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
+import { extractTenantIdFromRelay } from '../../chatcore/circle/relayUrls.ts';
+import type { TenantInfo } from '../../chatcore/circle/TenantInfo.ts';
+import { inTime } from '../../chatcore/common/network/connect/inTime.ts';
+import type { CircleLogin } from './CircleLogin.ts';
+import type { CurrentLogin } from './CurrentLogin.ts';
+import type { LoginNeeds } from './LoginNeeds.ts';
+
+const LONGEST_WAIT = 10_000;
+
+/** Taking a circle off this device. A hosted one ends for everybody when its administrator does so. */
+export class CircleRemoval {
+  constructor(
+    private readonly needs: LoginNeeds,
+    private readonly current: CurrentLogin,
+    private readonly circles: CircleLogin,
+  ) {}
+
+  /** Answers whether it is gone. */
+  async deleteCircle(circleId: string): Promise<boolean> {
+    const circle = this.current.account.circles.find(({ id }) => id === circleId);
+    if (!circle) return false;
+    if (await this.isAdministrator(circle)) {
+      await this.deleteTenant(circle).catch((error) => {
+        console.error('The circle goes on without its administrator:', error);
+      });
+    }
+    return this.removeCircle(circle);
+  }
+
+  /** The first of the others takes its place. If that cannot be entered, the user stays and nothing is deleted. */
+  async removeCircle(circle: Circle): Promise<boolean> {
+    const next = this.current.account.circles.find(({ id }) => id !== circle.id);
+    if (this.isIn(circle)) {
+      if (next) await this.circles.switchTo(next.id).catch(console.error);
+      else await this.circles.leave();
+    }
+    return !this.isIn(circle) && this.circles.delete(circle.id);
+  }
+
+  private isIn({ id }: Circle): boolean {
+    return this.current.state.value.circle?.id === id;
+  }
+
+  /** Whoever gets no answer is none. */
+  private async isAdministrator(circle: Circle): Promise<boolean> {
+    if (!isPaidRelay(circle.relayUrl, this.needs.core.operator)) return false;
+    const known = this.isIn(circle) && this.current.state.value.core?.tenant.info.value;
+    const info = known || (await this.askForTenant(circle).catch(() => undefined));
+    return info?.tenantAdminPubkey.toLowerCase() === this.current.account.pubkey;
+  }
+
+  private async askForTenant({ relayUrl }: Circle): Promise<TenantInfo | undefined> {
+    const { signer } = this.current.state.value;
+    const tenantId = extractTenantIdFromRelay(relayUrl);
+    if (!signer || !tenantId) return undefined;
+    return new CircleApi(signer, this.needs.core).getTenantInfo(relayUrl, tenantId);
+  }
+
+  /** Its own relay has to hear it. */
+  private async deleteTenant(circle: Circle): Promise<void> {
+    const last = this.current.state.value.circle;
+    if (!this.isIn(circle)) await this.circles.switchTo(circle.id);
+    try {
+      const { core } = this.current.state.value;
+      const relay = circle.relayUrl;
+      if (core) await inTime(core.circle.connect.waitForRelayConnection({ relay }), LONGEST_WAIT);
+      await core?.circleMembers.deleteTenant();
+    } finally {
+      if (last && !this.isIn(last)) await this.circles.switchTo(last.id);
+    }
+  }
+}

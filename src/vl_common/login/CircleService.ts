@@ -1,0 +1,51 @@
+import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
+import type { Circle } from '../../chatcore/circle/Circle.ts';
+import { CircleApi, type RelayAddressInfo } from '../../chatcore/circle/CircleApi.ts';
+import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
+import { LoginType } from './AccountModel.ts';
+import type { CurrentLogin } from './CurrentLogin.ts';
+
+/** What the signed-in user's circles are called, and what lets others in. */
+export class CircleService {
+  constructor(
+    private readonly needs: Pick<CoreNeeds, 'httpFetch' | 'operator'>,
+    private readonly current: CurrentLogin,
+  ) {}
+
+  /** Fails with a sentence for the user. */
+  async updateCircleName(circleId: string, newName: string): Promise<void> {
+    const name = newName.trim();
+    const circle = this.find(circleId);
+    if (!name) throw new Error('Circle name cannot be empty');
+    const isTaken = ({ id, name: other }: Circle) =>
+      id !== circleId && other.toLowerCase() === name.toLowerCase();
+    if (this.current.account.circles.some(isTaken)) {
+      throw new Error(`Circle name "${name}" already exists`);
+    }
+    await this.current.saveCircle({ ...circle, name });
+  }
+
+  async updateInvitationCode(circleId: string, invitationCode: string): Promise<void> {
+    await this.current.saveCircle({ ...this.find(circleId), invitationCode });
+  }
+
+  /** What hosted circles are called there. A signer would have to be asked for it, so it is left alone. */
+  async fetchRemoteCircleInfo(): Promise<RelayAddressInfo[]> {
+    const { account, signer } = this.current.state.value;
+    const isHosted = ({ relayUrl }: Circle) => isPaidRelay(relayUrl, this.needs.operator);
+    if (!signer || account?.loginType !== LoginType.nesc) return [];
+    if (!account.circles.some(isHosted)) return [];
+    return new CircleApi(signer, this.needs).getRelayAddresses();
+  }
+
+  async takeRemoteName(relayUrl: string, name: string): Promise<void> {
+    const circle = this.current.account.circles.find((known) => known.relayUrl === relayUrl);
+    if (circle && name && name !== circle.name) await this.current.saveCircle({ ...circle, name });
+  }
+
+  private find(circleId: string): Circle {
+    const circle = this.current.account.circles.find(({ id }) => id === circleId);
+    if (circle) return circle;
+    throw new Error('Circle not found');
+  }
+}

@@ -1,0 +1,55 @@
+import { describe, expect, vi } from 'vitest';
+import { localOperator } from '../../../dev/localOperator.ts';
+import { test } from '../../../tests/clients/clients.ts';
+import { newDevice } from '../../../tests/clients/newDevice.ts';
+import { killedAfter } from '../../../tests/support/killedAfter.ts';
+import { Client } from '../../app/Client.ts';
+import { Event } from '../../nostr/Event.ts';
+import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
+import { LoginFailureType } from './LoginFailure.ts';
+
+describe('an account', () => {
+  test('is there again after a restart, in its last circle', async ({ ann }) => {
+    const { publicKey } = ann.signer;
+    const circle = ann.client.login.currentCircle;
+    expect(await ann.restartApp()).toBe(true);
+    expect(ann.client.login.currentCircle).toEqual(circle);
+    expect((await Event.from({ kind: 1 }, ann.core.circle.signer)).pubkey).toBe(publicKey);
+
+    await ann.client.login.logoutAccount();
+    expect(ann.client.login.state.value).toEqual({});
+    expect(await ann.restartApp()).toBe(false);
+  });
+
+  test('is there after each way to sign up that succeeded, wherever the process ended', async ({
+    peers,
+  }) => {
+    const operator = localOperator(peers);
+    const key = generate64RandomHexChars();
+    let hasSucceeded = false;
+    for (let steps = 0; !hasSucceeded; steps++) {
+      const device = newDevice();
+      const { host, isDead } = killedAfter(steps, device);
+      const signingUp = new Client(host, operator).login.loginWithPrivateKey(key);
+      hasSucceeded = await Promise.race([signingUp, isDead.then(() => false)]);
+      const { login } = new Client(device, operator);
+      const isBack = await login.autoLogin();
+      expect(isBack || !hasSucceeded).toBe(true);
+      expect(isBack || (await login.loginWithPrivateKey(key))).toBe(true);
+      await login.logoutAccount();
+    }
+  });
+
+  test('is not opened by what is no key', async ({ peers }) => {
+    const { login } = new Client(newDevice(), localOperator(peers));
+    const onLoginFailure = vi.fn();
+    login.addObserver({ onLoginFailure });
+    const keys = ['', 'nsec', 'f'.repeat(63), '0'.repeat(64), 'f'.repeat(64)];
+    for (const key of keys) expect(await login.loginWithPrivateKey(key)).toBe(false);
+    const failure = {
+      type: LoginFailureType.invalidKeyFormat,
+      message: 'Invalid private key format',
+    };
+    expect(onLoginFailure.mock.calls).toEqual(keys.map(() => [expect.objectContaining(failure)]));
+  });
+});

@@ -1,0 +1,23 @@
+import type { AppCallBacks } from '../../chatcore/ChatCoreInitConfig.ts';
+import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
+import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
+import type { SqlStore } from '../../platform/SqlStore.ts';
+import type { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
+import type { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
+import type { AccountPathManager } from './AccountPathManager.ts';
+import type { DBKeyManager } from './DBKeyManager.ts';
+import type { SignerAppLogin } from './SignerAppLogin.ts';
+
+/** What it takes to sign in and to enter circles. */
+export interface LoginNeeds {
+  readonly core: CoreNeeds;
+  /** For what the core tells in whatever circle. */
+  readonly callBacks: AppCallBacks;
+  readonly threads: ThreadPoolManager;
+  readonly databases: Pick<SqlStore, 'open'>;
+  readonly keys: DBKeyManager;
+  readonly paths: AccountPathManager;
+  readonly cache: VLCacheManager;
+  readonly signerApps: SignerAppLogin;
+  readonly tor: TorNetworkHelper;
+}

@@ -1,0 +1,76 @@
+import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import type { NostrTasks } from '../../nostr/NostrTasks.ts';
+import { AppSigner } from '../../nostr/signers/AppSigner.ts';
+import { ExternalSignerTool } from '../../nostr/signers/ExternalSignerTool.ts';
+import { SignerConfigs } from '../../nostr/signers/SignerConfigs.ts';
+import type { Preferences } from '../../platform/Preferences.ts';
+import type { SignerApps } from '../../platform/SignerApps.ts';
+import type { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
+import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
+
+/** Signing in with an app on this phone that holds the key. Each account remembers its app. */
+export class SignerAppLogin {
+  private readonly tool: ExternalSignerTool | undefined;
+
+  /** A browser has no such apps. */
+  constructor(
+    private readonly apps: SignerApps | undefined,
+    private readonly cache: VLCacheManager,
+    private readonly nostr: NostrTasks,
+    preferences: Preferences,
+  ) {
+    this.tool = apps && new ExternalSignerTool(apps, preferences);
+  }
+
+  /** The user allows it in the app. Throws LoginFailure. */
+  async login(signerKey: string): Promise<AppSigner> {
+    const config = SignerConfigs.getConfig(signerKey);
+    if (!config) throw failure(`Signer configuration not found: ${signerKey}`);
+    const { displayName, packageName } = config;
+    const { apps, tool } = this;
+    const isThere =
+      (await apps?.isAppInstalled(packageName)) || (await apps?.isNostrSignerSupported());
+    if (!tool || !isThere) throw failure(`${displayName} app is not installed`);
+    await tool.setSigner(signerKey);
+    const answer = await tool.getPubKey();
+    if (!answer) throw failure(`${displayName} signature request was rejected`);
+    const pubkey = answer.startsWith('npub') ? Nip19.decodePubkey(answer) : answer.toLowerCase();
+    if (pubkey) return new AppSigner(pubkey, tool, this.nostr);
+    throw new LoginFailure(LoginFailureType.invalidKeyFormat, 'Invalid npub format');
+  }
+
+  /** The app that the account has signed in with, or else one that is there. */
+  async signerOf(pubkey: string): Promise<AppSigner> {
+    const signerKey = this.getSignerForPubkey(pubkey) ?? (await this.detectAvailableSigner());
+    if (!this.tool || !signerKey) throw new Error('There is no signer app on this device.');
+    await this.tool.setSigner(signerKey);
+    return new AppSigner(pubkey, this.tool, this.nostr);
+  }
+
+  getSignerForPubkey(pubkey: string): string | undefined {
+    const signerKey = this.cache.getForeverData(entryOf(pubkey));
+    return typeof signerKey === 'string' ? signerKey : undefined;
+  }
+
+  /** Without a key it is forgotten. */
+  async remember(pubkey: string, signerKey?: string): Promise<void> {
+    await this.cache.saveForeverData(entryOf(pubkey), signerKey);
+  }
+
+  private async detectAvailableSigner(): Promise<string | undefined> {
+    const signerKeys = SignerConfigs.getAvailableSigners();
+    for (const signerKey of signerKeys) {
+      const { packageName = '' } = SignerConfigs.getConfig(signerKey) ?? {};
+      if (await this.apps?.isAppInstalled(packageName)) return signerKey;
+    }
+    return (await this.apps?.isNostrSignerSupported()) ? signerKeys[0] : undefined;
+  }
+}
+
+function entryOf(pubkey: string): string {
+  return `login_manager_signer_${pubkey}`;
+}
+
+function failure(message: string): LoginFailure {
+  return new LoginFailure(LoginFailureType.errorEnvironment, message);
+}

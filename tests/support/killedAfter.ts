@@ -1,0 +1,33 @@
+import type { Host } from '../../src/app/Host.ts';
+
+/** The same device for an app whose process ends after so many steps: nothing that it begins then has an effect. */
+export function killedAfter(steps: number, device: Host): { host: Host; isDead: Promise<void> } {
+  let left = steps;
+  let die = () => {};
+  const isDead = new Promise<void>((resolve) => {
+    die = resolve;
+  });
+  const mortal = <Part extends object>(part: Part): Part =>
+    new Proxy(part, {
+      get(target, name) {
+        const method: unknown = Reflect.get(target, name);
+        if (typeof method !== 'function') return method;
+        return async (...values: unknown[]) => {
+          if (left-- <= 0) {
+            die();
+            return new Promise(() => {});
+          }
+          const answer = await Reflect.apply(method, target, values);
+          return typeof answer === 'function' ? mortal(answer) : answer;
+        };
+      },
+    });
+  const { preferences, secureStore, storage } = device;
+  const host = {
+    ...device,
+    storage: mortal(storage),
+    secureStore: mortal(secureStore),
+    preferences: { ...preferences, set: mortal(preferences).set },
+  };
+  return { host, isDead };
+}
