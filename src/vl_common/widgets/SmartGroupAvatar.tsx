@@ -1,17 +1,54 @@
+import { useEffect, useState } from 'react';
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import type { Groups } from '../../chatcore/chat/privateGroups/Groups.ts';
+import { useNotifier } from '../utils/useNotifier.ts';
 import { BaseAvatarWidget } from './BaseAvatarWidget.tsx';
+import styles from './SmartGroupAvatar.module.css';
+import { VLUserAvatar } from './VLUserAvatar.tsx';
 
 interface SmartGroupAvatarProps {
   size: string;
-  group: { groupId: string; name: string };
+  groupId: string;
+  groups: Pick<Groups, 'getPrivateGroupNotifier' | 'getAllGroupMembers'>;
 }
 
-export function SmartGroupAvatar({ size, group }: SmartGroupAvatarProps) {
+const MOST = 9;
+
+/** The first members of a group in one square. Until they are known, the group's initials. */
+export function SmartGroupAvatar({ size, groupId, groups }: SmartGroupAvatarProps) {
+  const group = useNotifier(groups.getPrivateGroupNotifier(groupId));
+  const [loaded, setLoaded] = useState<{ groupId: string; members: UserDBISAR[] }>();
+
+  useEffect(() => {
+    let isLate = false;
+    groups.getAllGroupMembers(groupId).then((members) => {
+      if (!isLate) setLoaded({ groupId, members });
+    }, console.error);
+    return () => {
+      isLate = true;
+    };
+  }, [groups, groupId, group]);
+
+  const members = loaded?.groupId === groupId ? loaded.members.slice(0, MOST) : [];
+  if (!members.length) {
+    return (
+      <BaseAvatarWidget
+        size={size}
+        name={group.name}
+        id={groupId}
+        defaultImage="icon_group_default"
+      />
+    );
+  }
+  const share = members.length < 3 ? 0.66 : members.length < 5 ? 1 / 2 : 1 / 3;
   return (
-    <BaseAvatarWidget
-      size={size}
-      name={group.name}
-      id={group.groupId}
-      defaultImage="icon_group_default"
-    />
+    <span
+      className={members.length === 2 ? styles.pair : styles.grid}
+      style={{ width: size, height: size }}
+    >
+      {members.map((user) => (
+        <VLUserAvatar key={user.pubKey} size={`calc(${size} * ${share})`} user={user} />
+      ))}
+    </span>
   );
 }

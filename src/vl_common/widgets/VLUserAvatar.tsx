@@ -1,9 +1,11 @@
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import { getUserShowName } from '../utils/getUserShowName.ts';
 import { BaseAvatarWidget } from './BaseAvatarWidget.tsx';
 
 interface VLUserAvatarProps {
   size: string;
   /** Without one it shows somebody nobody knows. */
-  user?: { pubKey: string; name: string };
+  user?: UserDBISAR;
   isCircular?: boolean;
   onTap?: () => void;
 }
@@ -12,7 +14,7 @@ export function VLUserAvatar({ user, ...avatar }: VLUserAvatarProps) {
   return (
     <BaseAvatarWidget
       {...avatar}
-      name={user?.name}
+      name={user && getUserShowName(user)}
       id={user?.pubKey}
       defaultImage="icon_user_default"
     />

@@ -1,3 +1,6 @@
+import { newUser } from '../../chatcore/account/UserDBISAR.ts';
+import { newGroup } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { Adapt } from '../utils/Adapt.ts';
 import { SmartGroupAvatar } from './SmartGroupAvatar.tsx';
 import { VLUserAvatar } from './VLUserAvatar.tsx';
@@ -10,19 +13,30 @@ const NAMES = [
   'Yuki Mori',
   '李雷',
   'Élodie Roux',
-  'हिना खान',
+  'Priya Shah',
+  'Jonas Berg',
   '🎉',
 ];
+const users = NAMES.map((name, i) => ({ ...newUser(String(i).padStart(64, '0')), name }));
+
+const hike$ = new ValueNotifier(newGroup({ privateGroupId: 'b', name: 'Weekend hike' }));
+const hikers = (count: number) => ({
+  getPrivateGroupNotifier: () => hike$,
+  getAllGroupMembers: async () => users.slice(0, count),
+});
+const GROUPS = [0, 1, 2, 3, 4, 5, 9].map(hikers);
 
 export function Samples() {
   return (
     <div style={{ display: 'flex', flexWrap: 'wrap', gap: 12 }}>
-      {NAMES.map((name) => (
-        <VLUserAvatar key={name} size={SIZE} user={{ name, pubKey: name }} />
+      {users.map((user) => (
+        <VLUserAvatar key={user.pubKey} size={SIZE} user={user} />
       ))}
       <VLUserAvatar size={SIZE} />
-      <SmartGroupAvatar size={SIZE} group={{ groupId: '', name: '' }} />
-      <SmartGroupAvatar size={Adapt.px(80)} group={{ groupId: 'b', name: 'Weekend hike' }} />
+      <VLUserAvatar size={SIZE} isCircular={false} />
+      {GROUPS.map((groups, i) => (
+        <SmartGroupAvatar key={NAMES[i]} size={SIZE} groupId="b" groups={groups} />
+      ))}
     </div>
   );
 }

@@ -30,12 +30,7 @@ export function ListRow(props: ListRowProps) {
   if (!onTap) return <div className={styles.row}>{content}</div>;
   const choice = isChosen === undefined ? {} : { role: 'radio', 'aria-checked': isChosen };
   return (
-    <button
-      type="button"
-      className={`${styles.row} ${styles.tappable}`}
-      onClick={onTap}
-      {...choice}
-    >
+    <button type="button" className={styles.tappable} onClick={onTap} {...choice}>
       {content}
     </button>
   );

@@ -5,7 +5,7 @@ import styles from './KnAppBar.module.css';
 
 interface KnAppBarProps {
   title?: ReactNode;
-  /** In place of the back button, which every page has that can be closed. */
+  /** In place of the back button, which every page has that can be closed. `false` leaves it out. */
   leading?: ReactNode;
   actions?: ReactNode;
   backgroundColor?: string;

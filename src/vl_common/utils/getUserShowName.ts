@@ -1,0 +1,6 @@
+import { shortEncodedPubkey, type UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+
+/** What people read wherever somebody is named. */
+export function getUserShowName({ nickName, name, pubKey }: UserDBISAR): string {
+  return nickName.trim() || name.trim() || shortEncodedPubkey(pubKey);
+}
