@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright';
+import { type BrowserContext, chromium, type Page } from 'playwright';
 import { build, preview } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { chromiumOptions } from './support/chromiumOptions.ts';
@@ -11,8 +11,9 @@ declare const openStorage: OpenStorage;
 declare let storage: Awaited<ReturnType<OpenStorage>>;
 
 const PAGE = 'tests/support/storagePage.html';
-const PHONES = 4;
-const KILLS = 5;
+const KILLS = 20;
+/** The others end the tab alone, which holds the files and writes them. */
+const BROWSER_KILLS = 4;
 const SECRET = `This is nobody's business: ${crypto.randomUUID()}`;
 
 const directory = mkdtempSync(join(tmpdir(), 'storage-'));
@@ -33,9 +34,12 @@ afterAll(async () => {
 });
 
 /** A browser with its data in the folder of this name. */
-async function openPhone(name: string): Promise<Page> {
-  const context = await chromium.launchPersistentContext(join(directory, name), chromiumOptions);
-  const page = await context.newPage();
+function openPhone(name: string): Promise<BrowserContext> {
+  return chromium.launchPersistentContext(join(directory, name), chromiumOptions);
+}
+
+async function openPage(phone: BrowserContext): Promise<Page> {
+  const page = await phone.newPage();
   await page.goto(url);
   await page.evaluate(async () => {
     storage = await openStorage();
@@ -43,45 +47,48 @@ async function openPhone(name: string): Promise<Page> {
   return page;
 }
 
-test('a browser that is killed while it writes loses nothing, and leaves nothing to read', async () => {
-  const phones = Array.from({ length: PHONES }, (_, i) => `killed-${i}`);
-  await Promise.all(phones.map((phone) => killAgainAndAgain(phone)));
-  for (const phone of phones) {
-    expect(filesHolding('/tested', phone)).not.toEqual([]); // the name of the database is no secret
-    expect(filesHolding(SECRET, phone)).toEqual([]);
-  }
-}, 240_000);
-
-async function killAgainAndAgain(phone: string): Promise<void> {
+test('whoever is killed while writing loses nothing, and leaves nothing to read', async () => {
+  let phone = await openPhone('killed');
   let reported = 0;
-  for (let kill = 0; kill <= KILLS; kill++) {
-    const page = await openPhone(phone);
+  for (let kills = 0; kills <= KILLS; kills++) {
+    const page = await openPage(phone);
     const { counts, state } = await page.evaluate(() => storage.look());
     expect(state).toBe('ok');
     expect(counts[0]).toBe(counts[1]);
     expect(counts[0]).toBeGreaterThanOrEqual(reported);
-    if (kill === KILLS) await page.context().close();
-    else reported = await killWhileWriting(page, 1 + 3 * kill);
-  }
-}
+    if (kills === KILLS) break;
 
-/** Gives how much was reported as written before the end. */
-async function killWhileWriting(page: Page, transactions: number): Promise<number> {
-  let [reported, left] = [0, transactions];
+    reported = await writeFor(page, 1 + (kills % 7));
+    if (kills % (KILLS / BROWSER_KILLS)) {
+      await crash(page, 'Page.crash', new Promise((resolve) => page.once('crash', resolve)));
+    } else {
+      await crash(page, 'Browser.crash', new Promise((resolve) => phone.once('close', resolve)));
+      phone = await openPhone('killed');
+    }
+  }
+  await phone.close();
+  expect(filesHolding('/tested', 'killed')).not.toEqual([]); // the name of the database is no secret
+  expect(filesHolding(SECRET, 'killed')).toEqual([]);
+}, 120_000);
+
+/** Goes on writing, and gives how much was reported after so many transactions. */
+async function writeFor(page: Page, transactions: number): Promise<number> {
+  const written: number[] = [];
   const enough = new Promise<void>((resolve) => {
     page.on('console', (message) => {
-      const written = /^written (\d+)/.exec(message.text());
-      if (written) reported = Number(written[1]);
-      if (written && --left === 0) resolve();
+      const [, total] = /^written (\d+)/.exec(message.text()) ?? [];
+      if (total && written.push(Number(total)) === transactions) resolve();
     });
   });
-  page.evaluate((text) => storage.writeOn(text), SECRET).catch(() => {}); // ends with the browser
+  page.evaluate((text) => storage.writeOn(text), SECRET).catch(() => {}); // ends with the page
   await enough;
+  return written.at(-1) ?? 0;
+}
+
+async function crash(page: Page, command: 'Page.crash' | 'Browser.crash', end: Promise<unknown>) {
   const session = await page.context().newCDPSession(page);
-  const isGone = new Promise((resolve) => page.context().on('close', resolve));
-  session.send('Browser.crash').catch(() => {});
-  await isGone;
-  return reported;
+  session.send(command).catch(() => {}); // nobody is left to answer
+  await end;
 }
 
 function filesHolding(text: string, phone: string): string[] {
@@ -92,7 +99,8 @@ function filesHolding(text: string, phone: string): string[] {
 }
 
 test('on a full device everything saved is still found, and written once there is space', async () => {
-  const page = await openPhone('full');
+  const phone = await openPhone('full');
+  const page = await openPage(phone);
   const session = await page.context().newCDPSession(page);
   const { origin } = new URL(url);
   await session.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
@@ -104,8 +112,8 @@ test('on a full device everything saved is still found, and written once there i
 
   await session.send('Storage.overrideQuotaForOrigin', { origin });
   await page.evaluate(() => storage.close());
-  await page.context().close();
-  const later = await openPhone('full');
+  await page.close();
+  const later = await openPage(phone);
   expect(await later.evaluate(lengths)).toEqual([2e7]);
-  await later.context().close();
+  await phone.close();
 }, 60_000);
