@@ -1,5 +1,6 @@
 import { Client } from '../../src/app/Client.ts';
 import type { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
+import { CircleApi } from '../../src/chatcore/circle/CircleApi.ts';
 import type { Operator } from '../../src/chatcore/common/config/Operator.ts';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import type { Signer } from '../../src/nostr/Signer.ts';
@@ -57,6 +58,13 @@ export class Person {
     });
     await login.joinCircle(circleRelayUrl);
     return isConnected;
+  }
+
+  /** Into the hosted circle that the code is for. */
+  async acceptInvitation(code: string): Promise<boolean> {
+    const api = new CircleApi(this.signer, this.client.needs);
+    const { relayUrl } = await api.joinWithInvitationCode(code);
+    return this.enterCircle(relayUrl);
   }
 
   async leaveCircle(): Promise<void> {

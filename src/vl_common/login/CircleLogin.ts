@@ -77,7 +77,8 @@ export class CircleLogin {
     try {
       await this.switchTo(circle.id);
     } catch (error) {
-      await this.delete(circle.id);
+      await this.needs.paths.deleteCircleFolder(this.current.account.pubkey, circle.id);
+      await this.current.removeCircle(circle.id);
       throw error;
     }
   }

@@ -3,10 +3,14 @@ import { localOperator } from '../../../dev/localOperator.ts';
 import { test } from '../../../tests/clients/clients.ts';
 import { newDevice } from '../../../tests/clients/newDevice.ts';
 import { killedAfter } from '../../../tests/support/killedAfter.ts';
+import { newSigner } from '../../../tests/support/newSigner.ts';
+import { SignerElsewhere } from '../../../tests/support/SignerElsewhere.ts';
+import { SignerPhone } from '../../../tests/support/SignerPhone.ts';
 import { Client } from '../../app/Client.ts';
 import { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
 import { LoginFailureType } from './LoginFailure.ts';
+import type { LoginManager } from './LoginManager.ts';
 
 describe('an account', () => {
   test('is there again after a restart, in its last circle', async ({ ann }) => {
@@ -38,6 +42,37 @@ describe('an account', () => {
       expect(isBack || (await login.loginWithPrivateKey(key))).toBe(true);
       await login.logoutAccount();
     }
+  });
+
+  test('takes whoever holds its key now, and never forgets a key that is stored', async ({
+    peers,
+  }) => {
+    const key = generate64RandomHexChars();
+    const owner = await newSigner(key);
+    const elsewhere = await SignerElsewhere.start(peers.relayUrl, owner);
+    const phone = new SignerPhone(owner);
+    const device = { ...newDevice(), signerApps: phone };
+    const start = () => new Client(device, localOperator(peers)).login;
+    const logins = [
+      (login: LoginManager) => login.loginWithNostrConnect(elsewhere.uri),
+      (login: LoginManager) => login.loginWithPrivateKey(key),
+      (login: LoginManager) => login.loginWithSigner('nostr_aegis'),
+    ];
+    for (const logIn of logins) {
+      const before = start();
+      expect(await logIn(before)).toBe(true);
+      await before.logoutCircle();
+      const login = start();
+      expect(await login.autoLogin()).toBe(true);
+      await login.joinCircle(peers.relayUrl);
+      const { account, signer } = login.state.value;
+      expect(account?.circles).toHaveLength(1);
+      expect(account?.encryptedPrivKey === '').toBe(logIn === logins[0]);
+      if (signer)
+        expect(await Event.from({ kind: 1 }, signer)).toMatchObject({ pubkey: owner.publicKey });
+      await login.logoutAccount();
+    }
+    expect(phone.queries.map(({ type }) => type)).toEqual(['get_public_key', 'sign_event']);
   });
 
   test('is not opened by what is no key', async ({ peers }) => {

@@ -130,18 +130,18 @@ export class LoginManager {
         this.whileIn(circle, () => circleService.takeRemoteName(circle.relayUrl, name));
       },
       circleLostCallBack: (reason) => {
-        this.whileIn(circle, async () => {
-          const isGone = await circleRemoval.removeCircle(circle);
-          if (isGone) observers.tell('onCircleLost', circle, reason);
+        this.whileIn(circle, async (lost) => {
+          const isGone = await circleRemoval.removeCircle(lost);
+          if (isGone) observers.tell('onCircleLost', lost, reason);
         });
       },
     };
   }
 
-  /** The user may have left since the core has said something. */
-  private whileIn(circle: Circle, change: () => Promise<void>): void {
+  /** The user may have left since the core has said something, or the circle has another name now. */
+  private whileIn({ id }: Circle, change: (circle: Circle) => Promise<void>): void {
     const changing = this.inTurn(async () => {
-      if (this.currentCircle?.id === circle.id) await change();
+      if (this.currentCircle?.id === id) await change(this.currentCircle);
     });
     changing.catch(console.error);
   }

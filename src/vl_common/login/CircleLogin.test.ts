@@ -1,0 +1,138 @@
+import { expect, vi } from 'vitest';
+import { test } from '../../../tests/clients/clients.ts';
+import { say, startGroup } from '../../../tests/clients/groups.ts';
+import type { Person } from '../../../tests/clients/Person.ts';
+import { ScriptedRelay } from '../../../tests/support/ScriptedRelay.ts';
+import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
+import { Event } from '../../nostr/Event.ts';
+
+const namesOf = ({ client }: Person) =>
+  client.login.state.value.account?.circles.map(({ name }) => name);
+/** Whatever is stored in the circle where this person is. */
+const readAll = async ({ core }: Person) => {
+  const messages = await core.messages.loadMessagesFromDB({ messageTypes: ['text'] });
+  return messages.map(({ decryptContent }) => decryptContent).sort();
+};
+
+test('two people meet in a plain circle, and then in a hosted one by its invitation', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const { invitationCode } = peers.tenants.create('family', { name: 'Family' });
+  expect(await ann.acceptInvitation(invitationCode)).toBe(true);
+  expect(await bob.acceptInvitation(invitationCode)).toBe(true);
+  await expect.poll(() => namesOf(ann)).toEqual(['127.0.0.1', 'Family']);
+  await expect.poll(() => bob.core.tenant.info.value?.currentMembers).toBe(2);
+  expect([ann.core.tenant.isAdministrator, bob.core.tenant.isAdministrator]).toEqual([true, false]);
+  await say(ann, await startGroup(ann, bob), 'Welcome');
+  await expect.poll(() => readAll(bob)).toEqual(['Welcome']);
+});
+
+test('who leaves in the middle of a catch-up finds each circle with its own messages', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const { login } = ann.client;
+  const plain = login.currentCircle;
+  const plainChat = await startGroup(ann, bob);
+  const { invitationCode } = peers.tenants.create('family');
+  await Promise.all([ann.acceptInvitation(invitationCode), bob.acceptInvitation(invitationCode)]);
+  const hosted = login.currentCircle;
+  if (!plain || !hosted) throw new Error('Not in a circle');
+  const hostedChat = await startGroup(ann, bob);
+  await ann.leaveCircle();
+
+  await say(bob, hostedChat, 'hosted');
+  await bob.enterCircle(peers.relayUrl);
+  const texts = Array.from({ length: 40 }, (_, i) => `plain ${String(i).padStart(2, '0')}`);
+  for (const text of texts) await say(bob, plainChat, text);
+
+  // Nobody waits in between, and the last one counts.
+  await Promise.all([plain, hosted, plain, hosted].map((circle) => login.switchToCircle(circle)));
+  expect(login.currentCircle?.id).toBe(hosted.id);
+  await expect.poll(() => readAll(ann)).toEqual(['hosted']);
+  await login.switchToCircle(plain);
+  await expect.poll(() => readAll(ann), { timeout: 10_000 }).toEqual(texts);
+  await login.switchToCircle(hosted);
+  expect(await readAll(ann)).toEqual(['hosted']);
+});
+
+test('when a circle cannot be entered the user is back, and a new one leaves nothing behind', async ({
+  ann,
+}) => {
+  const { login, host, needs } = ann.client;
+  const { account, circle } = login.state.value;
+  const databases = await host.storage.list();
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const onCircleChange = vi.fn();
+  login.addObserver({ onCircleChange });
+  const { openStorage } = needs;
+  const open = vi.spyOn(needs, 'openStorage').mockImplementationOnce(async (...values) => {
+    await (await openStorage(...values)).database.close();
+    throw new Error('The disk is full');
+  });
+  const failure = { message: 'Login circle failed', circleId: expect.any(String) };
+  await expect(login.joinCircle('ws://127.0.0.1:1')).rejects.toMatchObject(failure);
+  expect(onCircleChange.mock.calls).toEqual([[false], [true]]);
+  expect(login.state.value).toMatchObject({ account, circle });
+  expect(await readAll(ann)).toEqual([]);
+  expect(await host.storage.list()).toEqual(databases);
+  open.mockRestore();
+  log.mockRestore();
+});
+
+test('a hosted circle that somebody has to leave is taken off the device, and no other', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const { invitationCode } = peers.tenants.create('family', { name: 'Family' });
+  await ann.acceptInvitation(invitationCode);
+  await bob.acceptInvitation(invitationCode);
+  await expect.poll(() => namesOf(bob)).toContain('Family');
+  const onCircleLost = vi.fn();
+  bob.client.login.addObserver({ onCircleLost });
+
+  const liar = await ScriptedRelay.start((say, type, event) => {
+    if (type === 'EVENT') say('OK', event.id, false, 'blocked: tenant not found');
+  });
+  const { connect } = bob.core.circle;
+  await connect.connectRelays([liar.url], RelayKind.general);
+  const event = await Event.from({ kind: 1 }, bob.signer);
+  expect(await connect.sendEvent(event, { toRelays: [liar.url] })).toMatchObject({ status: false });
+
+  await ann.core.circleMembers.removeMember(bob.signer.publicKey);
+  await Promise.all([connect.sendEvent(event), connect.sendEvent(event)]);
+  await expect.poll(() => onCircleLost.mock.calls.length).toBe(1);
+  expect(onCircleLost.mock.lastCall).toEqual([
+    expect.objectContaining({ name: 'Family' }),
+    'removed',
+  ]);
+  expect(namesOf(bob)).toEqual(['127.0.0.1']);
+  expect(bob.core.circle.relay).toBe(peers.relayUrl);
+});
+
+test('a circle goes with all that is in it; a hosted one ends with its administrator', async ({
+  ann,
+  peers,
+}) => {
+  const { login, host } = ann.client;
+  const { invitationCode } = peers.tenants.create('family');
+  await ann.acceptInvitation(invitationCode);
+  const [plain, hosted] = login.state.value.account?.circles ?? [];
+  if (!plain || !hosted) throw new Error('Not in two circles');
+  await login.switchToCircle(plain);
+
+  expect(await login.deleteCircle('unknown')).toBe(false);
+  expect(await login.deleteCircle(hosted.id)).toBe(true);
+  expect(peers.tenants.all.has('family')).toBe(false);
+  expect(login.currentCircle?.id).toBe(plain.id);
+  expect(await host.storage.list()).not.toContain(`${login.currentPubkey}-${hosted.id}`);
+
+  expect(await login.deleteCircle(plain.id)).toBe(true);
+  expect(login.isLoginCircle).toBe(false);
+  expect(await ann.restartApp()).toBe(true);
+  expect(ann.client.login.state.value.account?.circles).toEqual([]);
+});
