@@ -2,6 +2,7 @@ import { browserHost } from '../src/app/browserHost.ts';
 import { Client } from '../src/app/Client.ts';
 import { openGiftWraps, readEvents } from './events.ts';
 import { openDatabase } from './openDatabase.ts';
+import { readChats } from './readChats.ts';
 import { readMessages } from './readMessages.ts';
 import { readUsers } from './readUsers.ts';
 import { receiveGiftWraps } from './receiveGiftWraps.ts';
@@ -16,6 +17,7 @@ const measurements = {
   readEvents: () => readEvents(host),
   openGiftWraps: () => openGiftWraps(host),
   receiveGiftWraps: () => receiveGiftWraps(client),
+  readChats: () => readChats(client),
   readMessages,
   saveMessages,
   readUsers: () => readUsers(client),

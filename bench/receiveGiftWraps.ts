@@ -1,18 +1,18 @@
 import type { Client } from '../src/app/Client.ts';
-import { ChatCoreManager } from '../src/chatcore/ChatCoreManager.ts';
 import { Nip17 } from '../src/nostr/codecs/chats/Nip17.ts';
 import { Nip1 } from '../src/nostr/codecs/notes/Nip1.ts';
 import { Event } from '../src/nostr/Event.ts';
 import { generateNewKeychain } from '../src/nostr/Keychain.ts';
 import { KeySigner } from '../src/nostr/signers/KeySigner.ts';
+import { enterCircle } from './enterCircle.ts';
 import { openRelay } from './openRelay.ts';
 import { longestTask, ratio } from './timing.ts';
 
 const GIFT_WRAPS = 2048;
 
 /** How long it takes to enter a circle where so many private messages wait. */
-export async function receiveGiftWraps({ needs, callBacks }: Client): Promise<string[]> {
-  const { nostr } = needs;
+export async function receiveGiftWraps(client: Client): Promise<string[]> {
+  const { nostr } = client.needs;
   const keychain = await generateNewKeychain(nostr);
   const signer = new KeySigner(keychain, nostr);
   const profile = await Nip1.setMetadata({ profile: '{"name":"Ann"}' }, signer);
@@ -26,16 +26,8 @@ export async function receiveGiftWraps({ needs, callBacks }: Client): Promise<st
     const finished = new Promise<void>((resolve) => {
       finish = resolve;
     });
-    const contacts = { ...callBacks.contacts, offlinePrivateMessageFinishCallBack: () => finish() };
-    const stay = { relayConnectCallBack() {}, tenantInfoCallBack() {}, circleLostCallBack() {} };
-    const core = await ChatCoreManager.initChatCoreWithConfig({
-      needs: { ...needs, openSocket },
-      callBacks: { ...callBacks, contacts, stay },
-      signer,
-      circleId: crypto.randomUUID(),
-      circleRelayUrl: 'wss://relay',
-      databaseKey: 'a1'.repeat(32),
-    });
+    const contacts = { offlinePrivateMessageFinishCallBack: () => finish() };
+    const core = await enterCircle(client, signer, { openSocket, contacts });
     await finished;
     await core.circle.close();
   };

@@ -1,6 +1,6 @@
 type Run = () => Promise<unknown>;
 
-const RUNS = 15;
+export const RUNS = 15;
 
 async function time(run: Run): Promise<number> {
   const start = performance.now();
