@@ -53,14 +53,23 @@ test('what people do with a note is counted once', async ({ ann, bob }) => {
   ]);
 });
 
-test('a reaction to a message belongs to the message', async ({ ann, bob }) => {
+test('a private reaction waits for its message, and no relay hears of it', async ({ ann, bob }) => {
+  const { circle, messages, moment } = ann.core;
   const told = vi.spyOn(ann.callBacks.messages, 'actionsCallBack');
+  const ask = vi.spyOn(circle.connect, 'addSubscription');
   const message = await Event.from({ kind: 9, content: 'hello' }, ann.signer);
-  ann.core.messages.saveMessageToDB(messageFromEvent(message));
-  const reaction = await Event.from(
-    { kind: 7, tags: [['e', message.id]], content: '+' },
-    bob.signer,
-  );
-  await ann.core.moment.handleReactionEvent(reaction);
-  expect(told).toHaveBeenCalledWith(expect.objectContaining({ reactionEventIds: [reaction.id] }));
+  const react = (content: string) =>
+    Event.from({ kind: 7, tags: [['e', message.id]], content }, bob.signer);
+  const early = await react('+');
+  await moment.handleReactionEvent(early, true);
+  messages.saveMessageToDB(messageFromEvent(message));
+  const late = await react('-');
+  await moment.handleReactionEvent(late, true);
+  messages.actions.caughtUp('contacts');
+  messages.actions.caughtUp('groups');
+  const reactionEventIds = [late.id, early.id];
+  await expect
+    .poll(() => told.mock.lastCall)
+    .toEqual([expect.objectContaining({ reactionEventIds })]);
+  expect(ask).not.toHaveBeenCalled();
 });

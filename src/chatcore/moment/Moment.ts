@@ -31,10 +31,9 @@ export class Moment {
 
   async handleNoteEvent(event: Event, isPrivate = false): Promise<void> {
     const note = { ...noteDBFromNote(Nip1.decodeNote(event)), private: isPrivate };
-    const { quoteRepostId, reply, root } = note;
-    await (quoteRepostId
-      ? this.count(quoteRepostId, 'quoteRepost', event)
-      : this.count(reply || root, 'reply', event));
+    const target = note.quoteRepostId || note.reply || note.root;
+    if (await this.find(target, isPrivate))
+      await this.count(target, note.quoteRepostId ? 'quoteRepost' : 'reply', event);
     await this.handleNewNotes(note);
   }
 
@@ -42,17 +41,19 @@ export class Moment {
     const repost = await Nip18.decodeReposts(event, this.circle.needs.nostr);
     if (repost.repostNote) await this.notes.add(noteDBFromNote(repost.repostNote));
     const note = { ...noteDBFromReposts(repost), private: isPrivate };
-    await this.count(note.repostId, 'repost', event);
+    if (await this.find(note.repostId, isPrivate)) await this.count(note.repostId, 'repost', event);
     await this.handleNewNotes(note);
   }
 
-  /** Also for one to a message. A reaction to something that nobody knows is dropped. */
+  /** Also for one to a message. A private one waits for its message, a public one to nothing known is dropped. */
   async handleReactionEvent(event: Event, isPrivate = false): Promise<void> {
     const note = { ...noteDBFromReactions(Nip25.decode(event)), private: isPrivate };
-    if (await this.messages.loadMessageDBFromDB(note.reactedId)) {
-      await this.messages.actions.handleReactionEvent(event, isPrivate);
-    } else if (await this.count(note.reactedId, 'reaction', event)) {
+    const message = await this.messages.loadMessageDBFromDB(note.reactedId);
+    if (!message && (await this.find(note.reactedId, isPrivate))) {
+      await this.count(note.reactedId, 'reaction', event);
       await this.handleNewNotes(note);
+    } else if (message || isPrivate) {
+      await this.messages.actions.handleReactionEvent(event, isPrivate);
     }
   }
 
@@ -61,14 +62,18 @@ export class Moment {
     const { zap, isFound } = await this.messages.actions.handleZapRecordEvent(event);
     if (isFound) return;
     const payment = { id: zap.bolt11, pubkey: zap.sender };
-    if (await this.notes.get(zap.eventId))
-      await this.count(zap.eventId, 'zap', payment, getPaymentRequestAmount(zap.bolt11));
+    await this.count(zap.eventId, 'zap', payment, getPaymentRequestAmount(zap.bolt11));
     this.notify(notificationDBFromZapRecordsDB(zap, event.id));
   }
 
   /** Asks relays for a note that is not stored. */
   async loadNoteWithNoteId(noteId: string): Promise<NoteDBISAR | undefined> {
     return (await this.notes.get(noteId)) ?? this.loadPublicNoteFromRelay(noteId);
+  }
+
+  /** No relay hears of what came privately. */
+  private find(noteId: string, isPrivate: boolean): Promise<NoteDBISAR | undefined> {
+    return isPrivate ? this.notes.get(noteId) : this.loadNoteWithNoteId(noteId);
   }
 
   private async loadPublicNoteFromRelay(noteId: string): Promise<NoteDBISAR | undefined> {
@@ -115,14 +120,13 @@ export class Moment {
     this.circle.database.saveToDB(NotificationDBISAR, notification);
   }
 
-  /** Each action once, by its id. Answers whether the note is known, here or on a relay. */
+  /** Each action once, by its id. */
   private async count(
     noteId: string,
     action: Action,
     { id, pubkey }: Pick<Event, 'id' | 'pubkey'>,
     amount = 0,
-  ): Promise<boolean> {
-    if (!(await this.loadNoteWithNoteId(noteId))) return false;
+  ): Promise<void> {
     const isMine = pubkey === this.circle.signer.publicKey;
     await this.notes.change(noteId, (note) => {
       const ids = note[`${action}EventIds`];
@@ -135,6 +139,5 @@ export class Moment {
         zapAmountByMe: note.zapAmountByMe + (isMine ? amount : 0),
       };
     });
-    return true;
   }
 }

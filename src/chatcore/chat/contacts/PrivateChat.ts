@@ -66,10 +66,10 @@ export class PrivateChat {
     return this.circle.work.track(this.send(message, event, options));
   }
 
-  /** Also for one that the user has written elsewhere. */
+  /** Also for one that the user has written elsewhere. One to several people belongs to no chat of two. */
   async handlePrivateMessage(event: Event): Promise<void> {
     const message = await fromPrivateMessage(event, this.circle.signer);
-    if (!message || !(await this.messages.addMessage(message))) return;
+    if (!message || message.groupId || !(await this.messages.addMessage(message))) return;
     this.callBacks.privateChatMessageCallBack(message);
     this.messages.lookAtLink(message, (changed) => this.tellUpdate(changed));
   }
