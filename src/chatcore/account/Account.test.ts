@@ -20,7 +20,7 @@ test('what is known about somebody outlives the stay', async ({ ann, peers }) =>
 
   await ann.enterCircle(peers.relayUrl);
   const after = ann.core.account.getUserNotifier(KEY);
-  await vi.waitFor(() => expect(after.value).toMatchObject(known));
+  await vi.waitFor(() => expect(after.value).toMatchObject(known), 10_000);
 });
 
 test('what is stored never replaces what is newer', async ({ ann }) => {

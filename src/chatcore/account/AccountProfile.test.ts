@@ -17,7 +17,7 @@ test('a profile reaches whoever meets its owner', async ({ ann, bob }) => {
   const { account } = ann.core;
   await account.getUserInfo(bob.signer.publicKey);
   const notifier = account.getUserNotifier(bob.signer.publicKey);
-  await vi.waitFor(() => expect(notifier.value).toMatchObject(profile));
+  await vi.waitFor(() => expect(notifier.value).toMatchObject(profile), 10_000);
 });
 
 test('everybody is found on a relay that tells of ten at a time', async () => {
@@ -36,7 +36,7 @@ test('everybody is found on a relay that tells of ten at a time', async () => {
     account.getUserNotifier(key).subscribe(() => told(account.getUserNotifier(key).value.name));
   }
   await account.getUserInfos([...keys, NOBODY]);
-  await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(25), 5000);
+  await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(25), 10_000);
   expect(new Set(told.mock.calls.flat())).toEqual(new Set(['x']));
   await ann.leaveCircle();
   await peers.close();

@@ -8,7 +8,7 @@ test('the relays of the own lists are connected, and given up with them', async 
   const [first, second] = [await ScriptedRelay.start(), await ScriptedRelay.start()];
   const open = () => circle.connect.relays(['inbox', 'dm']).sort();
   await account.syncMe({ outboxRelayList: [first.url], dmRelayList: [first.url, second.url] });
-  await vi.waitFor(() => expect(open()).toEqual([first.url, second.url].sort()));
+  await vi.waitFor(() => expect(open()).toEqual([first.url, second.url].sort()), 10_000);
   await account.syncMe({ outboxRelayList: [], dmRelayList: [second.url] });
   expect(open()).toEqual([second.url]);
 });

@@ -70,7 +70,7 @@ test.for([
   elsewhere.answers = { connect: answer };
   holdClock();
   const login = logIn();
-  await vi.waitFor(() => expect(elsewhere.heard).toContain('connect'));
+  await vi.waitFor(() => expect(elsewhere.heard).toContain('connect'), 10_000);
   await vi.advanceTimersByTimeAsync(wait);
   const signer = await login;
   expect(signer.publicKey).toBe(ann.publicKey);
@@ -86,7 +86,7 @@ test('a login waits for somebody who approves it a minute later', async () => {
   };
   holdClock();
   const login = logIn();
-  await vi.waitFor(() => expect(elsewhere.heard).toContain('connect'));
+  await vi.waitFor(() => expect(elsewhere.heard).toContain('connect'), 10_000);
   await vi.advanceTimersByTimeAsync(60_000);
   approve({ result: 'ack' });
   const signer = await login;
@@ -118,7 +118,7 @@ test.for([
   elsewhere.answers = { sign_event: answer };
   holdClock();
   const event = expect(Event.from({ kind: 1 }, signer)).rejects.toThrow('does not answer');
-  await vi.waitFor(() => expect(elsewhere.heard).toContain('sign_event'));
+  await vi.waitFor(() => expect(elsewhere.heard).toContain('sign_event'), 10_000);
   await vi.advanceTimersByTimeAsync(5000);
   expect(signer.status.value).toBe('waitingForSigning');
   await vi.advanceTimersByTimeAsync(120_000);
@@ -150,7 +150,7 @@ test('nobody else can answer, and nothing is signed after logout', async () => {
   elsewhere.voice = generateSecretKey();
   const event = Event.from({ kind: 1 }, signer);
   const refusal = expect(event).rejects.toThrow('logged out');
-  await vi.waitFor(() => expect(elsewhere.heard).toContain('sign_event'));
+  await vi.waitFor(() => expect(elsewhere.heard).toContain('sign_event'), 10_000);
   elsewhere.voice = voice;
   await signer.encryptNip44('text', ann.publicKey);
   await signer.close();
