@@ -4,10 +4,18 @@ import { type Peers, startPeers } from '../../dev/startPeers.ts';
 import { Person } from './Person.ts';
 
 /** Each test names the people it needs. They are signed in, each on a device of their own, in the local relay's circle. */
-export const test = base.extend<{ peers: Peers; ann: Person; bob: Person }>({
+export const test = base.extend<{
+  peers: Peers;
+  ann: Person;
+  bob: Person;
+  cid: Person;
+  dan: Person;
+}>({
   peers: servePeers,
   ann: enterCircle,
   bob: enterCircle,
+  cid: enterCircle,
+  dan: enterCircle,
 });
 
 async function servePeers(

@@ -1,6 +1,9 @@
-import { vi } from 'vitest';
+import { expect, vi } from 'vitest';
 import type { GroupDBISAR } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
 import type { Person } from './Person.ts';
+
+/** Chooses no key package. */
+export const nobody = async () => undefined;
 
 /** As if they had shown each other the codes on their phones. */
 export async function meet(...people: Person[]): Promise<void> {
@@ -20,16 +23,27 @@ export async function meet(...people: Person[]): Promise<void> {
 }
 
 /** The first one invites the others, who join. */
-export async function startGroup(creator: Person, ...others: Person[]): Promise<GroupDBISAR> {
+export async function startGroup(
+  creator: Person,
+  others: Person[],
+  admins: Person[] = [],
+): Promise<GroupDBISAR> {
   await meet(creator, ...others);
-  const members = [creator, ...others].map(({ signer }) => signer.publicKey);
   const group = await creator.core.groups.createMLSGroup(
-    { name: 'Trip', members, admins: [creator.signer.publicKey] },
-    async () => undefined,
+    { name: 'Trip', members: keysOf([creator, ...others]), admins: keysOf([creator, ...admins]) },
+    nobody,
   );
   if (!group) throw new Error('There is no key package');
   for (const other of others) await join(other, group);
   return group;
+}
+
+export async function add(
+  { core }: Person,
+  { privateGroupId }: GroupDBISAR,
+  ...added: Person[]
+): Promise<void> {
+  await core.groups.addMembersToPrivateGroup(privateGroupId, keysOf(added), nobody);
 }
 
 export async function join({ core }: Person, { privateGroupId }: GroupDBISAR): Promise<void> {
@@ -44,9 +58,42 @@ export async function say({ core }: Person, { privateGroupId }: GroupDBISAR, con
   return chat.sendPrivateGroupMessage(message, await chat.getSendPrivateGroupMessageEvent(message));
 }
 
-/** What somebody reads in a group, without the notices. */
-export async function textsOf({ core }: Person, { privateGroupId: groupId }: GroupDBISAR) {
+/** Waits until somebody reads exactly these texts in the group, the oldest first. Notices don't count. */
+export async function readsIn(
+  { core }: Person,
+  { privateGroupId: groupId }: GroupDBISAR,
+  texts: string[],
+): Promise<void> {
   const messageTypes = ['text'] as const;
+  await vi.waitFor(async () => {
+    const messages = await core.messages.loadMessagesFromDB({ groupId, messageTypes, since: 0 });
+    expect(messages.map(({ decryptContent }) => decryptContent)).toEqual(texts);
+  }, 10_000);
+}
+
+/** Waits until all of them know of each other, and read what each of them writes. */
+export async function areTogether(group: GroupDBISAR, ...people: Person[]): Promise<void> {
+  const members = keysOf(people).sort();
+  const { privateGroupId } = group;
+  for (const { core } of people) {
+    const notifier = core.groups.getPrivateGroupNotifier(privateGroupId);
+    await vi.waitFor(() => expect([...notifier.value.members].sort()).toEqual(members), 10_000);
+  }
+  const texts = people.map((_, i) => `${i}`);
+  for (const [i, person] of people.entries()) await say(person, group, `${i}`);
+  for (const person of people) await readsIn(person, group, texts);
+}
+
+/** The lines that nobody has written. */
+export async function noticesIn(
+  { core }: Person,
+  { privateGroupId: groupId }: GroupDBISAR,
+): Promise<string[]> {
+  const messageTypes = ['system'] as const;
   const messages = await core.messages.loadMessagesFromDB({ groupId, messageTypes, since: 0 });
   return messages.map(({ decryptContent }) => decryptContent);
+}
+
+export function keysOf(people: Person[]): string[] {
+  return people.map(({ signer }) => signer.publicKey);
 }

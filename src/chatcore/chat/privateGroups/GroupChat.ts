@@ -7,7 +7,7 @@ import { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { RelayKind } from '../../common/network/RelayKind.ts';
 import { PrivateDelivery } from '../contacts/PrivateDelivery.ts';
-import { ChatType, MessageStatus } from '../messages/MessageDBISAR.ts';
+import { ChatType, MessageDBISAR, MessageStatus } from '../messages/MessageDBISAR.ts';
 import { getContent, getSubContent } from '../messages/messageContent.ts';
 import {
   type OutgoingMessage,
@@ -27,6 +27,8 @@ export interface GroupMessage extends OutgoingMessage {
 /** What the user writes to groups. */
 export class GroupChat {
   private lastTime = 0;
+  /** The ids of messages that are being sent. */
+  private readonly underWay = new Set<string>();
   private readonly delivery: PrivateDelivery;
 
   constructor(private readonly parts: GroupParts) {
@@ -62,7 +64,9 @@ export class GroupChat {
     event: Event,
     options: SendOptions = {},
   ): Promise<OKEvent> {
-    return this.parts.circle.work.track(this.send(message, event, options));
+    this.underWay.add(event.id);
+    const sending = this.send(message, event, options);
+    return this.parts.circle.work.track(sending.finally(() => this.underWay.delete(event.id)));
   }
 
   /** Fails when the event cannot be encrypted. Otherwise the relay's answer counts. */
@@ -91,6 +95,20 @@ export class GroupChat {
     }
     await this.parts.messages.deleteMessagesFromDB(messageIds);
     return { eventId: '', status: true, message: '' };
+  }
+
+  /**
+   * For messages from before the app was closed in the middle of sending. By now the relay has brought back those that
+   * it has.
+   */
+  async giveUpUnanswered(): Promise<void> {
+    const { callBacks, circle, messages } = this.parts;
+    const isUnanswered = 'WHERE status = ? AND groupEventId IS NOT NULL';
+    const found = await circle.database.find(MessageDBISAR, isUnanswered, [MessageStatus.sending]);
+    for (const { messageId } of found.filter((message) => !this.underWay.has(message.messageId))) {
+      const failed = await messages.updateMessage(messageId, { status: MessageStatus.failed });
+      if (failed) callBacks.groupMessageUpdateCallBack(failed, messageId);
+    }
   }
 
   private async send(

@@ -2,6 +2,7 @@ import { Nip104 } from '../../../nostr/codecs/chats/Nip104.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { Followed } from '../../common/network/catchUp/Followed.ts';
 import { RelayKind } from '../../common/network/RelayKind.ts';
+import type { GroupChat } from './GroupChat.ts';
 import type { GroupJournal } from './GroupJournal.ts';
 import type { GroupOutbox } from './GroupOutbox.ts';
 import type { GroupParts } from './GroupParts.ts';
@@ -18,6 +19,7 @@ export class GroupInbox {
     private readonly parts: GroupParts,
     private readonly journal: GroupJournal,
     private readonly outbox: GroupOutbox,
+    private readonly chat: GroupChat,
   ) {}
 
   start(): void {
@@ -66,5 +68,7 @@ export class GroupInbox {
   private caughtUp(): void {
     this.parts.messages.actions.caughtUp('groups');
     this.outbox.sendSoon(...this.parts.records.myGroups.keys());
+    const givingUp = this.chat.giveUpUnanswered();
+    this.parts.circle.work.start('Giving up unanswered messages', givingUp);
   }
 }

@@ -35,12 +35,13 @@ export class GroupJournal {
     const { callBacks, circle, records } = this.parts;
     const mlsGroupId = records.get(privateGroupId)?.mlsGroupId;
     if (!mlsGroupId) return;
-    await circle.engine.deleteGroup(mlsGroupId, () =>
-      circle.database.alongside(
-        remove(MessageDBISAR, 'WHERE groupId = ?', [privateGroupId]),
-        ...records.writesForForgetting(privateGroupId),
-      ),
-    );
+    const writes = [
+      remove(MessageDBISAR, 'WHERE groupId = ?', [privateGroupId]),
+      ...records.writesForForgetting(privateGroupId),
+    ];
+    if (records.checkInMyGroupList(privateGroupId))
+      await circle.engine.deleteGroup(mlsGroupId, () => circle.database.alongside(...writes));
+    else await circle.database.write(...writes);
     await records.forget(privateGroupId);
     callBacks.groupDeletedCallBack(privateGroupId);
   }

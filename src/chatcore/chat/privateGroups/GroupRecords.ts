@@ -84,6 +84,16 @@ export class GroupRecords {
 
   async forget(privateGroupId: string): Promise<void> {
     this.notifiers.delete(privateGroupId);
+    await this.leave(privateGroupId);
+  }
+
+  async delete(privateGroupId: string): Promise<void> {
+    await this.circle.database.write(...this.writesForForgetting(privateGroupId));
+    await this.forget(privateGroupId);
+  }
+
+  /** The group stays known. */
+  async leave(privateGroupId: string): Promise<void> {
     await this.account.syncMe({ groupsList: this.listWithout(privateGroupId) });
   }
 

@@ -17,6 +17,7 @@ import { InviteLinks } from './keyPackages/InviteLinks.ts';
 import { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
 import { type KeyPackageSelection, MemberKeyPackages } from './keyPackages/MemberKeyPackages.ts';
 import { MLSPrivateGroups, type NewGroup } from './MLSPrivateGroups.ts';
+import { OlderGroups } from './OlderGroups.ts';
 
 /** Encrypted groups, which chats between two people are, too. Each is known by its `privateGroupId`. */
 export class Groups {
@@ -24,6 +25,8 @@ export class Groups {
   readonly keyPackages: KeyPackageManager;
   readonly inviteLinks: InviteLinks;
   private readonly parts: GroupParts;
+  private readonly journal: GroupJournal;
+  private readonly older: OlderGroups;
   private readonly inbox: GroupInbox;
   private readonly invitations: GroupInvitations;
   private readonly mlsGroups: MLSPrivateGroups;
@@ -45,12 +48,14 @@ export class Groups {
       memberKeyPackages: new MemberKeyPackages(circle, account, this.keyPackages),
       callBacks,
     };
-    const journal = new GroupJournal(this.parts);
+    this.journal = new GroupJournal(this.parts);
+    this.older = new OlderGroups(this.parts);
+    const { journal } = this;
     const outbox = new GroupOutbox(this.parts, journal);
     this.chat = new GroupChat(this.parts);
-    this.inbox = new GroupInbox(this.parts, journal, outbox);
+    this.inbox = new GroupInbox(this.parts, journal, outbox, this.chat);
     this.invitations = new GroupInvitations(this.parts, journal, this.inbox);
-    this.mlsGroups = new MLSPrivateGroups(this.parts, journal, outbox);
+    this.mlsGroups = new MLSPrivateGroups(this.parts, journal, outbox, this.chat);
     account.whenMineChanges(['groupsList'], () => {
       this.inbox.updateMLSGroupSubscription();
       callBacks.myGroupsUpdatedCallBack();
@@ -100,9 +105,68 @@ export class Groups {
     return this.invitations.handleWelcomeMessageEvent(welcome);
   }
 
-  joinGroup(privateGroupId: string): Promise<OKEvent> {
+  /** Gives nothing when the user is not in the group. Nobody is added when somebody has no key package. */
+  async addMembersToPrivateGroup(
+    privateGroupId: string,
+    members: readonly string[],
+    select: KeyPackageSelection,
+  ): Promise<GroupDBISAR | undefined> {
+    const group = this.findMine(privateGroupId);
+    if (!group?.isMLSGroup)
+      return group && this.older.createPrivateGroup([...group.members, ...members], group.name);
+    return this.track(this.mlsGroups.addMembersToMLSGroup(group, members, select));
+  }
+
+  /** The same. */
+  async removeMembersFromPrivateGroup(
+    privateGroupId: string,
+    members: readonly string[],
+  ): Promise<GroupDBISAR | undefined> {
+    const group = this.findMine(privateGroupId);
+    if (group?.isMLSGroup)
+      return this.track(this.mlsGroups.removeMembersFromMLSGroup(group, members));
+    const others = group?.members.filter((member) => !members.includes(member));
+    return others && this.older.createPrivateGroup(others, group?.name);
+  }
+
+  /** On this device only. */
+  updatePrivateGroupName(privateGroupId: string, name: string): OKEvent {
+    const { account, records } = this.parts;
+    if (!this.findMine(privateGroupId))
+      return { eventId: privateGroupId, status: false, message: 'group not exit' };
+    records.syncGroupToDB(privateGroupId, { name });
+    this.journal.addNotice(privateGroupId, `${account.me.name} update group name to ${name}`);
+    return { eventId: privateGroupId, status: true, message: '' };
+  }
+
+  /** Accepts an invitation. `content` is what members of an older group read. */
+  async joinGroup(privateGroupId: string, content = ''): Promise<OKEvent> {
+    const { account, records } = this.parts;
+    const group = records.get(privateGroupId);
+    if (!group?.members.includes(account.currentPubKey))
+      return { eventId: privateGroupId, status: false, message: 'group not found' };
+    const joining = group.isMLSGroup
+      ? this.invitations.joinMLSGroup(group)
+      : this.older.joinGroup(group, content);
+    return this.track(joining);
+  }
+
+  /** A group with keys goes from this device, with its messages. */
+  async leaveGroup(privateGroupId: string, content = ''): Promise<OKEvent> {
     const group = this.getPrivateGroupNotifier(privateGroupId).value;
-    return this.track(this.invitations.joinMLSGroup(group));
+    const leaving = group.isMLSGroup
+      ? this.mlsGroups.leaveMLSGroup(group)
+      : this.older.leaveGroup(group, content);
+    return this.track(leaving);
+  }
+
+  /** For the owner: without them the group is over for everybody. */
+  async deleteAndLeave(privateGroupId: string, content = ''): Promise<OKEvent> {
+    const group = this.getPrivateGroupNotifier(privateGroupId).value;
+    const leaving = group.isMLSGroup
+      ? this.mlsGroups.leaveMLSGroup(group)
+      : this.older.deleteAndLeave(group, content);
+    return this.track(leaving);
   }
 
   muteGroup(privateGroupId: string): void {
@@ -111,6 +175,11 @@ export class Groups {
 
   unMuteGroup(privateGroupId: string): void {
     this.setMute(privateGroupId, false);
+  }
+
+  private findMine(privateGroupId: string): GroupDBISAR | undefined {
+    const { records } = this.parts;
+    return records.checkInMyGroupList(privateGroupId) ? records.get(privateGroupId) : undefined;
   }
 
   private setMute(privateGroupId: string, mute: boolean): void {

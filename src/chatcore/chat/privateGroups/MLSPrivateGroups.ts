@@ -2,6 +2,7 @@ import type { KeyPackageEvent } from '../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { isPaidRelay } from '../../circle/isPaidRelay.ts';
+import type { GroupChat } from './GroupChat.ts';
 import { fromGroupAnswer, type GroupDBISAR, newGroup } from './GroupDBISAR.ts';
 import type { GroupJournal } from './GroupJournal.ts';
 import type { GroupOutbox, SentWelcomes } from './GroupOutbox.ts';
@@ -29,6 +30,7 @@ export class MLSPrivateGroups {
     private readonly parts: GroupParts,
     private readonly journal: GroupJournal,
     private readonly outbox: GroupOutbox,
+    private readonly chat: GroupChat,
   ) {}
 
   /** Gives nothing when there is no key package of somebody: they cannot be invited. */
@@ -51,6 +53,10 @@ export class MLSPrivateGroups {
       throw new InviteSendFailureException(refused[0]?.message || 'Failed to send invite');
     }
     this.journal.addNotice(id, describeCreation(others.length));
+    if (others.length) {
+      const sending = this.sendKeyPackageEventToMLSGroup(group);
+      this.parts.circle.work.start('Sending the own key package to a group', sending);
+    }
     await this.tellRefused(id, refused);
     await this.parts.memberKeyPackages.trackOneTimeKeyPackageUsage(keyPackages);
     return group;
@@ -88,11 +94,11 @@ export class MLSPrivateGroups {
   /** The group goes from this device once the relay has taken the departure. */
   async leaveMLSGroup({ groupId, mlsGroupId, privateGroupId }: GroupDBISAR): Promise<OKEvent> {
     if (!mlsGroupId) return { eventId: '', status: false, message: 'invalid mls group' };
-    const { account, circle } = this.parts;
+    const { account, circle, records } = this.parts;
     const { engine } = circle;
-    const { members } = await engine.getMembers(mlsGroupId);
-    const isAlone = !members.some((member) => member !== account.currentPubKey);
-    if (!isAlone && members.includes(account.currentPubKey)) {
+    const isIn = records.checkInMyGroupList(privateGroupId);
+    const members = isIn ? (await engine.getMembers(mlsGroupId)).members : [];
+    if (members.length > 1 && members.includes(account.currentPubKey)) {
       const { secret } = await engine.exportSecret(mlsGroupId);
       const { serialized_leave } = await engine.leaveGroup(mlsGroupId);
       const { event } = await engine.createCommitMessageForGroup(groupId, secret, serialized_leave);
@@ -101,6 +107,12 @@ export class MLSPrivateGroups {
     }
     await this.journal.deleteMLSGroup(privateGroupId);
     return { eventId: privateGroupId, status: true, message: '' };
+  }
+
+  /** So that the others can invite the user into more groups. */
+  private async sendKeyPackageEventToMLSGroup(group: GroupDBISAR): Promise<void> {
+    const event = await this.parts.keyPackages.getKeyPackageEventForGroup();
+    await this.chat.sendMessageToMLSGroup(group, event);
   }
 
   private async makeGroup(

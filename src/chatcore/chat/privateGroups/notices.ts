@@ -1,5 +1,5 @@
-import { Nip28 } from '../../../nostr/codecs/chats/Nip28.ts';
-import { Event } from '../../../nostr/Event.ts';
+import { type GroupActionsType, Nip28 } from '../../../nostr/codecs/chats/Nip28.ts';
+import { Event, type EventDraft } from '../../../nostr/Event.ts';
 import type { Account } from '../../account/Account.ts';
 import {
   ChatType,
@@ -11,23 +11,37 @@ import { MessageType } from '../messages/MessageType.ts';
 import { getSubContent } from '../messages/messageContent.ts';
 import type { GroupDBISAR } from './GroupDBISAR.ts';
 
+type Place = Pick<GroupDBISAR, 'privateGroupId' | 'groupId'>;
+
 /** A line in the chat that nobody has written, and nobody else sees. Without a time it is of this moment. */
-export function notice(
-  { privateGroupId, groupId }: Pick<GroupDBISAR, 'privateGroupId' | 'groupId'>,
+export function notice(group: Place, text: string, me: string, createdAt?: number): MessageDBISAR {
+  const event = Event.unsigned({ ...draftNotice(group, text), createdAt }, me);
+  return recordNotice(event, group, text);
+}
+
+export function draftNotice(
+  { groupId }: Place,
+  content: string,
+  type: GroupActionsType = 'message',
+): EventDraft {
+  const subContent = getSubContent(MessageType.system, content);
+  return Nip28.draftChannelMessage({ channelId: groupId, content, type, subContent });
+}
+
+export function recordNotice(
+  event: Event,
+  { privateGroupId }: Place,
   text: string,
-  me: string,
-  createdAt?: number,
+  subType = '',
 ): MessageDBISAR {
-  const subContent = getSubContent(MessageType.system, text);
-  const draft = Nip28.draftChannelMessage({ channelId: groupId, content: text, subContent });
   return {
-    ...messageFromEvent(Event.unsigned({ ...draft, createdAt }, me)),
+    ...messageFromEvent(event),
     groupId: privateGroupId,
     decryptContent: text,
     type: MessageType.system,
     status: MessageStatus.sending,
     chatType: ChatType.privateGroup,
-    subType: '',
+    subType,
   };
 }
 

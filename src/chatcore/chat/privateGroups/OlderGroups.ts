@@ -1,0 +1,130 @@
+import { generateChatRoomID } from '../../../nostr/codecs/chats/EDMessage.ts';
+import { type GroupActionsType, Nip28 } from '../../../nostr/codecs/chats/Nip28.ts';
+import { Nip51 } from '../../../nostr/codecs/lists/Nip51.ts';
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
+import { Event } from '../../../nostr/Event.ts';
+import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { PrivateDelivery } from '../contacts/PrivateDelivery.ts';
+import { MessageStatus } from '../messages/MessageDBISAR.ts';
+import { type GroupDBISAR, newGroup } from './GroupDBISAR.ts';
+import type { GroupParts } from './GroupParts.ts';
+import { draftNotice, recordNotice } from './notices.ts';
+
+const NOT_THE_OWNER = 'Not the owner of group';
+
+/**
+ * Groups from before there were keys for groups: each member gets a copy of every message. Such a group is its members:
+ * with others it is another group.
+ */
+export class OlderGroups {
+  private readonly delivery: PrivateDelivery;
+
+  constructor(private readonly parts: GroupParts) {
+    this.delivery = new PrivateDelivery(parts.circle, parts.account);
+  }
+
+  /** The one that these people have, or a new one. Nothing when the user is not among them. */
+  async createPrivateGroup(
+    everybody: readonly string[],
+    name = '',
+  ): Promise<GroupDBISAR | undefined> {
+    const { account, records } = this.parts;
+    const members = [...new Set(everybody)];
+    if (!members.includes(account.currentPubKey)) return undefined;
+    const privateGroupId = generateChatRoomID(members);
+    const known = records.get(privateGroupId);
+    const updateTime = currentUnixTimestampSeconds();
+    const group = records.syncGroupToDB(
+      privateGroupId,
+      known ? { members } : newGroup({ privateGroupId, members, name, updateTime }),
+    );
+    await records.enter(group);
+    return group;
+  }
+
+  async joinGroup(group: GroupDBISAR, content: string): Promise<OKEvent> {
+    await this.parts.records.enter(group);
+    return this.publishList(group, content, 'join');
+  }
+
+  async leaveGroup(group: GroupDBISAR, content: string): Promise<OKEvent> {
+    await this.parts.records.leave(group.privateGroupId);
+    return this.publishList(group, content, 'leave');
+  }
+
+  /** For the owner, who sends all others away first. */
+  async deleteAndLeave(group: GroupDBISAR, content: string): Promise<OKEvent> {
+    const removed = await this.removeGroupMembers(group, content, group.members);
+    if (!removed.status) return removed;
+    const left = await this.leaveGroup(group, content);
+    if (left.status) await this.parts.records.delete(group.privateGroupId);
+    return left;
+  }
+
+  /** For the owner. */
+  async removeGroupMembers(
+    group: GroupDBISAR,
+    content: string,
+    removed: readonly string[],
+  ): Promise<OKEvent> {
+    const { account, circle, records } = this.parts;
+    const { privateGroupId, relay, name, about, picture } = group;
+    const answer = (status: boolean, message: string) => ({
+      eventId: privateGroupId,
+      status,
+      message,
+    });
+    if (group.owner !== account.currentPubKey) return answer(false, NOT_THE_OWNER);
+    if (!group.members.length) return answer(true, 'success');
+    const told = await this.sendGroupMessage(group, content, 'remove');
+    if (!told.status) return told;
+    const members = group.members.filter((member) => !removed.includes(member));
+    const pinned = [...group.pinned];
+    const description = { channelId: privateGroupId, relay, name, about, picture, pinned, members };
+    const event = await Nip28.setChannelMetaData(description, circle.signer);
+    const result = await this.delivery.deliverToAll(event, group.members);
+    if (result.status) records.syncGroupToDB(privateGroupId, { members });
+    return result;
+  }
+
+  /** A line that the others see, too. */
+  private async sendGroupMessage(
+    group: GroupDBISAR,
+    content: string,
+    type: GroupActionsType,
+  ): Promise<OKEvent> {
+    const { callBacks, circle, messages } = this.parts;
+    const event = await Event.from(draftNotice(group, content, type), circle.signer);
+    const message = recordNotice(event, group, content, type);
+    messages.saveMessageToDB(message);
+    callBacks.groupMessageCallBack(message);
+    const result = await this.delivery.deliverToAll(event, group.members);
+    const status = result.status ? MessageStatus.sent : MessageStatus.failed;
+    await messages.updateMessage(event.id, { status });
+    return result;
+  }
+
+  /** For the user's other devices. Only they can read which groups these are. */
+  private async syncMyGroupListToRelay(): Promise<OKEvent> {
+    const { account, circle, records } = this.parts;
+    const privateIds = [...records.myGroups.keys()];
+    const list = { publicIds: [], privateIds };
+    const event = await Nip51.createCategorizedBookmarks(list, circle.signer);
+    const result = await circle.connect.sendEvent(event);
+    if (result.status) await account.syncMe({ lastGroupsListUpdatedTime: event.createdAt });
+    return result;
+  }
+
+  private async publishList(
+    group: GroupDBISAR,
+    content: string,
+    type: GroupActionsType,
+  ): Promise<OKEvent> {
+    const result = await this.syncMyGroupListToRelay();
+    if (result.status) {
+      const telling = this.sendGroupMessage(group, content, type);
+      this.parts.circle.work.start('Telling a group', telling);
+    }
+    return result;
+  }
+}

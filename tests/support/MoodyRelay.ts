@@ -1,0 +1,54 @@
+import type { AddressInfo } from 'node:net';
+import { onTestFinished } from 'vitest';
+import { WebSocket, WebSocketServer } from 'ws';
+
+// biome-ignore lint/suspicious/noExplicitAny: tests look into frames of all kinds
+type Frame = any[];
+
+/** Stands before a real relay, and does with its frames what the test wants. */
+export class MoodyRelay {
+  /** Gives what the relay hears. `answer` speaks in its place. */
+  toRelay: (frame: Frame, answer: (...frame: unknown[]) => void) => Frame | undefined = (frame) =>
+    frame;
+  /** Gives what the client hears, at once or later. */
+  toClient: (frame: Frame) => Frame[] | Promise<Frame[]> = (frame) => [frame];
+
+  static async start(relayUrl: string): Promise<MoodyRelay> {
+    const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
+    await new Promise((resolve) => server.once('listening', resolve));
+    const relay = new MoodyRelay(server, relayUrl);
+    onTestFinished(() => void server.close());
+    return relay;
+  }
+
+  private constructor(
+    private readonly server: WebSocketServer,
+    relayUrl: string,
+  ) {
+    server.on('connection', (client) => this.connect(client, new WebSocket(relayUrl)));
+  }
+
+  get url(): string {
+    return `ws://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+  }
+
+  private connect(client: WebSocket, relay: WebSocket): void {
+    const isOpen = new Promise((resolve) => relay.once('open', resolve));
+    const answer = (...frame: unknown[]) => client.send(JSON.stringify(frame));
+    client.on('message', async (data) => {
+      await isOpen;
+      const frame = this.toRelay(JSON.parse(String(data)), answer);
+      if (frame) relay.send(JSON.stringify(frame));
+    });
+    relay.on('message', async (data) => {
+      for (const frame of await this.toClient(JSON.parse(String(data)))) answer(...frame);
+    });
+    relay.on('error', () => client.terminate());
+    relay.on('close', () => client.close());
+    client.on('close', () => relay.close());
+  }
+}
+
+export function isGroupEvent([type, event]: Frame): boolean {
+  return type === 'EVENT' && event.kind === 445;
+}
