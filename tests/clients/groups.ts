@@ -59,16 +59,8 @@ export async function say({ core }: Person, { privateGroupId }: GroupDBISAR, con
 }
 
 /** Waits until somebody reads exactly these texts in the group, the oldest first. Notices don't count. */
-export async function readsIn(
-  { core }: Person,
-  { privateGroupId: groupId }: GroupDBISAR,
-  texts: string[],
-): Promise<void> {
-  const messageTypes = ['text'] as const;
-  await vi.waitFor(async () => {
-    const messages = await core.messages.loadMessagesFromDB({ groupId, messageTypes, since: 0 });
-    expect(messages.map(({ decryptContent }) => decryptContent)).toEqual(texts);
-  }, 10_000);
+export async function readsIn(person: Person, group: GroupDBISAR, texts: string[]): Promise<void> {
+  await vi.waitFor(async () => expect(await linesIn(person, group, 'text')).toEqual(texts), 10_000);
 }
 
 /** Waits until all of them know of each other, and read what each of them writes. */
@@ -81,16 +73,21 @@ export async function areTogether(group: GroupDBISAR, ...people: Person[]): Prom
   }
   const texts = people.map((_, i) => `${i}`);
   for (const [i, person] of people.entries()) await say(person, group, `${i}`);
-  for (const person of people) await readsIn(person, group, texts);
+  for (const person of people) {
+    // What two people write in the same second has no order.
+    const read = async () => (await linesIn(person, group, 'text')).sort();
+    await vi.waitFor(async () => expect(await read()).toEqual(texts), 10_000);
+  }
 }
 
-/** The lines that nobody has written. */
-export async function noticesIn(
+/** What people have written, or the notices that nobody has. */
+export async function linesIn(
   { core }: Person,
   { privateGroupId: groupId }: GroupDBISAR,
+  type: 'text' | 'system',
 ): Promise<string[]> {
-  const messageTypes = ['system'] as const;
-  const messages = await core.messages.loadMessagesFromDB({ groupId, messageTypes, since: 0 });
+  const window = { groupId, messageTypes: [type], since: 0 };
+  const messages = await core.messages.loadMessagesFromDB(window);
   return messages.map(({ decryptContent }) => decryptContent);
 }
 
