@@ -186,6 +186,8 @@ export interface ProcessAnswer extends Partial<MemberChanges> {
   message?: Event;
   /** This device has sent it, so the relay has it. */
   is_own?: true;
+  /** Tells that they leave. Who carries it out finds it in `getUnsent`. */
+  leaving_member?: string;
   /** The group after a change. */
   group?: GroupAnswer;
   /** There was no use for it yet, nor room to keep it: it has to come from the relay again when it is asked for. */

@@ -52,15 +52,21 @@ export async function join({ core }: Person, { privateGroupId }: GroupDBISAR): P
   if (!status) throw new Error(message);
 }
 
+export async function leave({ core }: Person, { privateGroupId }: GroupDBISAR): Promise<void> {
+  const { status, message } = await core.groups.leaveGroup(privateGroupId);
+  if (!status) throw new Error(message);
+}
+
 export async function say({ core }: Person, { privateGroupId }: GroupDBISAR, content: string) {
   const { chat } = core.groups;
   const message = { privateGroupId, type: 'text', content } as const;
   return chat.sendPrivateGroupMessage(message, await chat.getSendPrivateGroupMessageEvent(message));
 }
 
-/** Waits until somebody reads exactly these texts in the group, the oldest first. Notices don't count. */
+/** Waits until somebody reads exactly these texts in the group. What two people write in one second has no order. */
 export async function readsIn(person: Person, group: GroupDBISAR, texts: string[]): Promise<void> {
-  await vi.waitFor(async () => expect(await linesIn(person, group, 'text')).toEqual(texts), 10_000);
+  const read = async () => (await linesIn(person, group, 'text')).sort();
+  await vi.waitFor(async () => expect(await read()).toEqual(texts.toSorted()), 10_000);
 }
 
 /** Waits until all of them know of each other, and read what each of them writes. */
@@ -73,11 +79,7 @@ export async function areTogether(group: GroupDBISAR, ...people: Person[]): Prom
   }
   const texts = people.map((_, i) => `${i}`);
   for (const [i, person] of people.entries()) await say(person, group, `${i}`);
-  for (const person of people) {
-    // What two people write in the same second has no order.
-    const read = async () => (await linesIn(person, group, 'text')).sort();
-    await vi.waitFor(async () => expect(await read()).toEqual(texts), 10_000);
-  }
+  for (const person of people) await readsIn(person, group, texts);
 }
 
 /** What people have written, or the notices that nobody has. */

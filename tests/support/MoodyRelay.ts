@@ -10,7 +10,7 @@ export class MoodyRelay {
   /** Gives what the relay hears. `answer` speaks in its place. */
   toRelay: (frame: Frame, answer: (...frame: unknown[]) => void) => Frame | undefined = (frame) =>
     frame;
-  /** Gives what the client hears, at once or later. */
+  /** Gives what the client hears, at once or later: then all that follows waits, too. */
   toClient: (frame: Frame) => Frame[] | Promise<Frame[]> = (frame) => [frame];
 
   static async start(relayUrl: string): Promise<MoodyRelay> {
@@ -40,8 +40,11 @@ export class MoodyRelay {
       const frame = this.toRelay(JSON.parse(String(data)), answer);
       if (frame) relay.send(JSON.stringify(frame));
     });
-    relay.on('message', async (data) => {
-      for (const frame of await this.toClient(JSON.parse(String(data)))) answer(...frame);
+    let lastTurn = Promise.resolve();
+    relay.on('message', (data) => {
+      lastTurn = lastTurn.then(async () => {
+        for (const frame of await this.toClient(JSON.parse(String(data)))) answer(...frame);
+      });
     });
     relay.on('error', () => client.terminate());
     relay.on('close', () => client.close());

@@ -266,7 +266,13 @@ export class GroupEngine implements MlsEngine {
     if (!nostrGroupId) return [];
     if (others.length) throw new Error('These events are of several groups');
     const id = await this.parts.groups.idOf(nostrGroupId);
-    if (!id) throw new Error('This group is not on this device');
+    if (!id) {
+      return events.map((event) => ({
+        event_id: event.id,
+        created_at: event.createdAt,
+        is_dropped: true,
+      }));
+    }
     return this.read(id, events, alongside);
   }
 

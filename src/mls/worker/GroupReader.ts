@@ -95,7 +95,7 @@ export class GroupReader {
       case 'application':
         return this.readMessage(event, epoch, message);
       case 'proposal':
-        return this.readDeparture(epoch, message);
+        return this.readDeparture(event, epoch, message);
       case 'commit':
         return this.readCommit(event, epoch, message);
     }
@@ -138,7 +138,11 @@ export class GroupReader {
     return end?.startedAt ?? Number.POSITIVE_INFINITY;
   }
 
-  private async readDeparture(epoch: Epoch, message: PrivateMessage): Promise<Outcome> {
+  private async readDeparture(
+    event: GroupEvent,
+    epoch: Epoch,
+    message: PrivateMessage,
+  ): Promise<Outcome> {
     const opened = await this.open(epoch, message);
     if (!opened || opened === 'own' || opened.content.contentType !== 'proposal') return 'done';
     const { proposal } = opened.content;
@@ -147,6 +151,7 @@ export class GroupReader {
     if (!isOwnDeparture) throw new Unreadable('Members can only propose to leave themselves');
     const { notes } = this.group;
     this.group.notes = { ...notes, epochs: withDeparture(notes.epochs, epoch, opened.sender) };
+    this.tell(event, { leaving_member: opened.sender });
     return 'moved';
   }
 

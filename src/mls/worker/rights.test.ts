@@ -167,7 +167,10 @@ describe('a member who leaves', () => {
     if (!commit) throw new Error('Ann has nothing to do');
     await ann.finish(group, commit);
     expect(await dan.receive([commit])).toEqual([]);
-    expect(await dan.receive([second])).toMatchObject([{ removed_members: [bob.publicKey] }]);
+    expect(await dan.receive([second])).toMatchObject([
+      { leaving_member: bob.publicKey },
+      { removed_members: [bob.publicKey] },
+    ]);
     expect(await dan.hear(await ann.say(group, 'three left'))).toEqual(['three left']);
   });
 

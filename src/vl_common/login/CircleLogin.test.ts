@@ -25,7 +25,7 @@ test('two people meet in a plain circle, and then in a hosted one by its invitat
   await expect.poll(() => namesOf(ann)).toEqual(['127.0.0.1', 'Family']);
   await expect.poll(() => bob.core.tenant.info.value?.currentMembers).toBe(2);
   expect([ann.core.tenant.isAdministrator, bob.core.tenant.isAdministrator]).toEqual([true, false]);
-  await say(ann, await startGroup(ann, bob), 'Welcome');
+  await say(ann, await startGroup(ann, [bob]), 'Welcome');
   await expect.poll(() => readAll(bob)).toEqual(['Welcome']);
 });
 
@@ -36,12 +36,12 @@ test('who leaves in the middle of a catch-up finds each circle with its own mess
 }) => {
   const { login } = ann.client;
   const plain = login.currentCircle;
-  const plainChat = await startGroup(ann, bob);
+  const plainChat = await startGroup(ann, [bob]);
   const { invitationCode } = peers.tenants.create('family');
   await Promise.all([ann.acceptInvitation(invitationCode), bob.acceptInvitation(invitationCode)]);
   const hosted = login.currentCircle;
   if (!plain || !hosted) throw new Error('Not in a circle');
-  const hostedChat = await startGroup(ann, bob);
+  const hostedChat = await startGroup(ann, [bob]);
   await ann.leaveCircle();
 
   await say(bob, hostedChat, 'hosted');

@@ -50,14 +50,20 @@ export class GroupInbox {
     const { groupId } = Nip104.decodeGroupEvent(event);
     const group = this.parts.records.findMine(groupId);
     if (!group) return;
-    const answers = await this.journal.follow(group.privateGroupId, (alongside) =>
-      engine.processMessageForGroup([event], alongside),
-    );
+    const answers = await this.journal
+      .follow(group.privateGroupId, (alongside) =>
+        engine.processMessageForGroup([event], alongside),
+      )
+      .catch((error) => {
+        if (this.parts.records.findMine(groupId)) throw error;
+        return []; // the group has gone meanwhile
+      });
     for (const { event_id, is_dropped, ask_again_since } of answers) {
       if (is_dropped) eventCache.seenEventIds.delete(event_id);
       if (ask_again_since) this.askAgain(groupId, ask_again_since);
     }
-    if (answers.some((answer) => answer.group)) this.outbox.sendSoon(group.privateGroupId);
+    if (answers.some(({ group, leaving_member }) => group ?? leaving_member))
+      this.outbox.sendSoon(group.privateGroupId);
   }
 
   private groupIds(): string[] {

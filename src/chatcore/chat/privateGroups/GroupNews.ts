@@ -1,4 +1,4 @@
-import type { ProcessAnswer } from '../../../mls/MlsEngine.ts';
+import type { GroupAnswer, ProcessAnswer } from '../../../mls/MlsEngine.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { Write } from '../../../platform/SqlStore.ts';
 import { put, update } from '../../common/database/recordType.ts';
@@ -35,7 +35,7 @@ export class GroupNews {
     const known = await this.loadNamed(answers);
     for (const answer of answers) {
       if (answer.message) await this.read(answer.message, known);
-      if (answer.group) await this.change(answer);
+      if (answer.group) await this.change(answer, answer.group);
     }
     await this.findOwn(answers);
     return this.parts.circle.database.alongside(...this.writes());
@@ -95,23 +95,23 @@ export class GroupNews {
     }
   }
 
-  private async change(answer: ProcessAnswer): Promise<void> {
-    const { group, added_members: added = [], removed_members: removed = [], created_at } = answer;
-    const { adminPubkeys, isDirectMessage } = this.group;
+  private async change(answer: ProcessAnswer, after: GroupAnswer): Promise<void> {
+    const { added_members: added = [], removed_members: removed = [], created_at } = answer;
     const { account } = this.parts;
     const me = account.currentPubKey;
-    if (group) {
-      const { members, about, adminPubkeys, groupId, epoch } = fromGroupAnswer(group);
-      this.changes = { members, about, adminPubkeys, groupId, epoch };
-    }
+    const wasOfTwo = this.group.isDirectMessage;
+    const { members, about, adminPubkeys, groupId, epoch } = fromGroupAnswer(after);
+    const isDirectMessage = wasOfTwo && members.length < 3;
+    this.changes = { members, about, adminPubkeys, groupId, epoch, isDirectMessage };
+
     const add = (text: string) => {
       const line = notice(this.group, text, me, created_at);
       this.added.set(line.messageId, line);
     };
+    const hasAdmin = members.some((member) => adminPubkeys.includes(member));
     if (added.length) add(`${await namesOf(added, account)}  joined the group`);
     if (removed.includes(me)) add('You have been removed from the group');
-    else if (removed.some((member) => isDirectMessage || adminPubkeys.includes(member)))
-      this.isOver = true;
+    else if (removed.length && (wasOfTwo || !hasAdmin)) this.isOver = true;
     else if (removed.length) add(`${await namesOf(removed, account)}  left the group`);
   }
 

@@ -4,11 +4,15 @@ import {
   add,
   areTogether,
   join,
+  keysOf,
+  leave,
+  linesIn,
   meet,
   readsIn,
   say,
   startGroup,
 } from '../../../../tests/clients/groups.ts';
+import type { Person } from '../../../../tests/clients/Person.ts';
 import { isGroupEvent, MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
 
 afterEach(() => {
@@ -30,6 +34,7 @@ test('whoever was away for long reads everything in its order', async ({ ann, bo
   for (const text of texts) await say(ann, chat, text);
   await bob.enterCircle(peers.relayUrl);
   await readsIn(bob, chat, texts);
+  expect(await linesIn(bob, chat, 'text')).toEqual(texts);
 });
 
 test('a group survives a restart after every step', async ({ ann, bob, cid, peers }) => {
@@ -148,4 +153,70 @@ describe('changes', () => {
       await areTogether(group, ann, bob, cid, dan);
     },
   );
+});
+
+describe('leaving', () => {
+  test('whoever was removed is told, and reads nothing more', async ({ ann, bob, cid }) => {
+    const group = await startGroup(ann, [bob, cid]);
+    await ann.core.groups.removeMembersFromPrivateGroup(group.privateGroupId, keysOf([bob]));
+    await areTogether(group, ann, cid);
+    await vi.waitFor(async () =>
+      expect(await linesIn(bob, group, 'system')).toContain('You have been removed from the group'),
+    );
+    expect(await linesIn(bob, group, 'text')).toEqual([]);
+    expect(await say(bob, group, 'Hey')).toMatchObject({
+      status: false,
+      message: 'You are no longer in this group',
+    });
+  });
+
+  test('a member who leaves takes nobody along', async ({ ann, bob, cid, dan }) => {
+    const group = await startGroup(ann, [bob, cid, dan]);
+    await leave(cid, group);
+    expect(cid.core.groups.checkInMyGroupList(group.privateGroupId)).toBe(false);
+    await areTogether(group, ann, bob, dan);
+  });
+
+  test.for([
+    ['one of two', 2],
+    ['the only admin', 3],
+  ] as const)('without %s it is over for everybody', async ([, size], { ann, bob, cid }) => {
+    const others = [bob, cid].slice(0, size - 1);
+    const group = await startGroup(ann, others);
+    await say(ann, group, 'Bye');
+    for (const other of others) await readsIn(other, group, ['Bye']);
+    await leave(ann, group);
+    for (const person of [ann, ...others]) {
+      const { groups } = person.core;
+      await vi.waitUntil(() => !groups.checkInMyGroupList(group.privateGroupId), 10_000);
+      expect(await linesIn(person, group, 'text')).toEqual([]);
+    }
+  });
+});
+
+test('a group that nobody could be invited to is not there', async ({ ann, bob, peers }) => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  await ann.enterCircle(relay.url);
+  relay.toRelay = (frame, answer) => {
+    if (frame[1].kind !== 1059) return frame;
+    answer('OK', frame[1].id, false, 'blocked: no strangers');
+  };
+  await expect(startGroup(ann, [bob])).rejects.toThrow('blocked: no strangers');
+  expect(ann.core.groups.myGroups.size).toBe(0);
+});
+
+test('people delete what they have written, and admins everything', async ({ ann, bob, cid }) => {
+  const group = await startGroup(ann, [bob, cid]);
+  const { eventId: fromAnn } = await say(ann, group, 'Ann');
+  const { eventId: fromBob } = await say(bob, group, 'Bob');
+  await readsIn(cid, group, ['Ann', 'Bob']);
+  const deleteFor = ({ core }: Person, messageId: string) =>
+    core.groups.chat.deleteMLSGroupMessages([messageId], group, true);
+  await deleteFor(cid, fromAnn);
+  await deleteFor(cid, fromBob);
+  await say(cid, group, 'Cid');
+  await readsIn(ann, group, ['Ann', 'Bob', 'Cid']);
+  await readsIn(cid, group, ['Cid']);
+  await deleteFor(ann, fromBob);
+  await readsIn(bob, group, ['Ann', 'Cid']);
 });
