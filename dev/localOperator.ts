@@ -1,6 +1,8 @@
 import type { Operator } from '../src/chatcore/common/config/Operator.ts';
 import type { Peers } from './startPeers.ts';
 
+const presets = ['varlo', 'damus', 'nos', 'primal', 'yabu', 'nostrband'];
+
 /** This machine's servers in the place of a real operator's. It publishes nothing: nobody has its key. */
 export function localOperator({ relayUrl, hostedBase, fileUrl }: Peers): Operator {
   const at = (address: string) => ({ address, alias: '' });
@@ -8,6 +10,7 @@ export function localOperator({ relayUrl, hostedBase, fileUrl }: Peers): Operato
   return {
     publisherKey: '',
     circleApiBaseUrl: hostedBase,
+    presetRelays: Object.fromEntries(presets.map((name) => [name, relayUrl])),
     endpoints: {
       publicRelay: at(relayUrl),
       circleRelay: at(hostedBase.replace('http', 'ws')),

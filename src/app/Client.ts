@@ -6,6 +6,7 @@ import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { AccountPathManager } from '../vl_common/login/AccountPathManager.ts';
 import { DBKeyManager } from '../vl_common/login/DBKeyManager.ts';
 import { LoginManager } from '../vl_common/login/LoginManager.ts';
+import { LoginUserNotifier } from '../vl_common/login/LoginUserNotifier.ts';
 import { SignerAppLogin } from '../vl_common/login/SignerAppLogin.ts';
 import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import { VLHttpOverrides } from '../vl_common/network/VLHttpOverrides.ts';
@@ -24,6 +25,7 @@ export class Client {
   readonly cache: VLCacheManager;
   readonly paths: AccountPathManager;
   readonly login: LoginManager;
+  readonly loginUser: LoginUserNotifier;
   /** What the core says in whatever circle. Nobody listens yet. */
   readonly callBacks: AppCallBacks = {
     contacts: {
@@ -75,6 +77,7 @@ export class Client {
       signerApps: new SignerAppLogin(signerApps, this.cache, this.needs.nostr, preferences),
       tor: this.tor,
     });
+    this.loginUser = new LoginUserNotifier(this.login.state);
   }
 
   /** Whether what a chat needs is there. Each fails with what is in the way. */

@@ -19,6 +19,10 @@ createRoot(document.getElementById('root') as HTMLElement).render(
 );
 
 client.host.threads.initialize();
+// Dialogs are large, and the first screen has none.
+import('./tellNews.ts')
+  .then(({ tellNews }) => tellNews(client, overlays, localized))
+  .catch(console.error);
 navigator.storage.persist().catch(console.error);
 if (import.meta.env.PROD) {
   navigator.serviceWorker.register('/serviceWorker.js').catch(console.error);

@@ -36,5 +36,5 @@ export async function showWidget(widget: ReactNode) {
     );
   }
   draw(widget);
-  return { overlays, themeManager, draw };
+  return { overlays, themeManager, localized, draw };
 }

@@ -15,13 +15,19 @@ import type { LoginManager } from './LoginManager.ts';
 describe('an account', () => {
   test('is there again after a restart, in its last circle', async ({ ann }) => {
     const { publicKey } = ann.signer;
+    await ann.core.account.syncMe({ name: 'Ann', about: 'Hello' });
     const circle = ann.client.login.currentCircle;
     expect(await ann.restartApp()).toBe(true);
     expect(ann.client.login.currentCircle).toEqual(circle);
     expect((await Event.from({ kind: 1 }, ann.core.circle.signer)).pubkey).toBe(publicKey);
+    const { name, bio } = ann.client.loginUser;
+    expect([name.value, bio.value]).toEqual(['Ann', 'Hello']);
+    await ann.core.account.syncMe({ name: '' });
+    expect(name.value).toMatch(/^npub/);
 
     await ann.client.login.logoutAccount();
     expect(ann.client.login.state.value).toEqual({});
+    expect([name.value, bio.value]).toEqual(['', '']);
     expect(await ann.restartApp()).toBe(false);
   });
 

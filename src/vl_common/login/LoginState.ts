@@ -1,3 +1,4 @@
+import type { RemoteSigner } from '../../chatcore/account/RemoteSigner.ts';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import type { Signer } from '../../nostr/Signer.ts';
@@ -7,7 +8,7 @@ import type { AccountModel } from './AccountModel.ts';
 export interface LoginState {
   readonly account?: AccountModel;
   /** Whoever holds the account's key, from login to logout. */
-  readonly signer?: Signer;
+  readonly signer?: Signer | RemoteSigner;
   readonly circle?: Circle;
   /** The services of this circle. There are none while the user goes from one circle to the next. */
   readonly core?: ChatCoreManager;

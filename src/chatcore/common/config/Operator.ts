@@ -10,6 +10,8 @@ export interface Operator {
   publisherKey: string;
   /** Where the service for hosted circles answers. */
   circleApiBaseUrl: string;
+  /** Relays that people can join by a short name, in lower case. */
+  presetRelays: Record<string, string>;
   endpoints: {
     publicRelay: Endpoint;
     circleRelay: Endpoint;

@@ -20,6 +20,7 @@ import info from '@material-symbols/svg-400/rounded/info.svg?raw';
 import key from '@material-symbols/svg-400/rounded/key.svg?raw';
 import keyboard_arrow_down from '@material-symbols/svg-400/rounded/keyboard_arrow_down.svg?raw';
 import language from '@material-symbols/svg-400/rounded/language.svg?raw';
+import lightbulb from '@material-symbols/svg-400/rounded/lightbulb.svg?raw';
 import more_vert from '@material-symbols/svg-400/rounded/more_vert.svg?raw';
 import notes from '@material-symbols/svg-400/rounded/notes.svg?raw';
 import notifications from '@material-symbols/svg-400/rounded/notifications.svg?raw';
@@ -60,6 +61,7 @@ export const icons = {
   close,
   error,
   indeterminate_check_box,
+  lightbulb,
   more_vert,
   search,
   visibility,
