@@ -197,7 +197,7 @@ test('a relay that never says that it has given all is asked again, and its even
     await Event.from({ kind: GROUP_EVENT, tags: [['h', 'one']], content: 'Hi' }, ann.signer),
   );
   const relay = await ScriptedRelay.start((say, type, id, filter) => {
-    if (type === 'REQ' && filter.kinds[0] === GROUP_EVENT && filter.limit !== 0)
+    if (type === 'REQ' && filter.kinds?.[0] === GROUP_EVENT && filter.limit !== 0)
       say('EVENT', id, event);
     if (type === 'PING') say('PONG', id);
   });

@@ -44,9 +44,8 @@ export class Connect {
   private readonly latencyHelper: ConnectLatencyHelper;
   private readonly heartbeatTimer = setInterval(() => this.beat(), HEARTBEAT);
   private readonly leaveNetwork = whenNetworkChanges(() => this.resetConnection());
-  private isClosed = false;
-
   private readonly socketOwner: SocketOwner;
+  private isClosed = false;
 
   constructor(private readonly needs: ConnectNeeds) {
     const lines = {
@@ -66,12 +65,7 @@ export class Connect {
         if (!this.latencyHelper.takePong(relay, frame)) this.conversation.received(relay, frame);
       },
       lost: (relay) => this.lost(relay),
-      statusChanged: (relay, { status, relayKinds }) => {
-        if (!this.sockets.has(relay)) return;
-        for (const listener of [...this.connectStatusListeners])
-          listener(relay, status, relayKinds);
-        this.lookAgain();
-      },
+      statusChanged: (relay, socket) => this.statusChanged(relay, socket),
     };
   }
 
@@ -218,6 +212,15 @@ export class Connect {
     return this.latencyHelper.checkAndReconnectIfNeeded();
   }
 
+  private statusChanged(relay: string, { status, relayKinds }: ISocket): void {
+    if (!this.sockets.has(relay)) return;
+    for (const listener of [...this.connectStatusListeners]) {
+      const tell = async () => listener(relay, status, relayKinds);
+      this.needs.work.start('Hearing of a relay', tell());
+    }
+    this.lookAgain();
+  }
+
   private lost(relay: string): void {
     const socket = this.sockets.get(relay);
     // From now on others are connected longer.
@@ -226,9 +229,8 @@ export class Connect {
   }
 
   private beat(): void {
-    for (const relay of this.conversation.beat()) {
-      this.needs.work.start('Checking a silent relay', this.latencyHelper.checkAfterSilence(relay));
-    }
+    const check = this.latencyHelper.checkSilent(this.conversation.beat());
+    this.needs.work.start('Checking silent relays', check);
   }
 
   private lookAgain(): void {

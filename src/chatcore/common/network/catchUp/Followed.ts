@@ -101,24 +101,23 @@ export class Followed {
   private settle(): void {
     if (!this.deliveries.isIdle) return;
     const oldestFailed = this.deliveries.oldestFailed();
-    for (const [relay, { sources, completeUntil }] of this.rounds) {
-      if (completeUntil === undefined) continue;
+    const rounds = [...this.rounds];
+    const complete = rounds.filter(([, { state }]) => state === 'complete');
+    for (const [relay, { sources, newest }] of complete) {
       for (const source of sources) {
-        const until = Math.min(completeUntil, oldestFailed.get(source) ?? completeUntil);
+        const until = Math.min(newest, oldestFailed.get(source) ?? newest);
         this.marks.move(this.nameOf(relay, source), until);
       }
     }
     if (oldestFailed.size) this.repeatLater();
-    const rounds = [...this.rounds.values()];
-    const isComplete = rounds.every(({ completeUntil }) => completeUntil);
-    if (isComplete && !oldestFailed.size) this.repetitionDelay = FIRST_REPETITION;
+    else if (complete.length === rounds.length) this.repetitionDelay = FIRST_REPETITION;
     if (this.isCaughtUp || !rounds.length || this.isCatchingUp()) return;
     this.isCaughtUp = true;
     this.feed.caughtUp?.();
   }
 
   private isCatchingUp(): boolean {
-    return [...this.rounds.values()].some((round) => round.isCatchingUp);
+    return [...this.rounds.values()].some(({ state }) => state === 'catching up');
   }
 
   /** A relay that comes back is asked anyway. */

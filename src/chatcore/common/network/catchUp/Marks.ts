@@ -5,8 +5,8 @@ import { MarkDBISAR } from '../MarkDBISAR.ts';
 const MINUTE = 60;
 
 /**
- * Up to when everything has been handled, for each source: who is followed, and on which relay. In whole minutes, so
- * that busy chats do not write all the time, and those that were followed together are asked for together.
+ * For each source on each relay: up to when its events have been handled. In whole minutes, so that a busy chat does
+ * not write all the time, and those that were followed together are asked for together.
  */
 export class Marks {
   private readonly marks = new Map<string, number>();
@@ -20,16 +20,14 @@ export class Marks {
 
   /** Zero for a new source. */
   get(source: string): number {
-    const mark = this.marks.get(source) ?? 0;
-    // The device's clock may have been ahead when it was set.
-    return Math.min(mark, currentUnixTimestampSeconds());
+    return notLater(this.marks.get(source) ?? 0);
   }
 
   move(source: string, until: number): void {
-    const minute = until - (until % MINUTE);
+    const time = notLater(until);
+    const minute = time - (time % MINUTE);
     const mark = this.marks.get(source) ?? 0;
-    if (minute <= mark && mark <= currentUnixTimestampSeconds()) return;
-    this.set(source, minute);
+    if (minute > mark || mark > notLater(mark)) this.set(source, minute);
   }
 
   moveBack(source: string, until: number): void {
@@ -40,4 +38,9 @@ export class Marks {
     this.marks.set(source, until);
     this.database.saveToDB(MarkDBISAR, { source, until });
   }
+}
+
+/** Senders' clocks may be ahead, and so may this device's have been. */
+function notLater(time: number): number {
+  return Math.min(time, currentUnixTimestampSeconds());
 }

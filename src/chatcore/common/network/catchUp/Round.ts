@@ -1,4 +1,3 @@
-import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Filter } from '../../../../nostr/Filter.ts';
 import type { Connect } from '../Connect.ts';
 import type { EventCallBack, SubscriptionOptions } from '../connect/Subscriptions.ts';
@@ -15,9 +14,9 @@ export interface RoundListener {
  * others bring what was missed. Relays give the newest first, and only so many: so those go back page by page.
  */
 export class Round {
-  isCatchingUp = true;
-  /** Up to when everything has come. Nothing while something is missing. */
-  completeUntil: number | undefined;
+  state: 'catching up' | 'complete' | 'incomplete' = 'catching up';
+  /** The time of the newest event: when the round is complete, nothing older is missing. */
+  newest = 0;
   private readonly subscriptionIds: string[] = [];
 
   constructor(
@@ -30,21 +29,22 @@ export class Round {
 
   /** Fails when the relay does not give everything. */
   async catchUp(since: (source: string) => number): Promise<void> {
-    const startedAt = currentUnixTimestampSeconds();
     const bySince = new Map<number, string[]>();
     for (const source of this.sources) {
       const time = since(source);
-      bySince.set(time, [...(bySince.get(time) ?? []), source]);
+      const others = bySince.get(time);
+      if (others) others.push(source);
+      else bySince.set(time, [source]);
     }
     try {
-      if (!this.sources.length) return;
-      await Promise.all([
-        this.follow(),
-        ...[...bySince].map(([time, sources]) => this.fetch(sources, time)),
-      ]);
-      this.completeUntil = startedAt;
-    } finally {
-      this.isCatchingUp = false;
+      // First what comes from now on, so that nothing falls in between.
+      const answers = this.sources.length ? [this.follow()] : [];
+      for (const [time, sources] of bySince) answers.push(this.fetch(sources, time));
+      await Promise.all(answers);
+      this.state = 'complete';
+    } catch (error) {
+      this.state = 'incomplete';
+      throw error;
     }
   }
 
@@ -54,16 +54,8 @@ export class Round {
   }
 
   private follow(): Promise<void> {
-    return this.ask(
-      { ...this.filter(this.sources), limit: 0 },
-      {
-        closeSubscription: false,
-        timeCallBack: () => {
-          if (this.completeUntil) this.completeUntil = currentUnixTimestampSeconds();
-        },
-        closedCallBack: this.listener.ended,
-      },
-    );
+    const options = { closeSubscription: false, closedCallBack: this.listener.ended };
+    return this.ask({ ...this.filter(this.sources), limit: 0 }, options);
   }
 
   /** Asks for the next page as soon as one has arrived: meanwhile that is read. */
@@ -94,9 +86,14 @@ export class Round {
         if (status) resolve();
         else reject(new Error(`${this.relay} has not given everything`));
       };
+      const timeCallBack = (createdAt: number) => {
+        this.newest = Math.max(this.newest, createdAt);
+        options.timeCallBack?.(createdAt);
+      };
       const id = this.connect.addSubscriptions({ [this.relay]: [filter] }, this.listener.callBack, {
         ...options,
         eoseCallBack,
+        timeCallBack,
       });
       this.subscriptionIds.push(id);
     });

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { WebSocket } from 'ws';
 import { newConnect } from '../../../../../tests/support/newConnect.ts';
 import { type Script, ScriptedRelay } from '../../../../../tests/support/ScriptedRelay.ts';
 import { RelayKind } from '../RelayKind.ts';
@@ -26,18 +27,20 @@ test('nobody there is no answer', async () => {
   expect(await connect.testRelayLatency('no address')).toBeUndefined();
 });
 
-test('back in the app, relays that live do not wait for those that are silent', async () => {
-  const relays = await Promise.all(
-    [answer, answer, answer, () => {}, () => {}].map((script) => ScriptedRelay.start(script)),
-  );
-  const [alive, cut, gone] = relays as [ScriptedRelay, ScriptedRelay, ScriptedRelay];
+test('back in the app, dead relays are called at once, and the others are left alone', async () => {
+  const start = (script: Script) => ScriptedRelay.start(script);
+  const alive = await start(answer);
+  // Knows no pings, and does not say so.
+  const curt = await start((say, type, id) => type === 'REQ' && say('EOSE', id));
+  const [cut, gone, silent] = [await start(answer), await start(answer), await start(() => {})];
   const connect = await newConnect();
-  await Promise.all(relays.map(({ url }) => connect.connect(url, RelayKind.dm)));
+  const all = [alive, curt, cut, gone, silent];
+  await Promise.all(all.map(({ url }) => connect.connect(url, RelayKind.dm)));
+  const callers = all.map((relay) => [...relay.callers][0]);
   for (const caller of cut.callers) caller.terminate();
   await gone.close();
   await vi.waitFor(() => expect(connect.relays([RelayKind.dm])).toHaveLength(3));
 
-  const [caller] = alive.callers;
   let isOver = false;
   const check = connect.checkAndReconnectIfNeeded().then(() => {
     isOver = true;
@@ -45,5 +48,6 @@ test('back in the app, relays that live do not wait for those that are silent', 
   expect(await connect.waitForRelayConnection({ relay: cut.url })).toBe(true);
   expect(isOver).toBe(false);
   await check;
-  expect([...alive.callers]).toEqual([caller]);
+  const isNew = () => all.map((relay, i) => !relay.callers.has(callers[i] as WebSocket));
+  await vi.waitFor(() => expect(isNew()).toEqual([false, false, true, true, true]));
 });

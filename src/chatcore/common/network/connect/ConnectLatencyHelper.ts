@@ -1,9 +1,16 @@
+import { frames } from '../../../../nostr/frames.ts';
 import { inTime } from './inTime.ts';
 import { isManagementAnswer } from './managementAnswer.ts';
 import type { RelaySocket } from './RelaySocket.ts';
 
 const PATIENCE = 2000;
 const PATIENCE_AFTER_SILENCE = 3000;
+/** Networks forget connections on which nothing happens, and tell nobody. */
+const LONGEST_SILENCE = 60_000;
+
+/** A question to which every relay has an answer. */
+const QUESTION = 'still there';
+const NOTHING = { ids: ['0'.repeat(64)], limit: 1 };
 
 /** Measures how long relays take to answer, and gives up sockets on which nobody does. */
 export class ConnectLatencyHelper {
@@ -46,21 +53,27 @@ export class ConnectLatencyHelper {
     await Promise.all([...this.sockets].map(check));
   }
 
-  /** For a relay that has left something unanswered. */
-  async checkAfterSilence(relay: string): Promise<void> {
-    const socket = this.sockets.get(relay);
-    if (!socket?.isOpen || this.checkingRelays.has(relay)) return;
-    this.checkingRelays.add(relay);
-    if (!(await this.answers(relay, socket, PATIENCE_AFTER_SILENCE))) socket.open();
-    this.checkingRelays.delete(relay);
+  /** For relays that have left something unanswered, and those that have not been heard for long. */
+  async checkSilent(unanswering: Set<string>): Promise<void> {
+    const longAgo = performance.now() - LONGEST_SILENCE;
+    const check = async ([relay, socket]: [string, RelaySocket]) => {
+      const isSuspect = unanswering.has(relay) || socket.lastHeardAt < longAgo;
+      if (!isSuspect || !socket.isOpen || this.checkingRelays.has(relay)) return;
+      this.checkingRelays.add(relay);
+      if (!(await this.answers(relay, socket, PATIENCE_AFTER_SILENCE))) socket.open();
+      this.checkingRelays.delete(relay);
+    };
+    await Promise.all([...this.sockets].map(check));
   }
 
-  /** A relay with much to say answers late, but it is there. */
+  /** Anything that is heard counts: a relay with much to say answers late, and some do not know the frame. */
   private async answers(relay: string, socket: RelaySocket, timeout: number): Promise<boolean> {
-    const { framesReceived } = socket;
     if (!socket.isOpen) return false;
+    const start = performance.now();
+    socket.send(frames.request(QUESTION, [NOTHING]));
     const latency = await this.testRelayLatency(relay, timeout);
-    return latency !== undefined || socket.framesReceived > framesReceived;
+    socket.send(frames.close(QUESTION));
+    return socket.isOpen && (latency !== undefined || socket.lastHeardAt > start);
   }
 
   private async callAndPing(relay: string, timeout: number): Promise<number | undefined> {

@@ -34,8 +34,8 @@ export class RelaySocket implements ISocket {
   relayKinds: RelayKind[] = [];
   /** Whether the relay is open, once the running attempt has ended. One that waits for its next attempt is not. */
   outcome = Promise.resolve(false);
-  /** Tells a silent relay from one that has much to say. */
-  framesReceived = 0;
+  /** When the relay has last said something, by `performance.now()`. */
+  lastHeardAt = 0;
   private isOver = false;
   private endAttempt: ((isOpen: boolean) => void) | undefined;
   private opening: Promise<WebSocket> | undefined;
@@ -109,7 +109,7 @@ export class RelaySocket implements ISocket {
     };
     socket.onmessage = ({ data }) => {
       if (!isCurrent() || typeof data !== 'string') return;
-      this.framesReceived++;
+      this.lastHeardAt = performance.now();
       this.owner.received(this.relay, data);
     };
     socket.onclose = () => {
@@ -122,6 +122,7 @@ export class RelaySocket implements ISocket {
 
   private opened(): void {
     this.settle(true);
+    this.lastHeardAt = performance.now();
     this.status = ConnectStatus.open;
     this.owner.opened(this.relay);
     this.owner.statusChanged(this.relay, this);
