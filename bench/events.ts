@@ -41,7 +41,7 @@ export async function openGiftWraps({ threads: { runOtherTask: nostr } }: Host):
   return [`open 500 gift wraps: ${times.toFixed(2)} times the bare calls for keys and signatures`];
 }
 
-function startBareCalls(): BareCalls {
+export function startBareCalls(): BareCalls {
   const worker = new Worker(new URL('./bareCallsWorker.ts', import.meta.url), { type: 'module' });
   return reach<BareCalls>(worker);
 }

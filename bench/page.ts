@@ -1,5 +1,6 @@
 import { browserHost } from '../src/app/browserHost.ts';
 import { Client } from '../src/app/Client.ts';
+import { catchUp } from './catchUp.ts';
 import { openGiftWraps, readEvents } from './events.ts';
 import { openDatabase } from './openDatabase.ts';
 import { readChats } from './readChats.ts';
@@ -21,8 +22,7 @@ const measurements = {
   readMessages,
   saveMessages,
   readUsers: () => readUsers(client),
+  catchUp: (relays: string[]) => catchUp(client, relays),
 };
-
-export type Measurements = typeof measurements;
 
 Object.assign(globalThis, { measurements });
