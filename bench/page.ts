@@ -8,6 +8,7 @@ import { readMessages } from './readMessages.ts';
 import { readUsers } from './readUsers.ts';
 import { receiveGiftWraps } from './receiveGiftWraps.ts';
 import { saveMessages } from './saveMessages.ts';
+import { switchCircle } from './switchCircle.ts';
 
 const host = browserHost();
 const client = new Client(host, JSON.parse(import.meta.env.VITE_OPERATOR));
@@ -23,6 +24,7 @@ const measurements = {
   saveMessages,
   readUsers: () => readUsers(client),
   catchUp: (relays: string[]) => catchUp(client, relays),
+  switchCircle: () => switchCircle(client),
 };
 
 Object.assign(globalThis, { measurements });
