@@ -87,9 +87,10 @@ test('unsigned ones count only where something else proves who wrote them', asyn
 }) => {
   const group = await ann.createGroup([bob, cid], [], [cid]);
   const unsigned = (author: Phone) => Event.unsigned({ kind: 9, content: 'hi' }, author.publicKey);
-  const wrongId = { ...unsigned(bob), id: 'f'.repeat(64) };
+  const said = unsigned(bob);
+  const wrongId = { ...said, id: 'f'.repeat(64) };
   const [answer] = await ann.receive([await bob.sendInner(group, wrongId)]);
-  expect(answer?.message?.id).toBe(unsigned(bob).id);
+  expect(answer?.message?.id).toBe(said.id);
   expect(await ann.receive([await cid.sendInner(group, unsigned(cid))])).toEqual([]);
   expect(textsOf(await ann.receive([await cid.say(group, 'signed')]))).toEqual(['signed']);
 

@@ -108,7 +108,7 @@ test('each chat has its own mark on each relay, and it follows what comes', asyn
   await vi.waitFor(() => expect(caughtUp).toHaveBeenCalledTimes(1));
   expect(missed(asked)).toEqual(['one,two since 0']);
 
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * DAY * 1000 });
+  vi.useFakeTimers({ toFake: ['Date'], now: (minuteNow() + 10 * DAY) * 1000 });
   onTestFinished(() => void vi.useRealTimers());
   const mark = minuteNow();
   await write(bob, 'one', 'News');
