@@ -125,6 +125,12 @@ export interface MlsEngine {
     alongside?: Alongside<ProcessAnswer[]>,
   ): Promise<ProcessAnswer[]>;
 
+  /** Reads what could not be read before the user was invited into the group again. */
+  processStagedMessages(
+    groupId: Uint8Array,
+    alongside?: Alongside<ProcessAnswer[]>,
+  ): Promise<ProcessAnswer[]>;
+
   // Invitations
 
   /** The group as the user would find it. Fails as `Unreadable` when the invitation can never be accepted. */

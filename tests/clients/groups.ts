@@ -77,9 +77,11 @@ export async function areTogether(group: GroupDBISAR, ...people: Person[]): Prom
     const notifier = core.groups.getPrivateGroupNotifier(privateGroupId);
     await vi.waitFor(() => expect([...notifier.value.members].sort()).toEqual(members), 10_000);
   }
-  const texts = people.map((_, i) => `${i}`);
-  for (const [i, person] of people.entries()) await say(person, group, `${i}`);
-  for (const person of people) await readsIn(person, group, texts);
+  const texts = people.map((_, i) => `from ${i}`);
+  for (const [i, person] of people.entries()) await say(person, group, `from ${i}`);
+  const all = expect.arrayContaining(texts);
+  for (const person of people)
+    await vi.waitFor(async () => expect(await linesIn(person, group, 'text')).toEqual(all), 10_000);
 }
 
 /** What people have written, or the notices that nobody has. */

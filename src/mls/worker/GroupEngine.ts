@@ -1,6 +1,7 @@
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { createApplicationMessage, createProposal, encodeMlsMessage, type Proposal } from 'ts-mls';
 import { Nip104 } from '../../nostr/codecs/chats/Nip104.ts';
+import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../nostr/Event.ts';
 import type { OpenDatabase } from '../../platform/OpenDatabase.ts';
 import type { Alongside, GroupAnswer, MlsEngine, ProcessAnswer, Unsent } from '../MlsEngine.ts';
@@ -240,6 +241,8 @@ export class GroupEngine implements MlsEngine {
     alongside?: Alongside<{ event: Event }>,
   ) {
     const text = utf8ToBytes(JSON.stringify(Event.toJson(innerEvent)));
+    // Relays hand out messages by these dates: they have the order of those inside.
+    const createdAt = Math.max(innerEvent.createdAt, currentUnixTimestampSeconds());
     const encrypt = async (group: Group) => {
       const { address } = group;
       const state = await group.state();
@@ -250,7 +253,10 @@ export class GroupEngine implements MlsEngine {
       );
       group.useKeys(group.epoch.id, newState);
       return {
-        event: sealGroupEvent(address, encodePrivateMessage(privateMessage), { expiration }),
+        event: sealGroupEvent(address, encodePrivateMessage(privateMessage), {
+          expiration,
+          createdAt,
+        }),
       };
     };
     return this.parts.groups.change(bytesToHex(groupId), encrypt, alongside);
@@ -274,6 +280,13 @@ export class GroupEngine implements MlsEngine {
       }));
     }
     return this.read(id, events, alongside);
+  }
+
+  processStagedMessages(
+    groupId: Uint8Array,
+    alongside?: Alongside<ProcessAnswer[]>,
+  ): Promise<ProcessAnswer[]> {
+    return this.read(bytesToHex(groupId), [], alongside);
   }
 
   private read(

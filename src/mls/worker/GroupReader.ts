@@ -37,8 +37,9 @@ export class GroupReader {
     private readonly suite: CiphersuiteImpl,
   ) {}
 
+  /** Without events: those that wait. */
   async read(events: readonly GroupEvent[]): Promise<ProcessAnswer[]> {
-    await this.readInOrder(events);
+    await this.readInOrder(events.length ? events : await this.loadStaged());
     await this.stage();
     return this.answers;
   }

@@ -17,7 +17,7 @@ export async function joinGroup(
   parts: EngineParts,
   alongside?: Alongside<GroupAnswer>,
 ): Promise<GroupAnswer> {
-  const { groups, staged } = parts;
+  const { groups } = parts;
   const { state, startedAt } = await openWelcome(welcomeEvent, parts);
   const id = bytesToHex(state.groupContext.groupId);
   return groups.inTurn(id, async () => {
@@ -28,12 +28,11 @@ export async function joinGroup(
     const leftAt = await groups.lastDateOf(id);
     if (leftAt && leftAt >= startedAt) throw new Unreadable('The user has left this group since');
     const namesake = await groups.idOf(groupDataOf(state).nostr_group_id);
-    if (namesake && namesake !== id) throw new Error('The group has the name of another one');
+    if (namesake && namesake !== id) throw new Unreadable('The group has the name of another one');
     if (known?.isMember) await refuseStranger(known, welcomeEvent.pubkey, isSealed);
 
     const mustSign = isSealed ? [] : 'everybody';
     const group = await beginGroup({ state, startedAt, mustSign, earlier: known }, parts);
-    group.others.push(staged.removeAll(id));
     const answer = groupAnswer(state, membersOf(state));
     await groups.add(group, await alongside?.(answer));
     return answer;
@@ -43,6 +42,6 @@ export async function joinGroup(
 /** Whoever knows a group's id could otherwise lead its members into a group of their own. */
 async function refuseStranger(group: Group, inviter: string, isSealed: boolean): Promise<void> {
   if (!isSealed || !adminsOf(await group.state()).includes(inviter)) {
-    throw new Error('Only an admin can invite into a group again');
+    throw new Unreadable('Only an admin can invite into a group again');
   }
 }

@@ -1,8 +1,10 @@
+import type { Alongside, ProcessAnswer } from '../../../mls/MlsEngine.ts';
 import { Nip104 } from '../../../nostr/codecs/chats/Nip104.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { Followed } from '../../common/network/catchUp/Followed.ts';
 import { RelayKind } from '../../common/network/RelayKind.ts';
 import type { GroupChat } from './GroupChat.ts';
+import type { GroupDBISAR } from './GroupDBISAR.ts';
 import type { GroupJournal } from './GroupJournal.ts';
 import type { GroupOutbox } from './GroupOutbox.ts';
 import type { GroupParts } from './GroupParts.ts';
@@ -40,30 +42,40 @@ export class GroupInbox {
     this.feed?.renew();
   }
 
-  /** For a group that the user has entered anew: what came before that could not be read. */
-  askAgain(groupId: string, since: number): void {
+  /** The user may have been in the group before. Then something came that could not be read until now. */
+  async enteredAgain(group: GroupDBISAR, since: number): Promise<void> {
+    const { engine } = this.parts.circle;
+    const { groupId, mlsGroupId } = group;
     this.feed?.askAgain(groupId, since);
+    if (mlsGroupId)
+      await this.read(group, (alongside) => engine.processStagedMessages(mlsGroupId, alongside));
   }
 
   private async receiveMLSGroupMessage(event: Event): Promise<void> {
-    const { engine, eventCache } = this.parts.circle;
+    const { circle, records } = this.parts;
     const { groupId } = Nip104.decodeGroupEvent(event);
-    const group = this.parts.records.findMine(groupId);
+    const group = records.findMine(groupId);
     if (!group) return;
-    const answers = await this.journal
-      .follow(group.privateGroupId, (alongside) =>
-        engine.processMessageForGroup([event], alongside),
-      )
-      .catch((error) => {
-        if (this.parts.records.findMine(groupId)) throw error;
-        return []; // the group has gone meanwhile
-      });
+    try {
+      await this.read(group, (alongside) =>
+        circle.engine.processMessageForGroup([event], alongside),
+      );
+    } catch (error) {
+      if (records.findMine(groupId)) throw error; // otherwise the group has gone meanwhile
+    }
+  }
+
+  private async read(
+    { groupId, privateGroupId }: GroupDBISAR,
+    operation: (alongside: Alongside<ProcessAnswer[]>) => Promise<ProcessAnswer[]>,
+  ): Promise<void> {
+    const answers = await this.journal.follow(privateGroupId, operation);
     for (const { event_id, is_dropped, ask_again_since } of answers) {
-      if (is_dropped) eventCache.seenEventIds.delete(event_id);
-      if (ask_again_since) this.askAgain(groupId, ask_again_since);
+      if (is_dropped) this.parts.circle.eventCache.seenEventIds.delete(event_id);
+      if (ask_again_since) this.feed?.askAgain(groupId, ask_again_since);
     }
     if (answers.some(({ group, leaving_member }) => group ?? leaving_member))
-      this.outbox.sendSoon(group.privateGroupId);
+      this.outbox.sendSoon(privateGroupId);
   }
 
   private groupIds(): string[] {

@@ -71,7 +71,7 @@ export class GroupInvitations {
     });
     for (const group of joined) {
       await records.enter(group);
-      this.inbox.askAgain(group.groupId, welcome.createdAt - ONE_HOUR);
+      await this.inbox.enteredAgain(group, welcome.createdAt - ONE_HOUR);
     }
     await this.parts.memberKeyPackages.trackKeyPackageUsageForWelcome(welcome);
   }

@@ -170,6 +170,23 @@ describe('leaving', () => {
     });
   });
 
+  test('whoever is invited again joins at once, and misses nothing since', async ({
+    ann,
+    bob,
+    cid,
+    peers,
+  }) => {
+    const group = await startGroup(ann, [bob, cid]);
+    await bob.leaveCircle();
+    await ann.core.groups.removeMembersFromPrivateGroup(group.privateGroupId, keysOf([bob]));
+    await say(ann, group, 'Without Bob');
+    await add(ann, group, bob);
+    await say(cid, group, 'Welcome back');
+    await bob.enterCircle(peers.relayUrl);
+    await readsIn(bob, group, ['Welcome back']);
+    await areTogether(group, ann, bob, cid);
+  });
+
   test('a member who leaves takes nobody along', async ({ ann, bob, cid, dan }) => {
     const group = await startGroup(ann, [bob, cid, dan]);
     await leave(cid, group);
