@@ -2,6 +2,7 @@ import { browserHost } from '../src/app/browserHost.ts';
 import { Client } from '../src/app/Client.ts';
 import { catchUp } from './catchUp.ts';
 import { openGiftWraps, readEvents } from './events.ts';
+import { groups } from './groups.ts';
 import { openDatabase } from './openDatabase.ts';
 import { readChats } from './readChats.ts';
 import { readMessages } from './readMessages.ts';
@@ -22,6 +23,7 @@ const measurements = {
   readChats: () => readChats(client),
   readMessages,
   saveMessages,
+  groups: () => groups(host),
   readUsers: () => readUsers(client),
   catchUp: (relays: string[]) => catchUp(client, relays),
   switchCircle: () => switchCircle(client),

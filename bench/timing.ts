@@ -2,7 +2,7 @@ type Run = () => Promise<unknown>;
 
 export const RUNS = 15;
 
-async function time(run: Run): Promise<number> {
+export async function time(run: Run): Promise<number> {
   const start = performance.now();
   await run();
   return performance.now() - start;

@@ -1,5 +1,4 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
-import { test as base, type TestContext } from 'vitest';
 import type { Alongside, MlsEngine, ProcessAnswer } from '../../src/mls/MlsEngine.ts';
 import { GroupEngine } from '../../src/mls/worker/GroupEngine.ts';
 import { Event } from '../../src/nostr/Event.ts';
@@ -187,14 +186,3 @@ export function textsOf(answers: ProcessAnswer[]): string[] {
 export function keysOf(phones: Phone[]): string[] {
   return phones.map((phone) => phone.publicKey);
 }
-
-const somebody = async ({ task: _task }: TestContext, use: (phone: Phone) => Promise<void>) =>
-  use(await Phone.create());
-
-/** Each test names the people it needs. */
-export const test = base.extend<{ ann: Phone; bob: Phone; cid: Phone; dan: Phone }>({
-  ann: somebody,
-  bob: somebody,
-  cid: somebody,
-  dan: somebody,
-});

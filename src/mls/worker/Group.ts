@@ -1,12 +1,12 @@
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { type ClientState, encodeGroupState, type Welcome } from 'ts-mls';
+import { type ClientState, encodeGroupState } from 'ts-mls';
 import type { Write } from '../../platform/SqlStore.ts';
 import type { EngineTable } from './EngineTable.ts';
 import { type Epoch, lineOf } from './epochs.ts';
 import type { GroupNotes } from './GroupNotes.ts';
 import { membersOf } from './members.ts';
-import { decodeWelcome, encodeWelcome } from './mlsMessages.ts';
 import { decodeKeys, decodeState, encodeKeys, withoutHistory } from './stateCodec.ts';
+import { decodeWelcome, encodeWelcome, type WelcomeMessage } from './WelcomeMessage.ts';
 
 /**
  * A group as one operation finds and changes it. Whoever changes one takes a copy: when that is not saved, nothing has
@@ -16,6 +16,8 @@ export class Group {
   /** What else has to be saved with it. */
   readonly others: Write[] = [];
   private readonly changes = new Map<string, Uint8Array>();
+  /** Epochs of which some keys are used up. A hundred messages may come between two saves. */
+  private readonly used = new Set<string>();
 
   private constructor(
     readonly id: string,
@@ -95,18 +97,21 @@ export class Group {
   /** Some of the epoch's keys are used up. */
   useKeys(epoch: string, state: ClientState): void {
     this.states.set(epoch, state);
-    this.put(keysName(epoch), encodeKeys(state.secretTree));
+    this.used.add(epoch);
   }
 
-  putWelcome(epoch: string, welcome: Welcome): void {
+  putWelcome(epoch: string, welcome: WelcomeMessage): void {
     this.put(welcomeName(epoch), encodeWelcome(welcome));
   }
 
-  async welcome(epoch: string): Promise<Welcome> {
+  async welcome(epoch: string): Promise<WelcomeMessage> {
     return decodeWelcome(await this.get(welcomeName(epoch)));
   }
 
   async save(others: Write[] = []): Promise<void> {
+    for (const epoch of this.used) {
+      this.put(keysName(epoch), encodeKeys((await this.state(epoch)).secretTree));
+    }
     const needed = new Set(namesIn(this.notes));
     const isOver = (name: string) => !needed.has(name);
     const kept = [...this.changes].filter(([name]) => !isOver(name));
@@ -122,6 +127,7 @@ export class Group {
     this.saved = this.notes;
     this.others.length = 0;
     this.changes.clear();
+    this.used.clear();
     // Late messages are rare: the state that they need is loaded again.
     const { id } = this.epoch;
     for (const epoch of this.states.keys()) if (epoch !== id) this.states.delete(epoch);

@@ -16,12 +16,13 @@ import { conversationKeyOf, exporterSecretOf, sealGroupEvent } from './groupEven
 import { joinGroup } from './joinGroup.ts';
 import { KeyPackages } from './KeyPackages.ts';
 import { membersOf, ownerOf } from './members.ts';
-import { decodePrivateMessage, encodePrivateMessage, encodeWelcome } from './mlsMessages.ts';
+import { decodePrivateMessage, encodePrivateMessage } from './mlsMessages.ts';
 import { OpenGroups } from './OpenGroups.ts';
+import { findInvited, openWelcome } from './openWelcome.ts';
 import { dueChange, prepareCommit, waitingCommit } from './ownCommits.ts';
 import { StagedMessages } from './StagedMessages.ts';
 import { CIPHERSUITE_NUMBER, EXTENSION_NAMES, loadSuite } from './suite.ts';
-import { findInvited, openWelcome, welcomeFor } from './welcome.ts';
+import { encodeWelcome, forOne } from './WelcomeMessage.ts';
 
 export class GroupEngine implements MlsEngine {
   static readonly tables = [EngineTable.schema, StagedMessages.schema];
@@ -329,7 +330,7 @@ function refuseOutsiders(group: Group): void {
 /** One for each member, since many were invited together. */
 async function welcomesOf(group: Group): Promise<Unsent['welcomes']> {
   const welcomes = group.notes.invitations.map(async ({ member, epoch, position }) => {
-    const welcome = welcomeFor(await group.welcome(epoch), position);
+    const welcome = forOne(await group.welcome(epoch), position);
     return { member_pubkey: member, welcome_message: encodeWelcome(welcome) };
   });
   return Promise.all(welcomes);

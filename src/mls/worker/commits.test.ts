@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, vi } from 'vitest';
-import { keysOf, type Phone, type TestGroup, test, textsOf } from '../../../tests/support/Phone.ts';
+import { keysOf, type Phone, type TestGroup, textsOf } from '../../../tests/support/Phone.ts';
+import { test } from '../../../tests/support/phones.ts';
 import { Event } from '../../nostr/Event.ts';
 
 afterEach(() => vi.useRealTimers());

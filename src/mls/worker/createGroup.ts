@@ -6,8 +6,9 @@ import type { EngineParts } from './EngineParts.ts';
 import type { Group } from './Group.ts';
 import { encodeGroupData, type GroupData } from './groupData.ts';
 import { ownerOf } from './members.ts';
+import { startExtension } from './openWelcome.ts';
 import { clientConfig } from './suite.ts';
-import { refuseTooLarge, startExtension } from './welcome.ts';
+import { welcomeMessage } from './WelcomeMessage.ts';
 
 const ALWAYS_VALID = { notBefore: 0n, notAfter: 253_402_300_799n };
 
@@ -42,18 +43,16 @@ export async function createGroup(
     { state: alone, cipherSuite: suite },
     {
       extraProposals: invited.map((keyPackage) => ({ proposalType: 'add', add: { keyPackage } })),
-      ratchetTreeExtension: true,
       groupInfoExtensions: [startExtension(startedAt)],
     },
   );
   if (!welcome) throw new Error('There is no welcome for the new members');
-  refuseTooLarge(welcome);
   const invitations = invited.map(({ leafNode }, position) => ({
     member: ownerOf(leafNode),
     epoch: FIRST_EPOCH,
     position,
   }));
   const group = await beginGroup({ state: newState, startedAt, mustSign, invitations }, parts);
-  group.putWelcome(FIRST_EPOCH, welcome);
+  group.putWelcome(FIRST_EPOCH, await welcomeMessage(welcome, newState.ratchetTree));
   return group;
 }

@@ -1,6 +1,7 @@
 import { bytesToHex, hexToBytes, randomBytes } from '@noble/hashes/utils.js';
 import { afterEach, describe, expect, vi } from 'vitest';
-import { keysOf, type Phone, type TestGroup, test } from '../../../tests/support/Phone.ts';
+import { keysOf, type Phone, type TestGroup } from '../../../tests/support/Phone.ts';
+import { test } from '../../../tests/support/phones.ts';
 import type { Event } from '../../nostr/Event.ts';
 
 afterEach(() => vi.useRealTimers());
@@ -111,7 +112,7 @@ describe('invitations', () => {
   test('for too many are refused before anything is sent', async ({ ann, bob }) => {
     const group = await ann.createGroup([bob]);
     const engine = await ann.engine();
-    const crowd = Array.from({ length: 110 }, () => bytesToHex(randomBytes(32)));
+    const crowd = Array.from({ length: 130 }, () => bytesToHex(randomBytes(32)));
     const keyPackages: string[] = [];
     for (const person of crowd) {
       const made = await engine.createKeyPackageForEvent(person, [], '', 1000);
@@ -120,7 +121,7 @@ describe('invitations', () => {
     const adding = engine.addMembers(group.id, keyPackages, crowd);
     await expect(adding).rejects.toThrow('The group is too large');
     expect(await ann.dueCommit(group)).toBeUndefined();
-    await engine.addMembers(group.id, keyPackages.slice(0, 90), crowd.slice(0, 90));
+    await engine.addMembers(group.id, keyPackages.slice(0, 105), crowd.slice(0, 105));
   });
 });
 

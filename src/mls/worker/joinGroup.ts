@@ -9,7 +9,7 @@ import type { Group } from './Group.ts';
 import { groupAnswer } from './groupAnswer.ts';
 import { groupDataOf } from './groupData.ts';
 import { membersOf } from './members.ts';
-import { openWelcome } from './welcome.ts';
+import { openWelcome } from './openWelcome.ts';
 
 export async function joinGroup(
   welcomeEvent: Event,

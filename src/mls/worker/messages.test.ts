@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
-import { type Phone, test, textsOf } from '../../../tests/support/Phone.ts';
+import { type Phone, textsOf } from '../../../tests/support/Phone.ts';
+import { test } from '../../../tests/support/phones.ts';
 import { Event } from '../../nostr/Event.ts';
 
 test('arrive both ways, in any order, and once', async ({ ann, bob }) => {

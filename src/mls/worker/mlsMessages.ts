@@ -4,7 +4,6 @@ import {
   type KeyPackage,
   type MLSMessage,
   type PrivateMessage,
-  type Welcome,
 } from 'ts-mls';
 import { Unreadable } from '../../nostr/Unreadable.ts';
 
@@ -16,18 +15,6 @@ export function decodeKeyPackage(bytes: Uint8Array): KeyPackage {
   const message = decode(bytes);
   if (message?.wireformat !== 'mls_key_package') throw new Unreadable('This is no key package');
   return message.keyPackage;
-}
-
-export function encodeWelcome(welcome: Welcome): Uint8Array {
-  return encodeMlsMessage({ version: 'mls10', wireformat: 'mls_welcome', welcome });
-}
-
-export function decodeWelcome(bytes: Uint8Array): Welcome {
-  const message = decode(bytes);
-  if (message?.wireformat !== 'mls_welcome') {
-    throw new Unreadable('This is no invitation to a group');
-  }
-  return message.welcome;
 }
 
 export function encodePrivateMessage(privateMessage: PrivateMessage): Uint8Array {
@@ -43,8 +30,13 @@ export function decodePrivateMessage(bytes: Uint8Array): PrivateMessage {
 }
 
 function decode(bytes: Uint8Array): MLSMessage | undefined {
+  return decodeStart(bytes)?.[0];
+}
+
+/** Also tells where the message ends. */
+export function decodeStart(bytes: Uint8Array): [MLSMessage, end: number] | undefined {
   try {
-    return decodeMlsMessage(bytes, 0)?.[0];
+    return decodeMlsMessage(bytes, 0);
   } catch {
     return undefined; // cut off in the middle
   }

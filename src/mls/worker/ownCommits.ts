@@ -23,7 +23,8 @@ import {
 import { newSigningKey, sealGroupEvent } from './groupEvent.ts';
 import { readKeyPackage } from './KeyPackages.ts';
 import { type Leaf, leavesOf, memberAt } from './members.ts';
-import { refuseTooLarge, startExtension } from './welcome.ts';
+import { startExtension } from './openWelcome.ts';
+import { welcomeMessage } from './WelcomeMessage.ts';
 
 /** Makes a commit that waits for the relay, and gives its bytes. The group stays in its epoch. */
 export async function prepareCommit(
@@ -58,7 +59,6 @@ export async function prepareCommit(
     { state, cipherSuite: suite },
     {
       extraProposals: proposals,
-      ratchetTreeExtension: true,
       groupInfoExtensions: [startExtension(createdAt)],
       // Otherwise every member could send the commit in another event, whose date makes it count before others.
       authenticatedData: hexToBytes(signingKey.public),
@@ -67,8 +67,7 @@ export async function prepareCommit(
   const bytes = encodeMlsMessage(made.commit);
   const event = sealGroupEvent(group.address, bytes, { signingKey, createdAt });
   if (made.welcome) {
-    refuseTooLarge(made.welcome);
-    group.putWelcome(event.id, made.welcome);
+    group.putWelcome(event.id, await welcomeMessage(made.welcome, made.newState.ratchetTree));
   }
   group.putState(event.id, made.newState);
   group.useKeys(epoch.id, await withoutNextCommitKey(state, suite));

@@ -1,7 +1,8 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
 import { type ClientState, createCommit, encodeMlsMessage, type Proposal } from 'ts-mls';
 import { afterEach, describe, expect, vi } from 'vitest';
-import { keysOf, type Phone, type TestGroup, test } from '../../../tests/support/Phone.ts';
+import { keysOf, type Phone, type TestGroup } from '../../../tests/support/Phone.ts';
+import { test } from '../../../tests/support/phones.ts';
 import type { Event } from '../../nostr/Event.ts';
 import { EngineTable } from './EngineTable.ts';
 import { Group } from './Group.ts';

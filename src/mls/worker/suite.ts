@@ -1,4 +1,5 @@
 /** The cryptography of all groups: https://www.rfc-editor.org/rfc/rfc9420 */
+import { gcm } from '@noble/ciphers/aes.js';
 import { expand, extract } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import {
@@ -22,10 +23,16 @@ export async function loadSuite(): Promise<CiphersuiteImpl> {
   } catch {
     throw new Error('This browser is too old for encrypted chats. Update it, then try again.');
   }
-  return { ...suite, kdf };
+  return { ...suite, kdf, hpke: { ...suite.hpke, ...aead } };
 }
 
-/** The library's own goes to another thread and back, ten times for each message. */
+// The library's own go to another thread and back, sixteen times for each message.
+
+const aead: Pick<CiphersuiteImpl['hpke'], 'encryptAead' | 'decryptAead'> = {
+  encryptAead: async (key, nonce, data, bytes) => gcm(key, nonce, data).encrypt(bytes),
+  decryptAead: async (key, nonce, data, bytes) => gcm(key, nonce, data).decrypt(bytes),
+};
+
 const kdf: CiphersuiteImpl['kdf'] = {
   size: 32,
   extract: async (salt, keyMaterial) => extract(sha256, keyMaterial, salt),

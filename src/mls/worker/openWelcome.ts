@@ -13,12 +13,10 @@ import { adminsOf } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
 import { type KeyPackages, type OwnKeyPackage, readKeyPackage } from './KeyPackages.ts';
 import { membersOf } from './members.ts';
-import { decodeWelcome, encodeWelcome } from './mlsMessages.ts';
 import { clientConfig } from './suite.ts';
 import { untrusted } from './untrusted.ts';
+import { decodeWelcome, treeOf, type WelcomeMessage } from './WelcomeMessage.ts';
 
-/** In an event, in a seal, in a gift wrap: each of them encrypts 65,535 bytes at most. */
-const LONGEST_WELCOME = 20_000;
 const START_EXTENSION = 62191;
 
 /** Tells who is invited when the epoch began: they cannot read anything older. */
@@ -26,34 +24,22 @@ export function startExtension(startedAt: number): Extension {
   return { extensionType: START_EXTENSION, extensionData: utf8ToBytes(String(startedAt)) };
 }
 
-export function refuseTooLarge(welcome: Welcome): void {
-  if (encodeWelcome(welcomeFor(welcome, 0)).length > LONGEST_WELCOME) {
-    throw new Error('The group is too large: its invitations would not fit in a message');
-  }
-}
-
-/** Without the secrets for others who were invited together. */
-export function welcomeFor(welcome: Welcome, position: number): Welcome {
-  return { ...welcome, secrets: welcome.secrets.slice(position, position + 1) };
-}
-
 /** The group as the invited user finds it. The key package stays, for other invitations. */
 export async function openWelcome(
   event: Event,
   { keyPackages, suite }: EngineParts,
 ): Promise<{ state: ClientState; startedAt: number }> {
-  const welcome = readWelcome(event);
-  const { publicPackage, privatePackage } = await findOwn(welcome, keyPackages);
-  const [tree, earlier] = [undefined, undefined]; // the welcome brings the tree
-  const [state, extensions] = await untrusted(() =>
+  const message = readWelcome(event);
+  const { publicPackage, privatePackage } = await findOwn(message.welcome, keyPackages);
+  const [state, extensions] = await untrusted(async () =>
     joinGroupWithExtensions(
-      welcome,
+      message.welcome,
       publicPackage,
       privatePackage,
       emptyPskIndex,
       suite,
-      tree,
-      earlier,
+      await treeOf(message),
+      undefined,
       clientConfig,
     ),
   );
@@ -71,7 +57,7 @@ export async function findInvited(
   encodedKeyPackages: string[],
   keyPackages: KeyPackages,
 ): Promise<number> {
-  const invited = referencesIn(readWelcome(event));
+  const invited = referencesIn(readWelcome(event).welcome);
   const references = await Promise.all(
     encodedKeyPackages.map((encoded) => keyPackages.reference(readKeyPackage(encoded))),
   );
@@ -86,7 +72,7 @@ async function findOwn(welcome: Welcome, keyPackages: KeyPackages): Promise<OwnK
   throw new Unreadable('The invitation is for no key package of this device');
 }
 
-function readWelcome({ content }: Event): Welcome {
+function readWelcome({ content }: Event): WelcomeMessage {
   try {
     return decodeWelcome(hexToBytes(content));
   } catch {
