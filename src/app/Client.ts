@@ -1,8 +1,11 @@
-import type { AppCallBacks } from '../chatcore/ChatCoreInitConfig.ts';
 import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
+import { schemaOf } from '../chatcore/common/database/recordType.ts';
 import type { OpenDatabase } from '../platform/OpenDatabase.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
+import { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { VLChatBinding } from '../vl_common/hub/VLChatBinding.ts';
+import { VLUserInfoManager } from '../vl_common/hub/VLUserInfoManager.ts';
 import { AccountPathManager } from '../vl_common/login/AccountPathManager.ts';
 import { DBKeyManager } from '../vl_common/login/DBKeyManager.ts';
 import { LoginManager } from '../vl_common/login/LoginManager.ts';
@@ -26,22 +29,10 @@ export class Client {
   readonly paths: AccountPathManager;
   readonly login: LoginManager;
   readonly loginUser: LoginUserNotifier;
-  /** What the core says in whatever circle. Nobody listens yet. */
-  readonly callBacks: AppCallBacks = {
-    contacts: {
-      privateChatMessageCallBack() {},
-      chatMessageUpdateCallBack() {},
-      contactUpdatedCallBack() {},
-      offlinePrivateMessageFinishCallBack() {},
-    },
-    groups: {
-      myGroupsUpdatedCallBack() {},
-      groupMessageCallBack() {},
-      groupMessageUpdateCallBack() {},
-      groupDeletedCallBack() {},
-    },
-    messages: { actionsCallBack() {}, deleteCallBack() {} },
-  };
+  readonly hub = new VLChatBinding();
+  private readonly userInfo = new VLUserInfoManager(this.hub);
+  /** What the core says, whatever circle it runs for. */
+  readonly callBacks = this.userInfo.addChatCallBack();
   private checked: Promise<OpenDatabase> | undefined;
 
   constructor(
@@ -56,7 +47,8 @@ export class Client {
       operator,
       hostAliases,
       nostr: host.threads.runOtherTask,
-      openStorage: host.storage.openStorage,
+      openStorage: (name, keyHex, tables) =>
+        host.storage.openStorage(name, keyHex, [...tables, schemaOf(ChatSessionModelISAR)]),
       openSocket: (url) => gate.openSocket(url),
       httpFetch: (url, request) => gate.httpFetch(url, request),
     };
@@ -77,6 +69,7 @@ export class Client {
       signerApps: new SignerAppLogin(signerApps, this.cache, this.needs.nostr, preferences),
       tor: this.tor,
     });
+    this.userInfo.followCircleRelay(this.login.state);
     this.loginUser = new LoginUserNotifier(this.login.state);
   }
 

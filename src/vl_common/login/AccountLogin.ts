@@ -2,6 +2,7 @@ import type { DBISAR } from '../../chatcore/common/database/DBISAR.ts';
 import { generateStrongPassword } from '../../nostr/generateStrongPassword.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
 import type { Signer } from '../../nostr/Signer.ts';
+import type { Observers } from '../utils/Observers.ts';
 import { AccountHelper } from './AccountHelper.ts';
 import { AccountHelperEx } from './AccountHelperEx.ts';
 import { type AccountModel, LoginType, newAccount } from './AccountModel.ts';
@@ -10,8 +11,8 @@ import type { CircleLogin } from './CircleLogin.ts';
 import type { CurrentLogin } from './CurrentLogin.ts';
 import { initAccountDatabase } from './initAccountDatabase.ts';
 import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
+import type { LoginManagerObserver } from './LoginManagerObserver.ts';
 import type { LoginNeeds } from './LoginNeeds.ts';
-import type { LoginObservers } from './LoginObservers.ts';
 
 const LAST_PUBKEY = 'login_manager_last_pubkey';
 
@@ -25,7 +26,7 @@ export class AccountLogin {
   constructor(
     private readonly needs: LoginNeeds,
     private readonly current: CurrentLogin,
-    private readonly observers: LoginObservers,
+    private readonly observers: Observers<LoginManagerObserver>,
     private readonly circles: CircleLogin,
   ) {
     this.signers = new AccountSigners(needs);

@@ -2,10 +2,11 @@ import type { StayCallBacks } from '../../chatcore/ChatCoreInitConfig.ts';
 import { Circle, CircleCategory, CircleType } from '../../chatcore/circle/Circle.ts';
 import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
 import { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
+import type { Observers } from '../utils/Observers.ts';
 import type { CurrentLogin } from './CurrentLogin.ts';
 import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
+import type { LoginManagerObserver } from './LoginManagerObserver.ts';
 import type { LoginNeeds } from './LoginNeeds.ts';
-import type { LoginObservers } from './LoginObservers.ts';
 
 const { errorEnvironment, circleDbFailed } = LoginFailureType;
 
@@ -14,7 +15,7 @@ export class CircleLogin {
   constructor(
     private readonly needs: LoginNeeds,
     private readonly current: CurrentLogin,
-    private readonly observers: LoginObservers,
+    private readonly observers: Observers<LoginManagerObserver>,
     private readonly stayCallBacks: (circle: Circle) => StayCallBacks,
   ) {}
 

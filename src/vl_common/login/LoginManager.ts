@@ -1,6 +1,7 @@
 import type { StayCallBacks } from '../../chatcore/ChatCoreInitConfig.ts';
 import { type Circle, CircleType } from '../../chatcore/circle/Circle.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { Observers } from '../utils/Observers.ts';
 import { AccountLogin } from './AccountLogin.ts';
 import { CircleLogin } from './CircleLogin.ts';
 import { CircleRemoval } from './CircleRemoval.ts';
@@ -8,7 +9,6 @@ import { CircleService } from './CircleService.ts';
 import { CurrentLogin } from './CurrentLogin.ts';
 import type { LoginManagerObserver } from './LoginManagerObserver.ts';
 import type { LoginNeeds } from './LoginNeeds.ts';
-import { LoginObservers } from './LoginObservers.ts';
 import type { LoginState } from './LoginState.ts';
 
 /**
@@ -17,7 +17,7 @@ import type { LoginState } from './LoginState.ts';
  */
 export class LoginManager {
   private readonly current = new CurrentLogin();
-  private readonly observers = new LoginObservers();
+  private readonly observers = new Observers<LoginManagerObserver>();
   private readonly accounts: AccountLogin;
   private readonly circles: CircleLogin;
   private readonly circleRemoval: CircleRemoval;

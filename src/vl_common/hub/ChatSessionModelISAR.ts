@@ -1,0 +1,118 @@
+import { ChatType, type MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { otherPubkey } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import {
+  newRecord,
+  type RecordWith,
+  recordType,
+} from '../../chatcore/common/database/recordType.ts';
+
+/** A conversation as the list of chats shows it. Times are in milliseconds. */
+export const ChatSessionModelISAR = recordType(
+  'ChatSessionModelISAR',
+  'chatId',
+  {
+    /** The group's id, or the other one's public key. */
+    chatId: 'text',
+    chatName: 'text?',
+    /** Of the message that the row was made for. */
+    sender: 'text',
+    /** The other one, where there is only one. */
+    receiver: 'text',
+    groupId: 'text?',
+    /** What is shown of the newest message. */
+    content: 'text?',
+    unreadCount: 'integer',
+    /** Of the message that is shown. */
+    createTime: 'integer',
+    lastActivityTime: 'integer',
+    /** A `ChatType`. */
+    chatType: 'integer',
+    isSingleChat: 'truth',
+    avatar: 'text?',
+    /** Pinned. */
+    alwaysTop: 'truth',
+    isArchived: 'truth',
+    /** What the user has typed and not sent, and the message that it answers. */
+    draft: 'text?',
+    replyMessageId: 'text?',
+    isMentioned: 'truth',
+    /** Messages with something that the user has not seen yet. */
+    reactionMessageIds: 'texts',
+    mentionMessageIds: 'texts',
+  },
+  { indexes: [['isArchived', 'alwaysTop', 'lastActivityTime']] },
+);
+export type ChatSessionModelISAR = RecordWith<typeof ChatSessionModelISAR.fields>;
+
+type NewSession = Partial<ChatSessionModelISAR> & Pick<ChatSessionModelISAR, 'chatId' | 'chatType'>;
+
+const newSession = (values: NewSession): ChatSessionModelISAR =>
+  newRecord(ChatSessionModelISAR, { lastActivityTime: values.createTime ?? 0, ...values });
+
+/** For a conversation that has no row yet. */
+export function getDefaultSession(
+  chatType: ChatType,
+  chatId: string,
+  sender: string,
+): ChatSessionModelISAR {
+  const receiver = chatType === ChatType.private ? chatId : '';
+  return newSession({ chatType, chatId, sender, receiver });
+}
+
+/** For a group that stands for the chat with `receiver`. */
+export function sessionOfGroup(
+  { privateGroupId, name, picture, updateTime }: GroupDBISAR,
+  receiver: string,
+  me: string,
+): ChatSessionModelISAR {
+  return newSession({
+    chatId: privateGroupId,
+    groupId: privateGroupId,
+    chatName: name,
+    avatar: picture,
+    sender: me,
+    receiver,
+    chatType: ChatType.privateGroup,
+    createTime: updateTime * 1000,
+    isSingleChat: true,
+  });
+}
+
+/** `group` is where the message was written, if it was in one. */
+export function sessionOfMessage(
+  message: MessageDBISAR,
+  group: GroupDBISAR | undefined,
+  me: string,
+): ChatSessionModelISAR {
+  const { sender, receiver, groupId, content, createTime, chatType } = message;
+  if (chatType === undefined) throw new Error('The message belongs to no kind of conversation');
+  return newSession({
+    chatId: chatIdOf(message, me),
+    sender,
+    receiver: group?.isDirectMessage ? otherPubkey(group, me) : receiver,
+    groupId,
+    content,
+    createTime: createTime * 1000,
+    chatType: chatType as ChatType,
+    isSingleChat: group ? group.isDirectMessage : chatType === ChatType.private,
+  });
+}
+
+/** The conversation that a message belongs to. */
+export function chatIdOf(
+  { groupId, sender, receiver }: Pick<MessageDBISAR, 'groupId' | 'sender' | 'receiver'>,
+  me: string,
+): string {
+  if (groupId) return groupId;
+  return sender === me && receiver ? receiver : sender;
+}
+
+/** Notes to oneself. */
+export function isSelfChat({ sender, receiver }: ChatSessionModelISAR, me: string): boolean {
+  return sender === me && receiver === me;
+}
+
+export function getOtherPubkey({ sender, receiver }: ChatSessionModelISAR, me: string): string {
+  return sender === me ? receiver : sender;
+}

@@ -1,0 +1,30 @@
+import { expect, vi } from 'vitest';
+import { test } from '../../../tests/clients/clients.ts';
+import { newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
+import { VLChatBinding } from './VLChatBinding.ts';
+
+test('every observer hears of a message in turn, also when one fails or leaves', () => {
+  const hub = new VLChatBinding();
+  const heard: string[] = [];
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  hub.addObserver({
+    didReceiveMessageCallback() {
+      heard.push('first');
+      leave();
+      throw new Error('broken');
+    },
+  });
+  const leave = hub.addObserver({ didReceiveMessageCallback: () => heard.push('second') });
+  hub.addObserver({ didReceiveMessageCallback: ({ messageId }) => heard.push(messageId) });
+  hub.tell('didReceiveMessageCallback', newMessage({ messageId: 'third' }));
+  expect(heard).toEqual(['first', 'third']);
+  expect(log).toHaveBeenCalledOnce();
+});
+
+test('screens see whether the relay of their circle can be reached', async ({ ann, peers }) => {
+  const { circleRelayStatus } = ann.client.hub;
+  expect(circleRelayStatus.value).toBe(ConnectStatus.open);
+  await peers.close();
+  await vi.waitFor(() => expect(circleRelayStatus.value).not.toBe(ConnectStatus.open), 5000);
+});

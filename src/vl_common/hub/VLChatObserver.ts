@@ -1,0 +1,27 @@
+import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
+
+/** What happens in the chats of the circle. Whatever it speaks of can already be read from the database. */
+export interface VLChatObserver {
+  /** Any new message, whoever wrote it. The one for its kind of conversation comes right after it. */
+  didReceiveMessageCallback?(message: MessageDBISAR): void;
+  didPrivateChatMessageCallBack?(message: MessageDBISAR): void;
+  didGroupMessageCallBack?(message: MessageDBISAR): void;
+  /** `replacedId` is its own id, unless it had another one before. */
+  didChatMessageUpdateCallBack?(message: MessageDBISAR, replacedId: string): void;
+  /** Somebody has reacted to the message, or paid for it. */
+  didMessageActionsCallBack?(message: MessageDBISAR): void;
+  didMessageDeleteCallBack?(messages: MessageDBISAR[]): void;
+  /** What was missed has been handled. */
+  didOfflinePrivateMessageFinishCallBack?(): void;
+  didContactUpdatedCallBack?(): void;
+  didGroupsUpdatedCallBack?(): void;
+
+  didSessionUpdate?(session: ChatSessionModelISAR): void;
+  deleteSessionCallback?(chatIds: string[]): void;
+  /** A message names the user. */
+  addMentionMessageCallback?(chatId: string, messageId: string): void;
+  /** The user has seen them. */
+  removeMentionMessageCallback?(chatId: string): void;
+  removeReactionMessageCallback?(chatId: string): void;
+}

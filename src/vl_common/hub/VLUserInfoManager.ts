@@ -1,0 +1,63 @@
+import type { AppCallBacks } from '../../chatcore/ChatCoreInitConfig.ts';
+import type { ConnectStatusListener } from '../../chatcore/common/network/Connect.ts';
+import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { LoginState } from '../login/LoginState.ts';
+import type { VLChatBinding } from './VLChatBinding.ts';
+
+/** Connects the core with the hub, whatever circle it runs for. */
+export class VLUserInfoManager {
+  constructor(private readonly hub: VLChatBinding) {}
+
+  addChatCallBack(): AppCallBacks {
+    const { tell } = this.hub;
+    const chatMessageUpdateCallBack: AppCallBacks['groups']['groupMessageUpdateCallBack'] = (
+      message,
+      replacedId,
+    ) => tell('didChatMessageUpdateCallBack', message, replacedId);
+    return {
+      contacts: {
+        privateChatMessageCallBack(message) {
+          tell('didReceiveMessageCallback', message);
+          tell('didPrivateChatMessageCallBack', message);
+        },
+        chatMessageUpdateCallBack,
+        contactUpdatedCallBack: () => tell('didContactUpdatedCallBack'),
+        offlinePrivateMessageFinishCallBack: () => tell('didOfflinePrivateMessageFinishCallBack'),
+      },
+      groups: {
+        groupMessageCallBack(message) {
+          tell('didReceiveMessageCallback', message);
+          tell('didGroupMessageCallBack', message);
+        },
+        groupMessageUpdateCallBack: chatMessageUpdateCallBack,
+        myGroupsUpdatedCallBack: () => tell('didGroupsUpdatedCallBack'),
+        groupDeletedCallBack: (chatId) => tell('deleteSessionCallback', [chatId]),
+      },
+      messages: {
+        actionsCallBack: (message) => tell('didMessageActionsCallBack', message),
+        deleteCallBack: (messages) => tell('didMessageDeleteCallBack', messages),
+      },
+    };
+  }
+
+  /** Shows the connection to whatever circle the user is in. */
+  followCircleRelay(state: ValueNotifier<LoginState>): void {
+    let leave = () => {};
+    state.subscribe(() => {
+      leave();
+      const circle = state.value.core?.circle;
+      if (!circle) return;
+      const { connect, relay } = circle;
+      const show = (status: ConnectStatus = ConnectStatus.connecting) => {
+        this.hub.circleRelayStatus.value = status;
+      };
+      const listener: ConnectStatusListener = (changed, status) => {
+        if (changed === relay) show(status);
+      };
+      show(connect.webSockets.get(relay)?.status);
+      connect.addConnectStatusListener(listener);
+      leave = () => connect.removeConnectStatusListener(listener);
+    });
+  }
+}
