@@ -1,7 +1,7 @@
 import { asInteger, asList, asObject, asText } from '../../nostr/checked.ts';
 import type { Signer } from '../../nostr/Signer.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
-import { CircleRequest, type Json } from './CircleRequest.ts';
+import { CircleRequest, type Json, type RequestNeeds } from './CircleRequest.ts';
 import { extractBaseUrlFromRelay } from './relayUrls.ts';
 import { S3Config } from './S3Config.ts';
 import { TenantInfo } from './TenantInfo.ts';
@@ -36,7 +36,7 @@ export interface DeleteTenantFilesResult {
 export class CircleApi {
   constructor(
     private readonly signer: Signer,
-    private readonly needs: Pick<CoreNeeds, 'httpFetch' | 'operator'>,
+    private readonly needs: RequestNeeds & Pick<CoreNeeds, 'operator'>,
   ) {}
 
   /** Of any hosted circle that the user is in. */

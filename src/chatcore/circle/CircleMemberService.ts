@@ -39,7 +39,7 @@ export class CircleMemberService {
     private readonly circle: OpenCircle,
     private readonly record: AccountCircle,
   ) {
-    this.api = new CircleApi(circle.signer, circle.needs);
+    this.api = new CircleApi(circle.signer, { ...circle.needs, signal: circle.work.signal });
     circle.connect.noticeCallBack = (notice, relay) => {
       if (relay === circle.relay) this.receive(notice);
     };

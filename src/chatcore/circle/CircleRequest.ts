@@ -9,6 +9,11 @@ const PATIENCE = 30_000;
 
 export type Json = Record<string, unknown>;
 
+export interface RequestNeeds extends Pick<CoreNeeds, 'httpFetch'> {
+  /** Ends it early. */
+  signal?: AbortSignal;
+}
+
 /** A question to the service for hosted circles. The signed event in it says who asks. */
 export const CircleRequest = {
   async post<Answer>(
@@ -16,7 +21,7 @@ export const CircleRequest = {
     draft: EventDraft,
     read: (json: Json) => Answer,
     signer: Signer,
-    { httpFetch }: Pick<CoreNeeds, 'httpFetch'>,
+    { httpFetch, signal }: RequestNeeds,
   ): Promise<Answer> {
     const event = await Event.from(draft, signer);
     const ending = new AbortController();
@@ -24,7 +29,7 @@ export const CircleRequest = {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(Event.toJson(event)),
-      signal: ending.signal,
+      signal: AbortSignal.any([ending.signal, signal ?? ending.signal]),
     };
     const exchange = async () => {
       const response = await httpFetch(url, request);

@@ -59,6 +59,25 @@ test('who leaves in the middle of a catch-up finds each circle with its own mess
   expect(await readAll(ann)).toEqual(['hosted']);
 });
 
+test('nobody waits for the circle service when they leave', async ({ ann, peers }) => {
+  const { needs } = ann.client;
+  const asked = vi.spyOn(needs, 'httpFetch').mockImplementation(
+    (_, request) =>
+      new Promise((_, reject) => {
+        request?.signal?.addEventListener('abort', () => reject(new Error('Left')));
+      }),
+  );
+  peers.tenants.create('family');
+  await ann.enterCircle(`${peers.hostedBase.replace('http', 'ws')}/family`);
+  await expect
+    .poll(() => asked)
+    .toHaveBeenCalledWith(expect.stringMatching('tenant-info'), expect.anything());
+  const [, request] = asked.mock.calls.find(([url]) => url.includes('tenant-info')) ?? [];
+  const leaving = ann.leaveCircle();
+  await expect.poll(() => request?.signal?.aborted).toBe(true);
+  await leaving;
+});
+
 test('when a circle cannot be entered the user is back, and a new one leaves nothing behind', async ({
   ann,
 }) => {
