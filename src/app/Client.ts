@@ -8,6 +8,7 @@ import { VLChatBinding } from '../vl_common/hub/VLChatBinding.ts';
 import { VLUserInfoManager } from '../vl_common/hub/VLUserInfoManager.ts';
 import { AccountPathManager } from '../vl_common/login/AccountPathManager.ts';
 import { DBKeyManager } from '../vl_common/login/DBKeyManager.ts';
+import { DemoReview } from '../vl_common/login/DemoReview.ts';
 import { LoginManager } from '../vl_common/login/LoginManager.ts';
 import { LoginUserNotifier } from '../vl_common/login/LoginUserNotifier.ts';
 import { SignerAppLogin } from '../vl_common/login/SignerAppLogin.ts';
@@ -71,6 +72,8 @@ export class Client {
     });
     this.userInfo.followCircleRelay(this.login.state);
     this.loginUser = new LoginUserNotifier(this.login.state);
+    const { demo } = operator;
+    if (demo) this.login.addObserver(new DemoReview(demo, this.login, this.hub, this.cache));
   }
 
   /** Whether what a chat needs is there. Each fails with what is in the way. */

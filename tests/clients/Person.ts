@@ -48,13 +48,12 @@ export class Person {
   async enterCircle(circleRelayUrl: string): Promise<boolean> {
     const { login } = this.client;
     const isConnected = new Promise<boolean>((resolve) => {
-      const observer = {
-        onCircleConnected(isConnected: boolean) {
-          login.removeObserver(observer);
+      const leave = login.addObserver({
+        onCircleConnected(isConnected) {
+          leave();
           resolve(isConnected);
         },
-      };
-      login.addObserver(observer);
+      });
     });
     await login.joinCircle(circleRelayUrl);
     return isConnected;

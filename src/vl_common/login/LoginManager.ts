@@ -54,12 +54,9 @@ export class LoginManager {
     return pubkey === this.currentPubkey;
   }
 
-  addObserver(observer: LoginManagerObserver): void {
-    this.observers.add(observer);
-  }
-
-  removeObserver(observer: LoginManagerObserver): void {
-    this.observers.remove(observer);
+  /** Gives the function that ends it. */
+  addObserver(observer: LoginManagerObserver): () => void {
+    return this.observers.add(observer);
   }
 
   /** In hexadecimal. This and all other logins answer whether somebody is signed in now; observers hear why not. */

@@ -4,6 +4,15 @@ export interface Endpoint {
   alias: string;
 }
 
+/** An account that finds a circle, and in each of its circles a conversation. Keys are public, in hexadecimal. */
+export interface Demo {
+  accountKey: string;
+  accountPicture: string;
+  relayUrl: string;
+  contactKey: string;
+  contactPicture: string;
+}
+
 /** Who runs the hosted circles. Decided when the app is built. */
 export interface Operator {
   /** Signs the configuration that all clients follow. */
@@ -12,6 +21,8 @@ export interface Operator {
   circleApiBaseUrl: string;
   /** Relays that people can join by a short name, in lower case. */
   presetRelays: Record<string, string>;
+  /** The account that people use who look at the app before it is published. */
+  demo?: Demo;
   endpoints: {
     publicRelay: Endpoint;
     circleRelay: Endpoint;
