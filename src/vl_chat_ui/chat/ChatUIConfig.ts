@@ -1,0 +1,25 @@
+import type { ReactNode } from 'react';
+import type { UICustomMessage, UIMessage, UISystemMessage } from '../models/UIMessage.ts';
+
+/**
+ * What a chat cannot draw or do by itself. Made once for a page: with a new one all rows are drawn again.
+ */
+export interface ChatUIConfig {
+  /** 40 wide: `Adapt.px(40)`. */
+  avatarBuilder: (message: UIMessage) => ReactNode;
+  /** The bubble inside the menu that a long press opens. */
+  contextMenuBuilder: (message: UIMessage, bubble: ReactNode) => ReactNode;
+  /** The quoted message, above the answer. */
+  repliedMessageBuilder: (message: UIMessage) => ReactNode;
+  customMessageBuilder: (message: UICustomMessage) => ReactNode;
+  /** The whole row; nothing for a notice that says nothing. */
+  systemMessageBuilder: (message: UISystemMessage) => ReactNode;
+  codeBlockBuilder: (codeText: string) => ReactNode;
+
+  /** A tap on a text only matters when `isCut(message.text)`. */
+  onMessageTap: (message: UIMessage) => void;
+  onMessageStatusTap: (message: UIMessage) => void;
+  onSwipeToReply: (message: UIMessage) => void;
+  /** `https:`, `http:`, `mailto:` or `nostr:`. */
+  onLinkTap: (url: string) => void;
+}
