@@ -1,5 +1,6 @@
 import type { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { Overlays } from '../vl_common/component/overlay/Overlays.ts';
+import { VLNavigator } from '../vl_common/navigator/VLNavigator.ts';
 import { Localized } from '../vl_localizable/Localized.ts';
 import { ThemeManager } from '../vl_theme/ThemeManager.ts';
 import { assetBundle } from './assetBundle.ts';
@@ -8,9 +9,10 @@ import { followChoices } from './followChoices.ts';
 /** What all screens stand on, in the theme, text size and language that were chosen. */
 export async function startInterface(cache: VLCacheManager) {
   const themeManager = new ThemeManager(cache);
-  const deviceLanguage = new Intl.Locale(navigator.language).language;
+  const deviceLanguage = new Intl.Locale(window.navigator.language).language;
   const localized = new Localized(cache, assetBundle, deviceLanguage);
   followChoices(themeManager, localized);
   await localized.registerLocale('vl_common');
-  return { themeManager, localized, overlays: new Overlays() };
+  const overlays = new Overlays();
+  return { themeManager, localized, overlays, navigator: new VLNavigator(overlays) };
 }

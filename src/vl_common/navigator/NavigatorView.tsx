@@ -1,0 +1,73 @@
+import { createContext, useContext, useLayoutEffect, useMemo, useRef } from 'react';
+import { ClosePageContext } from '../component/page/ClosePageContext.ts';
+import { useNotifier } from '../utils/useNotifier.ts';
+import styles from './NavigatorView.module.css';
+import type { PageEntry, PageStack } from './PageStack.ts';
+import { useSwipeBack } from './useSwipeBack.ts';
+import type { VLNavigator } from './VLNavigator.ts';
+
+const NavigatorContext = createContext<VLNavigator | undefined>(undefined);
+const CurrentPageContext = createContext(true);
+
+export function useNavigator(): VLNavigator {
+  const navigator = useContext(NavigatorContext);
+  if (!navigator) throw new Error('There is no NavigatorView around this component');
+  return navigator;
+}
+
+/** Whether no other page lies on the component's one. */
+export function useIsCurrentPage(): boolean {
+  return useContext(CurrentPageContext);
+}
+
+/** Draws the open pages. */
+export function NavigatorView({ navigator }: { navigator: VLNavigator }) {
+  const { stack } = navigator;
+  const entries = useNotifier(stack.entries);
+  return (
+    <NavigatorContext value={navigator}>
+      <div className={styles.stack}>
+        {entries.map((entry, index) => (
+          <Page
+            key={entry.id}
+            stack={stack}
+            entry={entry}
+            isFirst={index === 0}
+            isCurrent={index === entries.length - 1}
+          />
+        ))}
+      </div>
+    </NavigatorContext>
+  );
+}
+
+interface PageProps {
+  stack: PageStack;
+  entry: PageEntry;
+  isFirst: boolean;
+  isCurrent: boolean;
+}
+
+function Page({ stack, entry, isFirst, isCurrent }: PageProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const swipe = useSwipeBack(stack, entry);
+  const closePage = useMemo(
+    () => (isFirst ? undefined : (result?: unknown) => void stack.pop(result)),
+    [isFirst, stack],
+  );
+
+  useLayoutEffect(() => {
+    if (!element.current) return;
+    entry.element = element.current;
+    void stack.open(entry);
+  }, [stack, entry]);
+
+  return (
+    <div ref={element} className={styles.page} inert={!isCurrent}>
+      <ClosePageContext value={closePage}>
+        <CurrentPageContext value={isCurrent}>{entry.page}</CurrentPageContext>
+      </ClosePageContext>
+      {entry.transition === 'slide' && !isFirst && <div className={styles.edge} {...swipe} />}
+    </div>
+  );
+}

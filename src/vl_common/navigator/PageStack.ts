@@ -1,0 +1,131 @@
+import type { ReactNode } from 'react';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+
+export type Transition = 'slide' | 'rise' | 'fade' | 'none';
+
+export interface PageEntry {
+  readonly id: number;
+  readonly page: ReactNode;
+  readonly transition: Transition;
+  /** The page below goes as soon as this one covers it. */
+  readonly isReplacing: boolean;
+  readonly onClosed: (result?: unknown) => void;
+  /** Set once the page is on the screen. */
+  element?: HTMLElement;
+}
+
+export const TRANSITION_MS = 300;
+const EASING = 'cubic-bezier(.2, 0, 0, 1)';
+
+/** 1 where people read from left to right, and -1 where they do it the other way. */
+export function readingDirection(): number {
+  return document.documentElement.dir === 'rtl' ? -1 : 1;
+}
+
+/** How a page comes in. Only transform and opacity: the browser moves them without the main thread. */
+const entering: Record<Transition, () => Keyframe[]> = {
+  slide: () => [{ transform: `translateX(${100 * readingDirection()}%)` }, { transform: 'none' }],
+  rise: () => [{ transform: 'translateY(100%)' }, { transform: 'none' }],
+  fade: () => [{ opacity: 0 }, { opacity: 1 }],
+  none: () => [{ opacity: 1 }, { opacity: 1 }],
+};
+
+/** What the page below does meanwhile. */
+const makingRoom = () => [
+  { transform: 'none', opacity: 1 },
+  { transform: `translateX(${-25 * readingDirection()}%)`, opacity: 0.9 },
+];
+
+/** Pages on top of each other. The first one stays. */
+export class PageStack {
+  readonly entries = new ValueNotifier<readonly PageEntry[]>([]);
+  isMoving = false;
+  private lastId = 0;
+
+  get canPop(): boolean {
+    return this.entries.value.length > 1;
+  }
+
+  /** Resolves with the result the page is closed with. */
+  push<Result>(
+    page: ReactNode,
+    transition: Transition,
+    isReplacing = false,
+  ): Promise<Result | undefined> {
+    return new Promise((resolve) => {
+      const onClosed = resolve as PageEntry['onClosed'];
+      const entry = { id: ++this.lastId, page, transition, isReplacing, onClosed };
+      this.entries.value = [...this.entries.value, entry];
+    });
+  }
+
+  async pop(result?: unknown): Promise<void> {
+    const top = this.entries.value.at(-1);
+    if (!top || !this.canPop || this.isMoving) return;
+    this.isMoving = true;
+    for (const held of this.below(top)?.element?.getAnimations() ?? []) held.cancel();
+    const animations = this.animate(top);
+    for (const animation of animations) {
+      animation.finish();
+      animation.reverse();
+    }
+    await allFinished(animations);
+    this.isMoving = false;
+    this.remove(top, result);
+  }
+
+  /** Opens the page, unless it is the first: that one is simply there. */
+  async open(entry: PageEntry): Promise<void> {
+    const covered = this.below(entry);
+    if (!covered) return;
+    const animations = this.animate(entry);
+    try {
+      await allFinished(animations);
+      this.settle(entry, animations);
+      if (entry.isReplacing && covered === this.below(entry)) this.remove(covered);
+    } catch {
+      // closed while opening
+    }
+  }
+
+  /** The movement of a page and of the one below it, from closed to open. */
+  animate(entry: PageEntry, easing = EASING): Animation[] {
+    const below = this.below(entry)?.element;
+    below?.removeAttribute('data-covered');
+    const isStill =
+      entry.transition === 'none' || matchMedia('(prefers-reduced-motion: reduce)').matches;
+    const timing: KeyframeAnimationOptions = {
+      duration: isStill ? 1 : TRANSITION_MS,
+      easing,
+      fill: 'both',
+    };
+    const moves = [
+      entry.element?.animate(entering[entry.transition](), timing),
+      below?.animate(entry.transition === 'slide' ? makingRoom() : [], timing),
+    ];
+    return moves.filter((animation) => animation !== undefined);
+  }
+
+  /** After opening. The browser skips a covered page; below one that fades in it stays visible. */
+  settle(entry: PageEntry, animations: Animation[]): void {
+    for (const animation of animations) animation.cancel();
+    if (entry.transition !== 'fade') this.below(entry)?.element?.setAttribute('data-covered', '');
+  }
+
+  remove(entry: PageEntry, result?: unknown): void {
+    const below = this.below(entry)?.element;
+    const isTop = entry === this.entries.value.at(-1);
+    for (const held of below?.getAnimations() ?? []) held.cancel();
+    if (isTop) below?.removeAttribute('data-covered');
+    this.entries.value = this.entries.value.filter((other) => other !== entry);
+    entry.onClosed(result);
+  }
+
+  private below(entry: PageEntry): PageEntry | undefined {
+    return this.entries.value[this.entries.value.indexOf(entry) - 1];
+  }
+}
+
+export async function allFinished(animations: Animation[]): Promise<void> {
+  await Promise.all(animations.map((animation) => animation.finished));
+}

@@ -1,0 +1,57 @@
+import type { ReactNode } from 'react';
+import type { Overlays } from '../component/overlay/Overlays.ts';
+import { PageStack, type Transition } from './PageStack.ts';
+
+/** `opacity` leaves the page below visible. */
+export type VLPushPageType = 'slideToLeft' | 'noAnimation' | 'opacity' | 'present';
+
+const transitions: Record<VLPushPageType, Transition> = {
+  slideToLeft: 'slide',
+  noAnimation: 'none',
+  opacity: 'fade',
+  present: 'rise',
+};
+
+/** Opens and closes the pages of the app. Controllers are handed one; components take `useNavigator`. */
+export class VLNavigator {
+  readonly stack = new PageStack();
+
+  constructor(private readonly overlays: Overlays) {}
+
+  /** Resolves with what the page is closed with. */
+  pushPage<Result>(
+    page: ReactNode,
+    type: VLPushPageType = 'slideToLeft',
+  ): Promise<Result | undefined> {
+    closeKeyboard();
+    return this.stack.push(page, transitions[type]);
+  }
+
+  /** The page on top goes as soon as the new one covers it. */
+  pushReplacement<Result>(page: ReactNode): Promise<Result | undefined> {
+    closeKeyboard();
+    return this.stack.push(page, transitions.slideToLeft, true);
+  }
+
+  /** Closes the page on top. False when it is the first one. */
+  async pop(result?: unknown): Promise<boolean> {
+    closeKeyboard();
+    if (!this.stack.canPop) return false;
+    await this.stack.pop(result);
+    return true;
+  }
+
+  async popToRoot(): Promise<void> {
+    for (const covered of this.stack.entries.value.slice(1, -1)) this.stack.remove(covered);
+    await this.pop();
+  }
+
+  /** What the phone's back does: first an open menu goes, or a dialog, then the page. False when nothing is left. */
+  async goBack(): Promise<boolean> {
+    return this.overlays.closeTop() || this.pop();
+  }
+}
+
+function closeKeyboard(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}

@@ -1,0 +1,70 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { showWidget } from '../../../tests/support/showWidget.tsx';
+import { Overlays } from '../component/overlay/Overlays.ts';
+import { KnAppBar } from '../component/page/KnAppBar.tsx';
+import { KnScaffold } from '../component/page/KnScaffold.tsx';
+import { followBackButton } from './followBackButton.ts';
+import { NavigatorView, useIsCurrentPage } from './NavigatorView.tsx';
+import { VLNavigator } from './VLNavigator.ts';
+
+function Titled({ title }: { title: string }) {
+  const state = useIsCurrentPage() ? 'on top' : 'covered';
+  return <KnScaffold appBar={<KnAppBar title={title} />}>{`${title} is ${state}`}</KnScaffold>;
+}
+
+async function openPages(...titles: string[]) {
+  const overlays = new Overlays();
+  const navigator = new VLNavigator(overlays);
+  void navigator.pushPage(<Titled title="Home" />, 'noAnimation');
+  await showWidget(<NavigatorView navigator={navigator} />);
+  const closed = vi.fn();
+  for (const title of titles) {
+    navigator.pushPage(<Titled title={title} />).then((result) => closed(title, result));
+    await expect.element(page.getByText(`${title} is on top`)).toBeVisible();
+  }
+  return { overlays, navigator, closed };
+}
+
+const hidden = (text: string) => expect.element(page.getByText(text)).not.toBeInTheDocument();
+
+test('a page gives its result, and the one below is as it was', async () => {
+  const { navigator, closed } = await openPages('Circle');
+  expect(page.getByText('Home is covered').element().closest('[inert]')).not.toBeNull();
+  await navigator.pop('joined');
+  expect(closed).toHaveBeenCalledExactlyOnceWith('Circle', 'joined');
+  await expect.element(page.getByText('Home is on top')).toBeVisible();
+  expect(await navigator.pop()).toBe(false);
+});
+
+test('the back button of a page closes it', async () => {
+  await openPages('Circle');
+  await page.getByRole('button').click();
+  await hidden('Circle is on top');
+  await expect.element(page.getByText('Home is on top')).toBeVisible();
+});
+
+test('a page takes the place of another, or all make room for the first', async () => {
+  const { navigator, closed } = await openPages('Contact');
+  void navigator.pushReplacement(<Titled title="Chat" />);
+  await hidden('Contact is covered');
+  expect(closed).toHaveBeenCalledExactlyOnceWith('Contact', undefined);
+  await expect.element(page.getByText('Chat is on top')).toBeVisible();
+  void navigator.pushPage(<Titled title="Members" />);
+  await expect.element(page.getByText('Members is on top')).toBeVisible();
+  await navigator.popToRoot();
+  await expect.element(page.getByText('Home is on top')).toBeVisible();
+  expect(navigator.stack.entries.value).toHaveLength(1);
+});
+
+test("the phone's back closes what lies above the page before the page", async () => {
+  const { navigator, overlays } = await openPages('Circle');
+  const close = vi.fn(() => forget());
+  const forget = overlays.opened(close);
+  followBackButton(navigator);
+  history.back();
+  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
+  await expect.element(page.getByText('Circle is on top')).toBeVisible();
+  history.back();
+  await expect.element(page.getByText('Home is on top')).toBeVisible();
+});
