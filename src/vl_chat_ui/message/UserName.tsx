@@ -1,15 +1,16 @@
-import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnText } from '../../vl_common/component/KnText.tsx';
+import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
-import { getUserName, type UIUser } from '../models/UIUser.ts';
-
-const NO_PROFILE = new ValueNotifier(undefined);
+import type { UIUser } from '../models/UIUser.ts';
+import styles from './UserName.module.css';
 
 export function UserName({ user }: { user: UIUser }) {
-  useNotifier<unknown>(user.profileRecord ?? NO_PROFILE);
+  const name = getUserShowName(useNotifier(user.profileRecord));
   return (
-    <KnText.bodySmall maxLines={1} dir="auto">
-      {getUserName(user)}
-    </KnText.bodySmall>
+    <div className={styles.name}>
+      <KnText.bodySmall maxLines={1} dir="auto">
+        {name}
+      </KnText.bodySmall>
+    </div>
   );
 }

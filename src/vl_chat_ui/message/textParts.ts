@@ -1,0 +1,61 @@
+export type TextPart =
+  | { readonly kind: 'plain' | 'code'; readonly text: string }
+  | { readonly kind: 'link'; readonly text: string; readonly url: string };
+
+/** Names and paths are written in these scripts. Any other letter ends a link, as in Chinese, Japanese and Thai. */
+const SCRIPTS = ['Latin', 'Cyrillic', 'Greek', 'Arabic', 'Hebrew', 'Inherited'];
+const LETTER = `[\\w[[\\p{L}\\p{M}\\p{Nd}]&&[${SCRIPTS.map((name) => `\\p{scx=${name}}`).join('')}]]]`;
+
+const LABEL = `${LETTER}+(?:-+${LETTER}+)*`;
+const HOST = `${LABEL}(?:\\.${LABEL})+`;
+const MAIL = `(?=${LETTER})(?<!${LETTER}[.+\\-]*)${LETTER}+(?:[.+\\-]+${LETTER}+)*@${HOST}`;
+const NOSTR = 'nostr:(?:npub|note|nprofile|nevent|nrelay|naddr)[a-z\\d]{8,}(?!\\S)';
+const IN_PATH = `[${LETTER}\\/@=%&~+#$^\\-]`;
+const IN_PATH_BUT_NOT_LAST = "[.,:;!?*'\\u200c]";
+const PATH = `(?:${IN_PATH_BUT_NOT_LAST}*${IN_PATH}|\\([${IN_PATH}${IN_PATH_BUT_NOT_LAST}]*\\))*`;
+const WEB = `(?:https?:\\/\\/|(?=${LETTER})(?<!${LETTER}-*))${HOST}(?::\\d+)?(?:[\\/?#]${PATH})?`;
+/** Nothing opens these. */
+const OTHER = `(?<![a-z])[a-z]+:\\/\\/${PATH}`;
+
+/** Each alternative begins only where a word does, so a text is walked once, however long its words are. */
+const LINK = new RegExp(`(?<mail>${MAIL})|(?<nostr>${NOSTR})|(?<web>${WEB})|${OTHER}`, 'giv');
+
+/** What can be tapped in a text, and the code between fences of three backticks. */
+export function textParts(text: string): TextPart[] {
+  const parts: TextPart[] = [];
+  const opening = /(?<!\S)```/g;
+  const closing = /```(?!\S)/g;
+  let end = 0;
+  while (true) {
+    opening.lastIndex = end;
+    const start = opening.exec(text)?.index;
+    if (start === undefined) break;
+    closing.lastIndex = start + 4;
+    const close = closing.exec(text)?.index;
+    if (close === undefined) break;
+    parts.push(...linkParts(text.slice(end, start)));
+    parts.push({ kind: 'code', text: text.slice(start + 3, close).trim() });
+    end = close + 3;
+  }
+  return [...parts, ...linkParts(text.slice(end))];
+}
+
+function linkParts(text: string): TextPart[] {
+  const parts: TextPart[] = [];
+  let end = 0;
+  for (const { 0: link, index, groups } of text.matchAll(LINK)) {
+    const url = urlOf(link, groups);
+    if (!url) continue;
+    if (index > end) parts.push({ kind: 'plain', text: text.slice(end, index) });
+    parts.push({ kind: 'link', text: link, url });
+    end = index + link.length;
+  }
+  if (end < text.length) parts.push({ kind: 'plain', text: text.slice(end) });
+  return parts;
+}
+
+function urlOf(link: string, groups: Record<string, string | undefined> = {}): string | undefined {
+  if (groups.mail) return `mailto:${link}`;
+  if (groups.web) return /^https?:/i.test(link) ? link : `https://${link}`;
+  return groups.nostr;
+}
