@@ -1,6 +1,7 @@
 import type { Connect, ConnectStatusListener } from '../Connect.ts';
 import { ConnectStatus } from '../ConnectStatus.ts';
 import type { Feed } from '../Feed.ts';
+import type { RelayKind } from '../RelayKind.ts';
 import { Deliveries } from './Deliveries.ts';
 import type { Marks } from './Marks.ts';
 import { Round } from './Round.ts';
@@ -51,15 +52,20 @@ export class Followed {
 
   /** Brings what a source has sent from this time on, except for events that have been handled. */
   askAgain(source: string, since: number): void {
-    for (const relay of this.rounds.keys()) this.marks.moveBack(this.nameOf(relay, source), since);
+    for (const [relay, { relayKinds }] of this.connect.webSockets) {
+      if (this.isWanted(relayKinds)) this.marks.moveBack(this.nameOf(relay, source), since);
+    }
     this.renew();
   }
 
   private readonly statusChanged: ConnectStatusListener = (relay, status, relayKinds) => {
-    const isWanted = relayKinds.some((kind) => this.feed.relayKinds.includes(kind));
     if (status !== ConnectStatus.open) this.rounds.delete(relay);
-    else if (isWanted && !this.rounds.has(relay)) this.begin(relay);
+    else if (this.isWanted(relayKinds) && !this.rounds.has(relay)) this.begin(relay);
   };
+
+  private isWanted(relayKinds: readonly RelayKind[]): boolean {
+    return relayKinds.some((kind) => this.feed.relayKinds.includes(kind));
+  }
 
   private beginAll(): void {
     for (const relay of this.connect.relays(this.feed.relayKinds)) this.begin(relay);
