@@ -1,0 +1,77 @@
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+
+const TYPING_PAUSE = 300;
+const MOST_RESULTS = 50;
+
+export type SearchState = 'idle' | 'typing' | 'searching' | 'completed' | 'error';
+
+export interface SearchResult<Found> {
+  readonly results: readonly Found[];
+  readonly state: SearchState;
+  readonly error?: string;
+  /** There are more than are shown. */
+  readonly hasMore: boolean;
+}
+
+export interface SearchSource<Found> {
+  searchLocally(query: string): readonly Found[];
+  /** For what is not on this device. What was found here is not shown twice. */
+  searchRemotely(query: string): Promise<readonly Found[]>;
+}
+
+const IDLE = { results: [], state: 'idle', hasMore: false } as const;
+
+/** Searches while people type. Only the last search has a say. */
+export class SearchManager<Found> {
+  readonly resultNotifier = new ValueNotifier<SearchResult<Found>>(IDLE);
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private lastSearch = 0;
+
+  constructor(private readonly source: SearchSource<Found>) {}
+
+  search(text: string): void {
+    const query = this.begin(text);
+    if (!query) return;
+    this.show('typing', this.resultNotifier.value.results);
+    this.timer = setTimeout(() => this.performSearch(query), TYPING_PAUSE);
+  }
+
+  /** For the keyboard's search key. */
+  async searchImmediate(text: string): Promise<void> {
+    const query = this.begin(text);
+    if (query) await this.performSearch(query);
+  }
+
+  dispose(): void {
+    this.begin('');
+  }
+
+  private begin(text: string): string {
+    clearTimeout(this.timer);
+    this.lastSearch++;
+    const query = text.trim();
+    if (!query) this.resultNotifier.value = IDLE;
+    return query;
+  }
+
+  private async performSearch(query: string): Promise<void> {
+    const search = this.lastSearch;
+    try {
+      const local = this.source.searchLocally(query);
+      if (local.length >= MOST_RESULTS) return this.show('completed', local);
+      this.show('searching', local);
+      const remote = await this.source.searchRemotely(query).catch((error) => {
+        console.error('Remote search failed:', error);
+        return [];
+      });
+      if (search === this.lastSearch) this.show('completed', [...new Set([...local, ...remote])]);
+    } catch (error) {
+      this.resultNotifier.value = { ...IDLE, state: 'error', error: String(error) };
+    }
+  }
+
+  private show(state: SearchState, found: readonly Found[]): void {
+    const results = found.slice(0, MOST_RESULTS);
+    this.resultNotifier.value = { results, state, hasMore: found.length > MOST_RESULTS };
+  }
+}

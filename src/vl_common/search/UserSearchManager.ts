@@ -1,0 +1,90 @@
+import type { Account } from '../../chatcore/account/Account.ts';
+import { decodeProfile } from '../../chatcore/account/decodeProfile.ts';
+import { getDNSPubkey } from '../../chatcore/account/getDNSPubkey.ts';
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
+import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import { nextTask } from '../../platform/nextTask.ts';
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { SearchManager, type SearchResult, type SearchSource } from './SearchManager.ts';
+
+const SLICE = 200;
+
+type User = ValueNotifier<UserDBISAR>;
+
+/** Finds people of the circle by their names, and anybody by their npub or their address. */
+export class UserSearchManager implements SearchSource<User> {
+  private users: User[] = [];
+  private readonly npubs = new Map<string, string>();
+  private readonly manager = new SearchManager<User>(this);
+
+  constructor(
+    private readonly account: Account,
+    private readonly needs: Pick<CoreNeeds, 'httpFetch'>,
+  ) {}
+
+  /** Without `users`: everybody known in the circle. */
+  async initialize(
+    users?: readonly User[],
+    excludedPubkeys: readonly string[] = [],
+  ): Promise<void> {
+    const all = users ?? [...this.account.userCache.values()];
+    const excluded = new Set(excludedPubkeys);
+    this.users = all.filter((user) => !excluded.has(user.value.pubKey));
+    for (const [index, user] of [...this.users].entries()) {
+      if (index % SLICE === SLICE - 1) await nextTask();
+      this.npubOf(user);
+    }
+  }
+
+  get allUsers(): readonly User[] {
+    return this.users;
+  }
+
+  get resultNotifier(): ValueNotifier<SearchResult<User>> {
+    return this.manager.resultNotifier;
+  }
+
+  search(text: string): void {
+    this.manager.search(text);
+  }
+
+  searchImmediate(text: string): Promise<void> {
+    return this.manager.searchImmediate(text);
+  }
+
+  dispose(): void {
+    this.manager.dispose();
+  }
+
+  searchLocally(query: string): readonly User[] {
+    const wanted = query.toLowerCase();
+    return this.users.filter((user) => {
+      const { name, nickName } = user.value;
+      return [name, nickName, this.npubOf(user)].some((text) =>
+        text.toLowerCase().includes(wanted),
+      );
+    });
+  }
+
+  async searchRemotely(query: string): Promise<readonly User[]> {
+    const pubKey = await this.findPubkey(query);
+    if (!pubKey) return [];
+    const user = this.account.getUserNotifier(pubKey);
+    if (!this.users.includes(user)) this.users.push(user);
+    this.account.profile.reloadProfileFromRelay(pubKey).catch(console.error);
+    return [user];
+  }
+
+  private async findPubkey(query: string): Promise<string | undefined> {
+    if (query.startsWith('npub')) return decodeProfile(query)?.pubkey;
+    const [name = '', domain] = query.split(/@(.*)/s);
+    return domain ? getDNSPubkey(name, domain, this.needs) : undefined;
+  }
+
+  private npubOf({ value: { pubKey } }: User): string {
+    const known = this.npubs.get(pubKey) ?? Nip19.encodePubkey(pubKey);
+    this.npubs.set(pubKey, known);
+    return known;
+  }
+}
