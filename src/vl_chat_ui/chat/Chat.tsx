@@ -1,7 +1,7 @@
 import { type ReactNode, type Ref, useImperativeHandle, useRef } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
-import { Input, type InputState } from '../input/Input.tsx';
+import { Input } from '../input/Input.tsx';
 import type { UIMessage } from '../models/UIMessage.ts';
 import styles from './Chat.module.css';
 import { ChatList, type ChatListState } from './ChatList.tsx';
@@ -38,7 +38,7 @@ export interface ChatProps {
 
   bottomHintParam?: ChatHintParam;
   /** What is being written. The draft may be put in from outside, and is heard of here. */
-  inputText: ValueNotifier<string>;
+  inputText$: ValueNotifier<string>;
   /**
    * The text as it was typed. It has left the field, and comes back when the answer is false.
    * The next one may be sent before this one has its answer: whoever sends keeps the order.
@@ -52,9 +52,9 @@ export interface ChatProps {
 
 /** The message area of an open conversation and the bar to write in. */
 export function Chat(props: ChatProps) {
-  const { bottomHintParam, inputText, onSendPressed, onInputFocusGained, replyWidget, ref } = props;
+  const { bottomHintParam, ref } = props;
   const list = useRef<ChatListState>(null);
-  const input = useRef<InputState>(null);
+  const input = useRef<HTMLTextAreaElement>(null);
 
   useImperativeHandle(ref, () => ({
     scrollToMessage: (id) => list.current?.scrollToMessage(id),
@@ -74,11 +74,11 @@ export function Chat(props: ChatProps) {
         </div>
       ) : (
         <Input
-          ref={input}
-          text={inputText}
-          onSendPressed={onSendPressed}
-          onFocusGained={onInputFocusGained}
-          replyWidget={replyWidget}
+          field={input}
+          text$={props.inputText$}
+          onSendPressed={props.onSendPressed}
+          onFocusGained={props.onInputFocusGained}
+          replyWidget={props.replyWidget}
         />
       )}
     </div>

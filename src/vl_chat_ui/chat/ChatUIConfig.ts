@@ -16,7 +16,7 @@ export interface ChatUIConfig {
   systemMessageBuilder: (message: UISystemMessage) => ReactNode;
   codeBlockBuilder: (codeText: string) => ReactNode;
 
-  /** A tap on a text only matters when `isCut(message.text)`. */
+  /** For a text this means: show all of it. Only one that its bubble cuts can be tapped. */
   onMessageTap: (message: UIMessage) => void;
   onMessageStatusTap: (message: UIMessage) => void;
   onSwipeToReply: (message: UIMessage) => void;

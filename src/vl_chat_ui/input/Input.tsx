@@ -1,48 +1,47 @@
-import { type KeyboardEvent, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import styles from './Input.module.css';
-
-export interface InputState {
-  focus(): void;
-  blur(): void;
-}
+import { SendButton } from './SendButton.tsx';
 
 interface InputProps {
-  text: ValueNotifier<string>;
+  field: RefObject<HTMLTextAreaElement | null>;
+  text$: ValueNotifier<string>;
   onSendPressed: (text: string) => Promise<boolean>;
   onFocusGained?: () => void;
   replyWidget?: ReactNode;
-  ref?: Ref<InputState>;
 }
 
-export function Input({ text, onSendPressed, onFocusGained, replyWidget, ref }: InputProps) {
-  const localized = useText();
-  const value = useNotifier(text);
-  const field = useRef<HTMLTextAreaElement>(null);
-  const isEmpty = !value.trim();
+export function Input({ field, text$, onSendPressed, onFocusGained, replyWidget }: InputProps) {
+  const text = useNotifier(text$);
+  const hint = useText()('vl_chat_ui.chat_input_hint_text');
+  const isBlank = !text.trim();
 
-  useImperativeHandle(ref, () => ({
-    focus: () => field.current?.focus(),
-    blur: () => field.current?.blur(),
-  }));
+  // Not the component's `value`: React would write a long text into the page with every key.
+  useLayoutEffect(() => {
+    if (field.current && field.current.value !== text) field.current.value = text;
+  }, [field, text]);
 
+  /** The text leaves the field at once, so that a second tap finds nothing to send. */
   async function send() {
-    if (isEmpty) return;
-    text.value = '';
-    if (await onSendPressed(value)) return;
-    text.value = text.value ? `${value}\n${text.value}` : value;
+    if (isBlank) return;
+    text$.value = '';
+    let isAccepted = false;
+    try {
+      isAccepted = await onSendPressed(text);
+    } finally {
+      if (!isAccepted) text$.value = text$.value ? `${text}\n${text$.value}` : text;
+    }
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+    // The keyboards of phones name no `code`: there Enter begins a new line.
+    if (event.code !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
-    void send();
+    if (!event.repeat) void send();
   }
 
-  const hint = localized('vl_chat_ui.chat_input_hint_text');
   return (
     <div className={styles.bar}>
       {replyWidget}
@@ -50,23 +49,16 @@ export function Input({ text, onSendPressed, onFocusGained, replyWidget, ref }: 
         <textarea
           ref={field}
           rows={1}
-          dir={isEmpty ? undefined : 'auto'}
-          value={value}
+          dir={isBlank ? undefined : 'auto'}
           placeholder={hint}
           aria-label={hint}
-          enterKeyHint="send"
-          onChange={(event) => {
-            text.value = event.target.value;
+          onInput={({ currentTarget }) => {
+            text$.value = currentTarget.value;
           }}
           onKeyDown={onKeyDown}
           onFocus={onFocusGained}
         />
-        {!isEmpty && (
-          // The field keeps the focus: the keyboard stays open.
-          <span onPointerDown={(event) => event.preventDefault()}>
-            <KnButton.icon icon="chat_send" label={localized('vl_chat.send')} onTap={send} />
-          </span>
-        )}
+        <SendButton onPressed={isBlank ? undefined : () => void send()} />
       </div>
     </div>
   );

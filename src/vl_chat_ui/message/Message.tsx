@@ -1,38 +1,36 @@
 import type { ChatUIConfig } from '../chat/ChatUIConfig.ts';
-import type { UICustomMessage, UITextMessage } from '../models/UIMessage.ts';
+import { type UICustomMessage, UIMessageStatus, type UITextMessage } from '../models/UIMessage.ts';
+import { Bubble } from './Bubble.tsx';
 import styles from './Message.module.css';
 import { MessageStatus } from './MessageStatus.tsx';
-import { TextMessage } from './TextMessage.tsx';
+import { Reactions } from './Reactions.tsx';
+import { SwipeToReply } from './SwipeToReply.tsx';
 import { UserName } from './UserName.tsx';
 
-export interface MessageProps {
+interface MessageProps {
   message: UITextMessage | UICustomMessage;
   showName: boolean;
   uiConfig: ChatUIConfig;
 }
 
-/** A message in its bubble, with whoever wrote it on one side and how it fares on the other. */
+/** A message between whoever wrote it and how it fares. */
 export function Message({ message, showName, uiConfig }: MessageProps) {
-  const { isMe, author, status } = message;
-  const bubble = (
-    // biome-ignore lint/a11y: what a tap opens can be reached with the buttons inside
-    <div className={styles.bubble} onClick={() => uiConfig.onMessageTap(message)}>
-      {message.repliedMessageId && uiConfig.repliedMessageBuilder(message)}
-      {message.type === 'text' ? (
-        <TextMessage message={message} uiConfig={uiConfig} />
-      ) : (
-        uiConfig.customMessageBuilder(message)
-      )}
-    </div>
-  );
-  return (
+  const { isMe, author, status, reactions = [] } = message;
+  const row = (
     <div className={`${styles.row} ${isMe ? styles.own : ''}`}>
       {!isMe && uiConfig.avatarBuilder(message)}
       <div className={styles.column}>
         {showName && <UserName user={author} />}
-        {uiConfig.contextMenuBuilder(message, bubble)}
+        {uiConfig.contextMenuBuilder(message, <Bubble message={message} uiConfig={uiConfig} />)}
+        {reactions.length > 0 && <Reactions reactions={reactions} />}
       </div>
       <MessageStatus status={status} onTap={() => uiConfig.onMessageStatusTap(message)} />
     </div>
+  );
+  const isOnItsWay = status === UIMessageStatus.sending || status === UIMessageStatus.error;
+  return (
+    <SwipeToReply onSwipe={isOnItsWay ? undefined : () => uiConfig.onSwipeToReply(message)}>
+      {row}
+    </SwipeToReply>
   );
 }

@@ -1,7 +1,60 @@
+import { Fragment } from 'react';
+import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatUIConfig } from '../chat/ChatUIConfig.ts';
-import type { UITextMessage } from '../models/UIMessage.ts';
 import styles from './TextMessage.module.css';
+import { type TextPart, textParts } from './textParts.ts';
 
-export function TextMessage({ message }: { message: UITextMessage; uiConfig: ChatUIConfig }) {
-  return <div className={styles.text}>{message.text.trim()}</div>;
+interface TextMessageProps {
+  text: string;
+  /** There is more than the bubble shows. */
+  isCut: boolean;
+  uiConfig: ChatUIConfig;
+}
+
+export function TextMessage({ text, isCut, uiConfig }: TextMessageProps) {
+  const parts = textParts(text);
+  const last = parts.at(-1);
+  // The beginning of a link leads elsewhere.
+  if (isCut && last?.kind === 'link') parts.splice(-1, 1, { kind: 'plain', text: last.text });
+  return (
+    <div className={styles.text}>
+      {parts.map((part, index) => (
+        <Fragment key={index}>{draw(part, uiConfig)}</Fragment>
+      ))}
+      {isCut && <ReadMore />}
+    </div>
+  );
+}
+
+function draw(part: TextPart, { codeBlockBuilder, onLinkTap }: ChatUIConfig) {
+  if (part.kind === 'plain') return part.text;
+  if (part.kind === 'code') return codeBlockBuilder(part.text);
+  const { text, url } = part;
+  return (
+    <a
+      href={url}
+      dir="ltr"
+      draggable={false}
+      onClick={(event) => {
+        event.preventDefault();
+        event.stopPropagation();
+        onLinkTap(url);
+      }}
+    >
+      {text}
+    </a>
+  );
+}
+
+/** A tap on it is one on the bubble. */
+function ReadMore() {
+  const text = useText();
+  return (
+    <>
+      …{' '}
+      <button type="button" className={styles.more}>
+        {text('vl_chat.more')}
+      </button>
+    </>
+  );
 }

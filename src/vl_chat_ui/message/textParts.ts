@@ -1,5 +1,6 @@
 export type TextPart =
-  | { readonly kind: 'plain' | 'code'; readonly text: string }
+  | { readonly kind: 'plain'; readonly text: string }
+  | { readonly kind: 'code'; readonly text: string }
   | { readonly kind: 'link'; readonly text: string; readonly url: string };
 
 /** Names and paths are written in these scripts. Any other letter ends a link, as in Chinese, Japanese and Thai. */
@@ -33,9 +34,10 @@ export function textParts(text: string): TextPart[] {
     closing.lastIndex = start + 4;
     const close = closing.exec(text)?.index;
     if (close === undefined) break;
-    parts.push(...linkParts(text.slice(end, start)));
+    // Code has lines of its own: the white space around it would add empty ones.
+    parts.push(...linkParts(text.slice(end, Math.max(end, start - 1))));
     parts.push({ kind: 'code', text: text.slice(start + 3, close).trim() });
-    end = close + 3;
+    end = close + 4;
   }
   return [...parts, ...linkParts(text.slice(end))];
 }
