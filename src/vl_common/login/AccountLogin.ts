@@ -156,7 +156,7 @@ export class AccountLogin {
     const { signer } = this.current.state.value;
     if (!signer) return;
     await this.circles.leave();
-    await this.current.end();
+    await this.current.end().catch(console.error);
     await signer.close?.();
   }
 

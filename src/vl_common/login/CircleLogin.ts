@@ -39,16 +39,20 @@ export class CircleLogin {
     throw new LoginFailure(circleDbFailed, 'Login circle failed', { circleId });
   }
 
-  /** A circle that the account has already is entered again. Throws LoginFailure. */
-  async join(relayUrl: string, type: CircleType): Promise<void> {
+  /** Answers whether the account did not have this circle before. Throws LoginFailure. */
+  async join(relayUrl: string, type: CircleType): Promise<boolean> {
     const { circles } = this.current.account;
     const known = circles.find((circle) => circle.type === type && circle.relayUrl === relayUrl);
-    if (known) return this.switchTo(known.id);
+    if (known) {
+      await this.switchTo(known.id);
+      return false;
+    }
     if (type === CircleType.meshchat) {
       throw new LoginFailure(errorEnvironment, 'Bluetooth circles can’t be joined yet.');
     }
     try {
       await this.joinNew(this.newCircle(relayUrl));
+      return true;
     } catch (error) {
       throw LoginFailure.from(error, 'Failed to join circle', circleDbFailed);
     }
