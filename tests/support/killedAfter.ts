@@ -10,16 +10,16 @@ export function killedAfter(steps: number, device: Host): { host: Host; isDead: 
   const mortal = <Part extends object>(part: Part): Part =>
     new Proxy(part, {
       get(target, name) {
-        const method: unknown = Reflect.get(target, name);
-        if (typeof method !== 'function') return method;
-        return async (...values: unknown[]) => {
-          if (left-- <= 0) {
-            die();
-            return new Promise(() => {});
-          }
-          const answer = await Reflect.apply(method, target, values);
-          return typeof answer === 'function' ? mortal(answer) : answer;
-        };
+        const value: unknown = Reflect.get(target, name);
+        return typeof value === 'function' ? mortal(value) : value;
+      },
+      async apply(target, self, values) {
+        if (left-- <= 0) {
+          die();
+          return new Promise(() => {});
+        }
+        const answer = await Reflect.apply(target as () => unknown, self, values);
+        return typeof answer === 'function' ? mortal(answer) : answer;
       },
     });
   const { preferences, secureStore, storage } = device;

@@ -31,7 +31,7 @@ describe('an account', () => {
     expect(await ann.restartApp()).toBe(false);
   });
 
-  test('is there after each way to sign up that succeeded, wherever the process ended', async ({
+  test('is there once signing up has succeeded, and can be made anew if the process ended before', async ({
     peers,
   }) => {
     const operator = localOperator(peers);
@@ -47,6 +47,27 @@ describe('an account', () => {
       expect(isBack || !hasSucceeded).toBe(true);
       expect(isBack || (await login.loginWithPrivateKey(key))).toBe(true);
       await login.logoutAccount();
+    }
+  });
+
+  test('has a circle once, also when the process ends while it joins', async ({ ann, peers }) => {
+    const operator = localOperator(peers);
+    const relayUrl = `${peers.relayUrl}/`;
+    await ann.leaveCircle();
+    let hasJoined = false;
+    for (let steps = 0; !hasJoined; steps += 4) {
+      const { host, isDead } = killedAfter(steps, ann.client.host);
+      const { login } = new Client(host, operator);
+      const joining = login.autoLogin().then(() => login.joinCircle(relayUrl));
+      hasJoined = await Promise.race([joining.then(() => true), isDead.then(() => false)]);
+      login.state.value.core?.circle.connect.closeAllConnects();
+
+      expect(await ann.restartApp()).toBe(true);
+      await ann.enterCircle(relayUrl);
+      expect(ann.client.login.state.value.account?.circles).toHaveLength(2);
+      const { id = '' } = ann.client.login.currentCircle ?? {};
+      if (!hasJoined) expect(await ann.client.login.deleteCircle(id)).toBe(true);
+      await ann.leaveCircle();
     }
   });
 
