@@ -3,6 +3,7 @@ import type { Alongside, MlsEngine, ProcessAnswer } from '../../src/mls/MlsEngin
 import { GroupEngine } from '../../src/mls/worker/GroupEngine.ts';
 import { Event } from '../../src/nostr/Event.ts';
 import type { Signer } from '../../src/nostr/Signer.ts';
+import { isUnreadable } from '../../src/nostr/Unreadable.ts';
 import type { OpenDatabase } from '../../src/platform/OpenDatabase.ts';
 import type { Write } from '../../src/platform/SqlStore.ts';
 import { sqliteStore } from '../../src/platform/sqliteStore.ts';
@@ -83,7 +84,9 @@ export class Phone {
     for (const { member_pubkey, welcome_message } of welcomes) {
       const invited = others.find((other) => other.publicKey === member_pubkey);
       if (!invited) continue;
-      await invited.join(this.welcomeEvent(welcome_message));
+      await invited.join(this.welcomeEvent(welcome_message)).catch((error) => {
+        if (!isUnreadable(error)) throw error; // refused for good
+      });
       await engine.finishWelcome(group.id, member_pubkey);
     }
   }

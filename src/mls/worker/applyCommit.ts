@@ -3,6 +3,7 @@ import {
   type ClientState,
   emptyPskIndex,
   type PrivateMessage,
+  type Proposal,
   processPrivateMessage,
 } from 'ts-mls';
 import { Unreadable } from '../../nostr/Unreadable.ts';
@@ -27,20 +28,26 @@ export async function applyCommit(
   let verdict = 'refused' as Verdict;
   let removed: string[] = [];
   let hasAdded = false;
+  let isMember = true;
   const result = await processPrivateMessage(state, message, emptyPskIndex, suite, (incoming) => {
     if (incoming.kind === 'commit' && incoming.senderLeafIndex !== undefined) {
       const proposals = incoming.proposals.map(({ proposal }) => proposal);
       verdict = judgeCommit(state, departures, incoming.senderLeafIndex, proposals);
       removed = removedBy(state, proposals);
       hasAdded = proposals.some(({ proposalType }) => proposalType === 'add');
+      isMember = !proposals.some((proposal) => removesLeaf(proposal, state.privatePath.leafIndex));
     }
-    return verdict === 'counts' ? 'accept' : 'reject';
+    // The library overlooks that the user is removed when somebody else gets the same leaf.
+    return verdict === 'counts' && isMember ? 'accept' : 'reject';
   });
   if (verdict === 'departure not seen yet') return undefined;
   const { newState } = result;
   if (verdict === 'refused' || !areLeavesInOrder(state, removed, leavesOf(newState))) {
     throw new Unreadable('Nobody may change the group like this');
   }
-  const isMember = newState.groupActiveState.kind === 'active';
   return { removed, hasAdded, entered: isMember ? newState : undefined };
+}
+
+function removesLeaf(proposal: Proposal, leaf: number): boolean {
+  return proposal.proposalType === 'remove' && proposal.remove.removed === leaf;
 }

@@ -109,6 +109,23 @@ describe('a removed member', () => {
     expect(await cid.hear(secret)).toEqual([]);
   });
 
+  test('hears of it, also when somebody else gets the same place', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+  }) => {
+    const group = await ann.createGroup([bob, cid]);
+    const keyPackage = readKeyPackage(dan.keyPackage);
+    const exchange = await forgeCommit(ann, group, {
+      proposals: (state) => [...removal(cid)(state), { proposalType: 'add', add: { keyPackage } }],
+    });
+    for (const phone of [bob, cid]) {
+      const [change] = await phone.receive([exchange]);
+      expect(change?.removed_members).toEqual([cid.publicKey]);
+    }
+  });
+
   test('cannot undo it with a commit of an earlier date', async ({ ann, bob, cid }) => {
     const group = await ann.createGroup([cid, bob]);
     await bob.receive([await cid.leave(group)]); // Cid may remove others who leave, but nobody else does
