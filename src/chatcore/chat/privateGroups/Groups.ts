@@ -5,19 +5,19 @@ import type { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import type { PrivateEvent } from '../contacts/Contacts.ts';
 import type { Messages } from '../messages/Messages.ts';
-import { GroupChat } from './GroupChat.ts';
+import { GroupChat } from './conversation/GroupChat.ts';
+import { GroupInbox } from './conversation/GroupInbox.ts';
+import { GroupJournal } from './conversation/GroupJournal.ts';
 import type { GroupDBISAR } from './GroupDBISAR.ts';
-import { GroupInbox } from './GroupInbox.ts';
-import { GroupInvitations } from './GroupInvitations.ts';
-import { GroupJournal } from './GroupJournal.ts';
-import { GroupOutbox } from './GroupOutbox.ts';
 import type { GroupParts, GroupsCallBacks } from './GroupParts.ts';
 import { GroupRecords } from './GroupRecords.ts';
 import { InviteLinks } from './keyPackages/InviteLinks.ts';
 import { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
 import { type KeyPackageSelection, MemberKeyPackages } from './keyPackages/MemberKeyPackages.ts';
-import { MLSPrivateGroups, type NewGroup } from './MLSPrivateGroups.ts';
-import { OlderGroups } from './OlderGroups.ts';
+import { GroupInvitations } from './membership/GroupInvitations.ts';
+import { GroupOutbox } from './membership/GroupOutbox.ts';
+import { MLSPrivateGroups, type NewGroup } from './membership/MLSPrivateGroups.ts';
+import { OlderGroups } from './membership/OlderGroups.ts';
 
 /** Encrypted groups, which chats between two people are, too. Each is known by its `privateGroupId`. */
 export class Groups {

@@ -1,13 +1,13 @@
-import type { GroupAnswer, ProcessAnswer } from '../../../mls/MlsEngine.ts';
-import type { Event } from '../../../nostr/Event.ts';
-import type { Write } from '../../../platform/SqlStore.ts';
-import { put, update } from '../../common/database/recordType.ts';
-import { BlockList } from '../contacts/BlockList.ts';
-import { MessageDBISAR, MessageStatus } from '../messages/MessageDBISAR.ts';
-import { deletionOf } from '../messages/Messages.ts';
+import type { GroupAnswer, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
+import type { Event } from '../../../../nostr/Event.ts';
+import type { Write } from '../../../../platform/SqlStore.ts';
+import { put, update } from '../../../common/database/recordType.ts';
+import { BlockList } from '../../contacts/BlockList.ts';
+import { MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
+import { deletionOf } from '../../messages/Messages.ts';
+import { fromGroupAnswer, GroupDBISAR } from '../GroupDBISAR.ts';
+import type { GroupParts } from '../GroupParts.ts';
 import { fromGroupMessage } from './fromGroupMessage.ts';
-import { fromGroupAnswer, GroupDBISAR } from './GroupDBISAR.ts';
-import type { GroupParts } from './GroupParts.ts';
 import { namesOf, notice } from './notices.ts';
 
 const DELETION = 5;

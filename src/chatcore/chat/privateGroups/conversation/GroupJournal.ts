@@ -1,8 +1,8 @@
-import type { Alongside, ProcessAnswer } from '../../../mls/MlsEngine.ts';
-import { remove } from '../../common/database/recordType.ts';
-import { MessageDBISAR } from '../messages/MessageDBISAR.ts';
+import type { Alongside, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
+import { remove } from '../../../common/database/recordType.ts';
+import { MessageDBISAR } from '../../messages/MessageDBISAR.ts';
+import type { GroupParts } from '../GroupParts.ts';
 import { GroupNews } from './GroupNews.ts';
-import type { GroupParts } from './GroupParts.ts';
 import { notice } from './notices.ts';
 
 /** Writes down what happens in groups, then tells the app. */

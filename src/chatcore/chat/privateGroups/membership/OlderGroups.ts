@@ -1,14 +1,14 @@
-import { generateChatRoomID } from '../../../nostr/codecs/chats/EDMessage.ts';
-import { type GroupActionsType, Nip28 } from '../../../nostr/codecs/chats/Nip28.ts';
-import { Nip51 } from '../../../nostr/codecs/lists/Nip51.ts';
-import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
-import { Event } from '../../../nostr/Event.ts';
-import type { OKEvent } from '../../../nostr/OKEvent.ts';
-import { PrivateDelivery } from '../contacts/PrivateDelivery.ts';
-import { MessageStatus } from '../messages/MessageDBISAR.ts';
-import { type GroupDBISAR, newGroup } from './GroupDBISAR.ts';
-import type { GroupParts } from './GroupParts.ts';
-import { draftNotice, recordNotice } from './notices.ts';
+import { generateChatRoomID } from '../../../../nostr/codecs/chats/EDMessage.ts';
+import { type GroupActionsType, Nip28 } from '../../../../nostr/codecs/chats/Nip28.ts';
+import { Nip51 } from '../../../../nostr/codecs/lists/Nip51.ts';
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import { Event } from '../../../../nostr/Event.ts';
+import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
+import { MessageStatus } from '../../messages/MessageDBISAR.ts';
+import { draftNotice, recordNotice } from '../conversation/notices.ts';
+import { type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
+import type { GroupParts } from '../GroupParts.ts';
 
 const NOT_THE_OWNER = 'Not the owner of group';
 

@@ -1,7 +1,7 @@
-import type { Write } from '../../../platform/SqlStore.ts';
-import { put, update } from '../../common/database/recordType.ts';
-import { MessageDBISAR } from '../messages/MessageDBISAR.ts';
-import type { GroupsCallBacks } from './GroupParts.ts';
+import type { Write } from '../../../../platform/SqlStore.ts';
+import { put, update } from '../../../common/database/recordType.ts';
+import { MessageDBISAR } from '../../messages/MessageDBISAR.ts';
+import type { GroupsCallBacks } from '../GroupParts.ts';
 
 /** The record of a message on its way. It comes last in the chat, or takes the place of the message that it replaces. */
 export class OutgoingRecord {

@@ -1,13 +1,13 @@
-import type { Alongside, ProcessAnswer } from '../../../mls/MlsEngine.ts';
-import { Nip104 } from '../../../nostr/codecs/chats/Nip104.ts';
-import type { Event } from '../../../nostr/Event.ts';
-import type { Followed } from '../../common/network/catchUp/Followed.ts';
-import { RelayKind } from '../../common/network/RelayKind.ts';
+import type { Alongside, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
+import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
+import type { Event } from '../../../../nostr/Event.ts';
+import type { Followed } from '../../../common/network/catchUp/Followed.ts';
+import { RelayKind } from '../../../common/network/RelayKind.ts';
+import type { GroupDBISAR } from '../GroupDBISAR.ts';
+import type { GroupParts } from '../GroupParts.ts';
+import type { GroupOutbox } from '../membership/GroupOutbox.ts';
 import type { GroupChat } from './GroupChat.ts';
-import type { GroupDBISAR } from './GroupDBISAR.ts';
 import type { GroupJournal } from './GroupJournal.ts';
-import type { GroupOutbox } from './GroupOutbox.ts';
-import type { GroupParts } from './GroupParts.ts';
 
 const GROUP_EVENT = 445;
 const ONE_HOUR = 3600;

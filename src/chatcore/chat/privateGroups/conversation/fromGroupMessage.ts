@@ -1,11 +1,11 @@
-import { Nip29 } from '../../../nostr/codecs/chats/Nip29.ts';
-import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
-import type { Event } from '../../../nostr/Event.ts';
-import type { Signer } from '../../../nostr/Signer.ts';
-import { isUnreadable } from '../../../nostr/Unreadable.ts';
-import { fromPrivateMessage } from '../messages/fromPrivateMessage.ts';
-import { ChatType, type MessageDBISAR, messageFromEvent } from '../messages/MessageDBISAR.ts';
-import { decodeContent } from '../messages/messageContent.ts';
+import { Nip29 } from '../../../../nostr/codecs/chats/Nip29.ts';
+import { Nip40 } from '../../../../nostr/codecs/Nip40.ts';
+import type { Event } from '../../../../nostr/Event.ts';
+import type { Signer } from '../../../../nostr/Signer.ts';
+import { isUnreadable } from '../../../../nostr/Unreadable.ts';
+import { fromPrivateMessage } from '../../messages/fromPrivateMessage.ts';
+import { ChatType, type MessageDBISAR, messageFromEvent } from '../../messages/MessageDBISAR.ts';
+import { decodeContent } from '../../messages/messageContent.ts';
 
 const TEXT = 9;
 const FILE = 15;

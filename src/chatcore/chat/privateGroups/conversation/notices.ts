@@ -1,15 +1,15 @@
-import { type GroupActionsType, Nip28 } from '../../../nostr/codecs/chats/Nip28.ts';
-import { Event, type EventDraft } from '../../../nostr/Event.ts';
-import type { Account } from '../../account/Account.ts';
+import { type GroupActionsType, Nip28 } from '../../../../nostr/codecs/chats/Nip28.ts';
+import { Event, type EventDraft } from '../../../../nostr/Event.ts';
+import type { Account } from '../../../account/Account.ts';
 import {
   ChatType,
   type MessageDBISAR,
   MessageStatus,
   messageFromEvent,
-} from '../messages/MessageDBISAR.ts';
-import { MessageType } from '../messages/MessageType.ts';
-import { getSubContent } from '../messages/messageContent.ts';
-import type { GroupDBISAR } from './GroupDBISAR.ts';
+} from '../../messages/MessageDBISAR.ts';
+import { MessageType } from '../../messages/MessageType.ts';
+import { getSubContent } from '../../messages/messageContent.ts';
+import type { GroupDBISAR } from '../GroupDBISAR.ts';
 
 type Place = Pick<GroupDBISAR, 'privateGroupId' | 'groupId'>;
 

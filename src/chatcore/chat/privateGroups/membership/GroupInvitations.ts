@@ -1,14 +1,14 @@
-import { parseJson } from '../../../nostr/checked.ts';
-import { Nip104 } from '../../../nostr/codecs/chats/Nip104.ts';
-import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
-import { Event } from '../../../nostr/Event.ts';
-import type { OKEvent } from '../../../nostr/OKEvent.ts';
-import type { PrivateEvent } from '../contacts/Contacts.ts';
-import { fromGroupAnswer, type GroupDBISAR, newGroup } from './GroupDBISAR.ts';
-import type { GroupInbox } from './GroupInbox.ts';
-import type { GroupJournal } from './GroupJournal.ts';
-import type { GroupParts } from './GroupParts.ts';
-import { namesOf } from './notices.ts';
+import { parseJson } from '../../../../nostr/checked.ts';
+import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import { Event } from '../../../../nostr/Event.ts';
+import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import type { PrivateEvent } from '../../contacts/Contacts.ts';
+import type { GroupInbox } from '../conversation/GroupInbox.ts';
+import type { GroupJournal } from '../conversation/GroupJournal.ts';
+import { namesOf } from '../conversation/notices.ts';
+import { fromGroupAnswer, type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
+import type { GroupParts } from '../GroupParts.ts';
 
 /** By how much the clock of somebody who invites may differ. */
 const ONE_HOUR = 3600;

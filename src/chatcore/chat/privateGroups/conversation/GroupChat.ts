@@ -1,21 +1,21 @@
-import type { Alongside } from '../../../mls/MlsEngine.ts';
-import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
-import { Nip29 } from '../../../nostr/codecs/chats/Nip29.ts';
-import { Nip9 } from '../../../nostr/codecs/notes/Nip9.ts';
-import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
-import { Event } from '../../../nostr/Event.ts';
-import type { OKEvent } from '../../../nostr/OKEvent.ts';
-import { RelayKind } from '../../common/network/RelayKind.ts';
-import { PrivateDelivery } from '../contacts/PrivateDelivery.ts';
-import { ChatType, MessageDBISAR, MessageStatus } from '../messages/MessageDBISAR.ts';
-import { getContent, getSubContent } from '../messages/messageContent.ts';
+import type { Alongside } from '../../../../mls/MlsEngine.ts';
+import { Nip17 } from '../../../../nostr/codecs/chats/Nip17.ts';
+import { Nip29 } from '../../../../nostr/codecs/chats/Nip29.ts';
+import { Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import { Event } from '../../../../nostr/Event.ts';
+import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { RelayKind } from '../../../common/network/RelayKind.ts';
+import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
+import { ChatType, MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
+import { getContent, getSubContent } from '../../messages/messageContent.ts';
 import {
   type OutgoingMessage,
   recordOutgoing,
   type SendOptions,
-} from '../messages/outgoingMessage.ts';
-import type { GroupDBISAR } from './GroupDBISAR.ts';
-import type { GroupParts } from './GroupParts.ts';
+} from '../../messages/outgoingMessage.ts';
+import type { GroupDBISAR } from '../GroupDBISAR.ts';
+import type { GroupParts } from '../GroupParts.ts';
 import { OutgoingRecord } from './OutgoingRecord.ts';
 
 const DELETION = 5;

@@ -1,12 +1,12 @@
-import type { Unsent } from '../../../mls/MlsEngine.ts';
-import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
-import { Nip104 } from '../../../nostr/codecs/chats/Nip104.ts';
-import type { Event } from '../../../nostr/Event.ts';
-import type { OKEvent } from '../../../nostr/OKEvent.ts';
-import { isOnRelay } from '../../common/network/askRelays.ts';
-import { Turns } from '../../common/thread/Turns.ts';
-import type { GroupJournal } from './GroupJournal.ts';
-import type { GroupParts } from './GroupParts.ts';
+import type { Unsent } from '../../../../mls/MlsEngine.ts';
+import { Nip17 } from '../../../../nostr/codecs/chats/Nip17.ts';
+import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
+import type { Event } from '../../../../nostr/Event.ts';
+import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { isOnRelay } from '../../../common/network/askRelays.ts';
+import { Turns } from '../../../common/thread/Turns.ts';
+import type { GroupJournal } from '../conversation/GroupJournal.ts';
+import type { GroupParts } from '../GroupParts.ts';
 
 const REPETITION_DELAY = 30_000;
 /** A relay that says so may take the same event later. */

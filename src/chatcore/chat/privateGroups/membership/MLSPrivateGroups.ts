@@ -1,15 +1,15 @@
-import type { KeyPackageEvent } from '../../../nostr/codecs/chats/Nip104.ts';
-import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
-import type { OKEvent } from '../../../nostr/OKEvent.ts';
-import { isPaidRelay } from '../../circle/isPaidRelay.ts';
-import type { GroupChat } from './GroupChat.ts';
-import { fromGroupAnswer, type GroupDBISAR, newGroup } from './GroupDBISAR.ts';
-import type { GroupJournal } from './GroupJournal.ts';
+import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { isPaidRelay } from '../../../circle/isPaidRelay.ts';
+import type { GroupChat } from '../conversation/GroupChat.ts';
+import type { GroupJournal } from '../conversation/GroupJournal.ts';
+import { namesOf } from '../conversation/notices.ts';
+import { fromGroupAnswer, type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
+import type { GroupParts } from '../GroupParts.ts';
+import { KeyPackageError } from '../keyPackages/KeyPackageError.ts';
+import type { KeyPackageSelection } from '../keyPackages/MemberKeyPackages.ts';
 import type { GroupOutbox, SentWelcomes } from './GroupOutbox.ts';
-import type { GroupParts } from './GroupParts.ts';
-import { KeyPackageError } from './keyPackages/KeyPackageError.ts';
-import type { KeyPackageSelection } from './keyPackages/MemberKeyPackages.ts';
-import { namesOf } from './notices.ts';
 
 /** Nobody could be invited, so there is no new group. */
 export class InviteSendFailureException extends Error {
