@@ -14,7 +14,7 @@ export interface KnTextFieldProps {
   onSubmitted?: (text: string) => void;
   /** What the keyboard's action key says. */
   textInputAction?: 'done' | 'go' | 'next' | 'search' | 'send';
-  /** For keys and passwords: the keyboard learns nothing, and nothing is sent to be checked. */
+  /** For a private key or a password: no suggestions, no correction, no spell check. */
   isSecret?: boolean;
   /** What is wrong with the text, shown below it. */
   error?: string;

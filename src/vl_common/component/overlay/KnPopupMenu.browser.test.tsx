@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { finger, standstill } from '../../../../tests/support/finger.ts';
 import { showWidget } from '../../../../tests/support/showWidget.tsx';
+import { KnAlertDialog } from './KnAlertDialog.tsx';
 import { KnPopupMenu } from './KnPopupMenu.tsx';
 
 const menu = page.getByRole('menu');
@@ -37,6 +38,27 @@ test('a menu is used with the keyboard, and gives the focus back', async () => {
   await expect.element(button).toHaveFocus();
   expect(pin.onTap).not.toHaveBeenCalled();
 });
+
+test.each(['tap', 'longPress'] as const)(
+  'a dialog from a menu (%s) gives the focus back to where people were',
+  async (trigger) => {
+    const { overlays, draw } = await showWidget(null);
+    const remove = { title: 'Delete', onTap: () => KnAlertDialog.show(overlays, []) };
+    draw(
+      <KnPopupMenu trigger={trigger} items={[remove]}>
+        {trigger === 'tap' ? 'Ada' : <button type="button">Ada</button>}
+      </KnPopupMenu>,
+    );
+    const row = page.getByRole('button', { name: 'Ada' });
+    await userEvent.tab();
+    if (trigger === 'tap') await userEvent.keyboard('{Enter}');
+    else await row.click({ button: 'right' });
+    await page.getByRole('menuitem').click();
+    await expect.element(page.getByRole('alertdialog')).toBeVisible();
+    await userEvent.keyboard('{Escape}');
+    await expect.element(row).toHaveFocus();
+  },
+);
 
 test('a finger presses long, slides over the rows and chooses where it leaves', async () => {
   const rows = items();

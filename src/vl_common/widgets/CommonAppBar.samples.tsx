@@ -1,0 +1,10 @@
+import { ClosePageContext } from '../component/page/ClosePageContext.ts';
+import { CommonAppBar } from './CommonAppBar.tsx';
+
+export function Samples() {
+  return (
+    <ClosePageContext value={() => {}}>
+      <CommonAppBar />
+    </ClosePageContext>
+  );
+}
