@@ -4,11 +4,15 @@ import type { Peers } from './startPeers.ts';
 const presets = ['varlo', 'damus', 'nos', 'primal', 'yabu', 'nostrband'];
 
 /** This machine's servers in the place of a real operator's. It publishes nothing: nobody has its key. */
-export function localOperator({ relayUrl, hostedBase, fileUrl }: Peers): Operator {
+export function localOperator(
+  { relayUrl, hostedBase, fileUrl }: Peers,
+  webOrigin = 'http://localhost:5173',
+): Operator {
   const at = (address: string) => ({ address, alias: '' });
   const files = at(new URL(fileUrl).host);
   return {
     publisherKey: '',
+    webOrigin,
     circleApiBaseUrl: hostedBase,
     presetRelays: Object.fromEntries(presets.map((name) => [name, relayUrl])),
     endpoints: {

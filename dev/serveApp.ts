@@ -6,7 +6,7 @@ const HOST = '127.0.0.1';
 
 /** The app as it is being written: a saved change shows at once. */
 export async function serveSource(peers: Peers, port: number): Promise<void> {
-  tellAbout(peers);
+  tellAbout(peers, port);
   // Never another port: another origin has other data, and the user's would seem to be gone.
   const server = await createServer({ server: { host: HOST, port, strictPort: true } });
   await server.listen();
@@ -14,7 +14,7 @@ export async function serveSource(peers: Peers, port: number): Promise<void> {
 
 /** The app as users get it. `port` 0 stands for any free one. */
 export async function serveBuilt(peers: Peers, port: number, outDir: string) {
-  tellAbout(peers);
+  tellAbout(peers, port);
   const config: InlineConfig = { build: { outDir, emptyOutDir: true }, logLevel: 'warn' };
   const { NODE_ENV = 'production' } = process.env;
   process.env.NODE_ENV = 'production';
@@ -25,6 +25,7 @@ export async function serveBuilt(peers: Peers, port: number, outDir: string) {
 }
 
 /** What the app has to know about its surroundings: the bundler puts it into the code. */
-export function tellAbout(peers: Peers): void {
-  process.env.VITE_OPERATOR = JSON.stringify(localOperator(peers));
+export function tellAbout(peers: Peers, port?: number): void {
+  const operator = localOperator(peers, port ? `http://localhost:${port}` : undefined);
+  process.env.VITE_OPERATOR = JSON.stringify(operator);
 }

@@ -17,6 +17,8 @@ export interface Demo {
 export interface Operator {
   /** Signs the configuration that all clients follow. */
   publisherKey: string;
+  /** Where links to the app lead: "https://…" without a path. */
+  webOrigin: string;
   /** Where the service for hosted circles answers. */
   circleApiBaseUrl: string;
   /** Relays that people can join by a short name, in lower case. */

@@ -1,0 +1,73 @@
+import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
+import { base64url } from '@scure/base';
+
+/** What somebody sends to a friend: into a circle, or into a chat with them. */
+export type InviteLink = { relay: string } & (
+  | { type: 'circle'; code: string }
+  | { type: 'oneTime'; keypackage: string; pubkey: string }
+  | { type: 'permanent'; eventid: string }
+);
+
+const OWN_PATH = '/sovna/invite';
+const paths = [OWN_PATH, '/s/invite', '/vesk/invite'];
+const SHORT = 'CMP:';
+
+/** `origin` is where the app's links lead. */
+export const InviteLink = {
+  write(origin: string, { relay, type, ...values }: InviteLink): string {
+    const texts: Record<string, string> = { ...values, relay };
+    if (texts.keypackage) texts.keypackage = shorten(texts.keypackage);
+    const query = Object.entries(texts).map(([key, value]) =>
+      key === 'keypackage' ? `${key}=${value}` : `${key}=${encodeURIComponent(value)}`,
+    );
+    return `${origin}${OWN_PATH}?${query.join('&')}`;
+  },
+
+  /** Whether it looks like one: that it can be used is another question. */
+  isOne(text: string, origin: string): boolean {
+    return urlOf(text, origin) !== undefined;
+  },
+
+  /** Gives nothing when the link does not say where, or for what. */
+  read(text: string, origin: string): InviteLink | undefined {
+    const query = urlOf(text, origin)?.searchParams;
+    const relay = query?.get('relay')?.replace(/\/+$/, '');
+    if (!query || !relay) return undefined;
+    const value = (name: string) => query.get(name) ?? '';
+    if (value('code')) return { type: 'circle', code: value('code'), relay };
+    if (value('keypackage') && value('pubkey')) {
+      const keypackage = lengthen(value('keypackage'));
+      return { type: 'oneTime', keypackage, pubkey: value('pubkey').toLowerCase(), relay };
+    }
+    return value('eventid')
+      ? { type: 'permanent', eventid: value('eventid').toLowerCase(), relay }
+      : undefined;
+  },
+};
+
+function urlOf(text: string, origin: string): URL | undefined {
+  const link = text.trim().replace(/^sovna:\/\/(?=invite\b)/i, `${origin}/sovna/`);
+  if (!URL.canParse(link)) return undefined;
+  const url = new URL(link);
+  const isOurs = [origin, origin.replace('://', '://www.')].includes(url.origin);
+  return isOurs && paths.includes(url.pathname) ? url : undefined;
+}
+
+/** Codes hold less the longer they are. */
+function shorten(hex: string): string {
+  try {
+    const short = base64url.encode(hexToBytes(hex));
+    return short.length < hex.length ? SHORT + short : hex;
+  } catch {
+    return hex;
+  }
+}
+
+function lengthen(text: string): string {
+  if (!text.startsWith(SHORT)) return text;
+  try {
+    return bytesToHex(base64url.decode(text.slice(SHORT.length)));
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, vi } from 'vitest';
+import { test } from '../../../tests/clients/clients.ts';
+import type { Person } from '../../../tests/clients/Person.ts';
+import { memoryPreferences } from '../../../tests/support/memoryPreferences.ts';
+import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
+import { Localized } from '../../vl_localizable/Localized.ts';
+import { VLModuleService } from '../../vl_module_service/VLModuleService.ts';
+import { ThemeManager } from '../../vl_theme/ThemeManager.ts';
+import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
+import { Overlays } from '../component/overlay/Overlays.ts';
+import { VLNavigator } from '../navigator/VLNavigator.ts';
+import type { FeatureModules } from '../utils/FeatureModules.ts';
+import { InviteLink } from './InviteLink.ts';
+import { identifierIn } from './identifierIn.ts';
+import { ScanUtils } from './ScanUtils.ts';
+
+const ORIGIN = 'http://localhost:5173';
+
+/** A phone whose owner agrees to every question. Tells whose page it shows, and what it says. */
+async function scanner({ client }: Person) {
+  const cache = new VLCacheManager(memoryPreferences());
+  const overlays = new Overlays();
+  const localized = new Localized(cache, { paths: [], load: async () => ({}) }, 'en');
+  const modules = new VLModuleService<FeatureModules>(localized);
+  const ContactUserInfoPage = vi.fn(async () => {});
+  await modules.registerFeatureModule('vl_chat', { ContactUserInfoPage });
+  const navigator = new VLNavigator(overlays);
+  const themeManager = new ThemeManager(cache);
+  const scan = new ScanUtils({ client, overlays, localized, modules, navigator, themeManager });
+  return { scan, ContactUserInfoPage, overlays };
+}
+
+beforeEach(() => {
+  vi.spyOn(VLNavigator.prototype, 'popToRoot').mockResolvedValue();
+  vi.spyOn(KnAlertDialog, 'show').mockResolvedValue(true);
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+test('a code leads to the one who shows it', async ({ ann, bob }) => {
+  const { scan, ContactUserInfoPage } = await scanner(bob);
+  const pubkey = ann.signer.publicKey;
+  expect(await scan.analysis(`nostr:${Nip19.encodePubkey(pubkey)}`)).toBe(true);
+  expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey });
+  expect(await scan.analysis('just words')).toBe(false);
+});
+
+test('an invitation leads into its circle, and its key package starts the next chat', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const { scan, ContactUserInfoPage, overlays } = await scanner(bob);
+  const keyPackage = await ann.core.groups.keyPackages.createPermanentKeyPackage();
+  const pubkey = ann.signer.publicKey;
+  const link = {
+    type: 'oneTime',
+    keypackage: keyPackage.encodedKeyPackage,
+    relay: peers.relayUrl,
+  } as const;
+  await bob.leaveCircle();
+  vi.spyOn(console, 'error').mockReturnValue();
+
+  await scan.analysis(InviteLink.write(ORIGIN, { ...link, pubkey: bob.signer.publicKey }));
+  expect(overlays.headsUp.value?.text).toContain('failed_to_process_invite_link');
+  expect(ContactUserInfoPage).not.toHaveBeenCalled();
+
+  await scan.analysis(InviteLink.write(ORIGIN, { ...link, pubkey }));
+  expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey });
+  const user = await bob.core.account.getUserInfo(pubkey);
+  expect(user?.lastSelectedKeyPackageId).toBeTruthy();
+});
+
+test.each([
+  ['npub1abc', 'npub1abc'],
+  [' nostr:npub1abc', 'npub1abc'],
+  ['nostr://npub1abc', 'npub1abc'],
+  ['sovna:nprofile1abc', 'nprofile1abc'],
+  ['sovna://nostr?value=npub1abc', 'npub1abc'],
+  ['https://example.com/people/npub1abc/?from=list', 'npub1abc'],
+  ['', ''],
+])('"%s" is about "%s"', (text, identifier) => {
+  expect(identifierIn(text)).toBe(identifier);
+});

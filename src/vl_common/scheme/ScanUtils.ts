@@ -1,0 +1,147 @@
+import { decodeProfile } from '../../chatcore/account/decodeProfile.ts';
+import { CircleApi } from '../../chatcore/circle/CircleApi.ts';
+import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
+import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
+import type { VLApp } from '../utils/VLApp.ts';
+import { CommonToast } from '../widgets/CommonToast.ts';
+import { VLLoading } from '../widgets/VLLoading.ts';
+import { InviteLink } from './InviteLink.ts';
+import { identifierIn } from './identifierIn.ts';
+
+/** Does what a scanned, typed or opened text is for: it leads to a person, into a chat or into a circle. */
+export class ScanUtils {
+  constructor(private readonly app: VLApp) {}
+
+  /** Answers whether the text means anything here. */
+  async analysis(text: string): Promise<boolean> {
+    const { webOrigin } = this.app.client.needs.operator;
+    if (InviteLink.isOne(text, webOrigin)) {
+      await this.openInvitation(InviteLink.read(text, webOrigin));
+      return true;
+    }
+    const identifier = identifierIn(text);
+    if (!/^(npub|nprofile)1/.test(identifier)) return false;
+    await this.openUser(identifier);
+    return true;
+  }
+
+  private async openUser(identifier: string): Promise<void> {
+    const { core } = this.app.client.login.state.value;
+    if (!core) return this.toast('vl_common.str_please_sign_in');
+    const profile = decodeProfile(identifier);
+    if (!profile) return this.toast('vl_common.user_not_found');
+    const { pubkey, relays } = profile;
+    const [relay] = relays.map(withoutSlash);
+    const { connect } = core.circle;
+    const connected = connect.relays([RelayKind.general, RelayKind.circleRelay]).map(withoutSlash);
+    if (relay && !connected.includes(relay)) {
+      const { text } = this.app.localized;
+      const content = text('vl_common.scan_find_not_same_hint', { relay });
+      if (!(await this.confirm('vl_common.confirm', { title: '', content }))) return;
+      await this.during(() => connect.connectRelays([relay], RelayKind.temp));
+      await this.during(() => core.account.profile.reloadProfileFromRelay(pubkey, [relay]));
+      connect.closeTempConnects([relay]);
+    }
+    await this.showUser(pubkey);
+  }
+
+  private async openInvitation(link: InviteLink | undefined): Promise<void> {
+    const { state } = this.app.client.login;
+    const { signer } = state.value;
+    if (!link) return this.toast('vl_common.invalid_invite_link_missing_relay');
+    if (!signer) return this.toast('vl_common.no_account_logged_in');
+    try {
+      if (link.type === 'circle') {
+        const api = new CircleApi(signer, this.app.client.needs);
+        const joining = () => api.joinWithInvitationCode(link.code, link.relay);
+        const { relayUrl } = await this.during(joining);
+        if (!(await this.enterCircle(relayUrl))) return;
+        await this.app.navigator.popToRoot();
+        this.toast('vl_common.operation_success');
+      } else if (await this.enterCircle(link.relay)) {
+        const pubkey = await this.during(() => this.takeKeyPackage(link));
+        await this.app.navigator.popToRoot();
+        await this.showUser(pubkey);
+      }
+    } catch (error) {
+      console.error('An invitation could not be used:', error);
+      this.toast('vl_common.failed_to_process_invite_link');
+    }
+  }
+
+  /** Whom the next chat can be started with. Fails before anything changes when the key package is not theirs. */
+  private async takeKeyPackage(link: Exclude<InviteLink, { type: 'circle' }>): Promise<string> {
+    const { core } = this.app.client.login.state.value;
+    if (!core) throw new Error('The circle has been left');
+    const { inviteLinks } = core.groups;
+    await core.circle.connect.waitForRelayConnection({ relay: core.circle.relay });
+    const { keyPackageId, ownerPubkey } =
+      link.type === 'permanent'
+        ? await inviteLinks.handlePermanentInviteLink(link.eventid)
+        : await inviteLinks.handleOneTimeInviteLink(link.keypackage, [link.relay], link.pubkey);
+    await inviteLinks.recordScannedKeyPackageId(ownerPubkey, keyPackageId);
+    return ownerPubkey;
+  }
+
+  /** Asks before it leaves the circle that the user is in. Answers whether they are in the other one now. */
+  private async enterCircle(relayUrl: string): Promise<boolean> {
+    const { client, localized } = this.app;
+    const { text } = localized;
+    const isIt = (circle?: { relayUrl: string }) =>
+      circle !== undefined && withoutSlash(circle.relayUrl) === withoutSlash(relayUrl);
+    if (isIt(client.login.currentCircle)) return true;
+    const known = client.login.state.value.account?.circles.find(isIt);
+    const isWanted = await (known
+      ? this.confirm('vl_common.switch_circle', {
+          title: text('vl_common.switch_circle'),
+          content: text('vl_common.switch_circle_dialog_content', {
+            name: known.name,
+            relayUrl: known.relayUrl,
+          }),
+        })
+      : this.confirm('vl_common.join_circle', {
+          title: text('vl_common.join_circle'),
+          content: text('vl_common.join_circle_dialog_content', { relay: relayUrl }),
+        }));
+    if (!isWanted) return false;
+    try {
+      await this.during(() =>
+        known ? client.login.switchToCircle(known) : client.login.joinCircle(relayUrl),
+      );
+      return true;
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      const content = known
+        ? text('vl_common.failed_to_switch_circle', { message })
+        : text('vl_common.failed_to_join_circle', { message });
+      await KnAlertDialog.show(this.app.overlays, [KnAlertAction.ok], { content });
+      return false;
+    }
+  }
+
+  private async showUser(pubkey: string): Promise<void> {
+    await this.app.modules.module('vl_chat')?.ContactUserInfoPage({ pubkey });
+  }
+
+  private async confirm(
+    label: string,
+    question: { title: string; content: string },
+  ): Promise<boolean> {
+    const { overlays, localized } = this.app;
+    const actions = [KnAlertAction.cancel, { label: localized.text(label), value: true }];
+    return (await KnAlertDialog.show(overlays, actions, question)) === true;
+  }
+
+  private during<Result>(work: () => Promise<Result>): Promise<Result> {
+    return VLLoading.during(this.app.overlays, work);
+  }
+
+  private toast(key: string): void {
+    CommonToast.show(this.app.overlays, this.app.localized.text(key));
+  }
+}
+
+function withoutSlash(relayUrl: string): string {
+  return relayUrl.replace(/\/+$/, '');
+}

@@ -1,0 +1,19 @@
+/**
+ * What a link or a code is about: `npub1…` for "npub1…", "nostr:npub1…", "sovna:npub1…", "sovna://nostr?value=npub1…"
+ * and for web pages whose address ends in it. Browsers do not take most of these for addresses, so they cannot help.
+ */
+export function identifierIn(text: string): string {
+  const [address = '', query] = text
+    .trim()
+    .replace(/^(web\+)?(nostr|sovna):(\/\/)?/i, '')
+    .split('?');
+  const value = new URLSearchParams(query).get('value');
+  return (
+    value ||
+    (address
+      .replace(/[/#]+$/, '')
+      .split('/')
+      .at(-1) ??
+      '')
+  );
+}

@@ -1,0 +1,50 @@
+import { createContext, useContext, useState } from 'react';
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
+import type { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
+import type { Localized } from '../../vl_localizable/Localized.ts';
+import type { VLModuleService } from '../../vl_module_service/VLModuleService.ts';
+import type { ThemeManager } from '../../vl_theme/ThemeManager.ts';
+import type { Overlays } from '../component/overlay/Overlays.ts';
+import type { VLChatBinding } from '../hub/VLChatBinding.ts';
+import type { LoginManager } from '../login/LoginManager.ts';
+import type { LoginUserNotifier } from '../login/LoginUserNotifier.ts';
+import type { VLNavigator } from '../navigator/VLNavigator.ts';
+import type { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
+import type { FeatureModules } from './FeatureModules.ts';
+
+/** The app behind the screens, as they know it. */
+export interface VLClient {
+  readonly needs: CoreNeeds;
+  readonly cache: VLCacheManager;
+  readonly login: LoginManager;
+  readonly loginUser: LoginUserNotifier;
+  readonly hub: VLChatBinding;
+  readonly tor: TorNetworkHelper;
+}
+
+/** What every screen and its controller work with. */
+export interface VLApp {
+  readonly client: VLClient;
+  readonly navigator: VLNavigator;
+  readonly overlays: Overlays;
+  readonly localized: Localized;
+  readonly themeManager: ThemeManager;
+  readonly modules: VLModuleService<FeatureModules>;
+}
+
+export const AppContext = createContext<VLApp | undefined>(undefined);
+
+export function useApp(): VLApp {
+  const app = useContext(AppContext);
+  if (!app) throw new Error('There is no AppContext around this component');
+  return app;
+}
+
+/** Of the circle in which the component was first drawn: it never shows another one's data. */
+export function useCore(): ChatCoreManager {
+  const { login } = useApp().client;
+  const [core] = useState(() => login.state.value.core);
+  if (!core) throw new Error('This component is for people who are in a circle');
+  return core;
+}

@@ -1,0 +1,34 @@
+import type { Localized } from '../../vl_localizable/Localized.ts';
+import { localeTags } from '../../vl_localizable/localeTags.ts';
+
+const A_DAY = 86_400_000;
+
+export const VLDateUtils = {
+  /** When something happened, as short as it can be told. `time` is in milliseconds. */
+  convertTimeFormatString2(time: number, { text, localeNotifier }: Localized): string {
+    const date = new Date(time);
+    const days = Math.round((midnight(new Date()) - midnight(date)) / A_DAY);
+    const clock = `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+    if (days === 0) return clock;
+    if (days === 1) return `${text('vl_common.yesterday')} ${clock}`;
+    const language = localeTags[localeNotifier.value];
+    if (days <= 7) return date.toLocaleDateString(language, { weekday: 'long' });
+    const isChinese = language.startsWith('zh');
+    return formatDate(date, days > 30, isChinese);
+  },
+};
+
+/** Rounded days between two of them are right also when the clocks were changed. */
+function midnight(date: Date): number {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
+}
+
+function formatDate(date: Date, withYear: boolean, isChinese: boolean): string {
+  const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
+  if (isChinese) return `${withYear ? `${year}年` : ''}${month}月${day}日`;
+  return `${twoDigits(month)}/${twoDigits(day)}${withYear ? `/${year}` : ''}`;
+}
+
+function twoDigits(value: number): string {
+  return String(value).padStart(2, '0');
+}
