@@ -6,13 +6,13 @@ import type { Write } from '../platform/SqlStore.ts';
  * operation is on disk when it answers, and one that fails has changed nothing.
  *
  * **A change of the members** counts only once the relay has it. `addMembers` and `removeMembers` prepare a commit,
- * `createCommitMessageForGroup` makes the event around it, and `finishCommit` tells what the relay said. Until then the
- * group stays as it is: messages go on, another change is refused.
+ * `getUnsent` gives its event, and `finishCommit` tells what the relay said. Until then the group stays as it is:
+ * messages go on, another change is refused.
  *
- * **What has still to reach the relay** is told by `getUnsent`: after a start, after each connection's stored events
- * have been processed, after `finishCommit`, and whenever somebody else changed the group. It holds the commit that no
- * answer came for, the one that lost against another and is made again, the removal of members who left, and the
- * welcomes. Ask again until nothing is left.
+ * **What has still to reach the relay** is told by `getUnsent`: the commit that no answer came for, also after a
+ * restart; the one that lost against another and is made again; the removal of members who left; and the welcomes. Ask
+ * after a start, after each connection's stored events have been processed, and whenever the group has changed, until
+ * nothing is left.
  *
  * **Of two commits for one epoch** the same one counts everywhere: an admin's before another member's, then the one
  * with the smaller (`created_at`, id). Who followed the other goes back by itself.
@@ -42,8 +42,8 @@ export interface MlsEngine {
   // Groups
 
   /**
-   * One key package for each member. Only an admin can change the group later. `mustSign` are those whose key package
-   * came without an event of theirs: nothing unsigned counts as written by them.
+   * One key package for each member, in the same order. `mustSign` are those whose key package came without an event of
+   * theirs: nothing unsigned counts as written by them.
    */
   createGroup(
     name: string,
@@ -72,22 +72,11 @@ export interface MlsEngine {
     encodedKeyPackages: string[],
     members: string[],
     mustSign?: string[],
-  ): Promise<{ commit_message: Uint8Array }>;
+  ): Promise<void>;
 
-  removeMembers(groupId: Uint8Array, members: string[]): Promise<{ serialized_commit: Uint8Array }>;
+  removeMembers(groupId: Uint8Array, members: string[]): Promise<void>;
 
-  /** Tells the others, one of whom removes the user. Delete the group when the relay has the event. */
-  leaveGroup(groupId: Uint8Array): Promise<{ serialized_leave: Uint8Array }>;
-
-  /** Of the current epoch. `createCommitMessageForGroup` asks for the one from before the change. */
-  exportSecret(groupId: Uint8Array): Promise<{ secret: Uint8Array }>;
-
-  /** The event around a commit or a departure. A commit always gets the same one. */
-  createCommitMessageForGroup(
-    nostrGroupId: string,
-    secret: Uint8Array,
-    serialized: Uint8Array,
-  ): Promise<{ event: Event }>;
+  getUnsent(groupId: Uint8Array): Promise<Unsent>;
 
   /**
    * `isAccepted` is false only when the relay certainly does not have the event: after a try without an answer, ask for
@@ -100,10 +89,21 @@ export interface MlsEngine {
     alongside?: Alongside<ProcessAnswer[]>,
   ): Promise<ProcessAnswer[]>;
 
-  getUnsent(groupId: Uint8Array): Promise<Unsent>;
-
   /** The relay has the welcome, or refused it for good: it is not to be sent again. */
   finishWelcome(groupId: Uint8Array, member: string): Promise<void>;
+
+  /** Tells the others, one of whom removes the user. Delete the group when the relay has the event. */
+  leaveGroup(groupId: Uint8Array): Promise<{ serialized_leave: Uint8Array }>;
+
+  /** Of the current epoch: read it before leaving. */
+  exportSecret(groupId: Uint8Array): Promise<{ secret: Uint8Array }>;
+
+  /** The event around a departure. */
+  createCommitMessageForGroup(
+    nostrGroupId: string,
+    secret: Uint8Array,
+    serialized: Uint8Array,
+  ): Promise<{ event: Event }>;
 
   // Messages
 

@@ -3,7 +3,7 @@ import { algorithmTasks } from '../../src/app/algorithmTasks.ts';
 import type { Host } from '../../src/app/Host.ts';
 import { storageTasks } from '../../src/app/storageTasks.ts';
 // The app loads it late. A test that is the first to enter a circle has no time for that.
-import '../../src/mls/worker/GroupEngine.ts';
+import '../../src/mls/worker/initNostrMls.ts';
 import { ThreadPoolManager } from '../../src/chatcore/common/thread/ThreadPoolManager.ts';
 import { tasks } from '../../src/nostr/worker/tasks.ts';
 import { offer } from '../../src/platform/remote.ts';

@@ -1,6 +1,6 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import type { Alongside, MlsEngine, ProcessAnswer } from '../../src/mls/MlsEngine.ts';
-import { GroupEngine } from '../../src/mls/worker/GroupEngine.ts';
+import { engineTables, initNostrMls } from '../../src/mls/worker/initNostrMls.ts';
 import { Event } from '../../src/nostr/Event.ts';
 import type { Signer } from '../../src/nostr/Signer.ts';
 import { isUnreadable } from '../../src/nostr/Unreadable.ts';
@@ -33,7 +33,7 @@ export class Phone {
   static async create(): Promise<Phone> {
     const signer = await newSigner();
     const store = await sqliteStore('');
-    const tables = [...GroupEngine.tables, messages];
+    const tables = [...engineTables, messages];
     const phone = new Phone(signer, await store.open(signer.publicKey, 'a1'.repeat(32), tables));
     phone.keyPackage = await phone.createKeyPackage();
     return phone;
@@ -44,7 +44,7 @@ export class Phone {
   }
 
   engine(): Promise<MlsEngine> {
-    return GroupEngine.initNostrMls(this.database);
+    return initNostrMls(this.database);
   }
 
   async createKeyPackage(secondsValid = TEN_YEARS): Promise<string> {
@@ -117,30 +117,28 @@ export class Phone {
   }
 
   async prepareAdd(group: TestGroup, ...added: Phone[]): Promise<Event> {
-    const engine = await this.engine();
-    const { secret } = await engine.exportSecret(group.id);
     const keyPackages = added.map((phone) => phone.keyPackage);
-    const { commit_message } = await engine.addMembers(group.id, keyPackages, keysOf(added));
-    return this.wrap(group, secret, commit_message);
+    await (await this.engine()).addMembers(group.id, keyPackages, keysOf(added));
+    return this.waitingCommit(group);
   }
 
   async prepareRemove(group: TestGroup, ...removed: Phone[]): Promise<Event> {
-    const engine = await this.engine();
-    const { secret } = await engine.exportSecret(group.id);
-    const { serialized_commit } = await engine.removeMembers(group.id, keysOf(removed));
-    return this.wrap(group, secret, serialized_commit);
+    await (await this.engine()).removeMembers(group.id, keysOf(removed));
+    return this.waitingCommit(group);
+  }
+
+  private async waitingCommit(group: TestGroup): Promise<Event> {
+    const commit = await this.dueCommit(group);
+    if (!commit) throw new Error('There is no commit');
+    return commit;
   }
 
   async leave(group: TestGroup): Promise<Event> {
     const engine = await this.engine();
     const { secret } = await engine.exportSecret(group.id);
     const { serialized_leave } = await engine.leaveGroup(group.id);
-    return this.wrap(group, secret, serialized_leave);
-  }
-
-  private async wrap(group: TestGroup, secret: Uint8Array, bytes: Uint8Array): Promise<Event> {
-    const engine = await this.engine();
-    return (await engine.createCommitMessageForGroup(group.nostrId, secret, bytes)).event;
+    return (await engine.createCommitMessageForGroup(group.nostrId, secret, serialized_leave))
+      .event;
   }
 
   async finish(group: TestGroup, event: Event, isAccepted = true): Promise<ProcessAnswer[]> {

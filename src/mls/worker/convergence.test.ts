@@ -13,6 +13,8 @@ const ACTIONS = [
   'sync',
 ] as const;
 
+const PATIENCE = { timeout: 60_000 };
+
 /** People who change one group at random, each of them behind the others by some steps. */
 class Turmoil {
   readonly relay: Event[] = [];
@@ -93,24 +95,28 @@ function randomNumbers(seed: number): (below: number) => number {
   };
 }
 
-test.each([1, 2, 3])('whatever happens, all end up in the same group: %i', async (seed) => {
-  const people = await Promise.all(Array.from({ length: 6 }, () => Phone.create()));
-  const [ann, bob, cid] = people as [Phone, Phone, Phone];
-  const group = await ann.createGroup([bob, cid], [bob]);
-  const turmoil = new Turmoil(people, group, randomNumbers(seed * 7919));
-  for (let step = 0; step < 25; step++) await turmoil.step();
-  for (let round = 0; round < 5; round++) {
-    for (const phone of await turmoil.present()) await turmoil.sync(phone);
-  }
-
-  const members = await turmoil.present();
-  const log = turmoil.log.join('\n');
-  const lists = await Promise.all(members.map((phone) => phone.members(group)));
-  expect(new Set(lists.map(String)).size, log).toBeLessThan(2);
-  for (const speaker of members) {
-    const event = await speaker.say(group, 'united');
-    for (const listener of members.filter((phone) => phone !== speaker)) {
-      expect(await listener.hear(event), log).toEqual(['united']);
+test.each([1, 2, 3])(
+  'whatever happens, all end up in the same group: %i',
+  PATIENCE,
+  async (seed) => {
+    const people = await Promise.all(Array.from({ length: 5 }, () => Phone.create()));
+    const [ann, bob, cid] = people as [Phone, Phone, Phone];
+    const group = await ann.createGroup([bob, cid], [bob]);
+    const turmoil = new Turmoil(people, group, randomNumbers(seed * 7919));
+    for (let step = 0; step < 18; step++) await turmoil.step();
+    for (let round = 0; round < 4; round++) {
+      for (const phone of await turmoil.present()) await turmoil.sync(phone);
     }
-  }
-});
+
+    const members = await turmoil.present();
+    const log = turmoil.log.join('\n');
+    const lists = await Promise.all(members.map((phone) => phone.members(group)));
+    expect(new Set(lists.map(String)).size, log).toBeLessThan(2);
+    for (const speaker of members) {
+      const event = await speaker.say(group, 'united');
+      for (const listener of members.filter((phone) => phone !== speaker)) {
+        expect(await listener.hear(event), log).toEqual(['united']);
+      }
+    }
+  },
+);

@@ -26,12 +26,12 @@ import { type Leaf, leavesOf, memberAt } from './members.ts';
 import { startExtension } from './openWelcome.ts';
 import { welcomeMessage } from './WelcomeMessage.ts';
 
-/** Makes a commit that waits for the relay, and gives its bytes. The group stays in its epoch. */
+/** Makes a commit that waits for the relay. The group stays in its epoch. */
 export async function prepareCommit(
   group: Group,
   change: Change,
   { keyPackages, suite }: EngineParts,
-): Promise<Uint8Array> {
+): Promise<void> {
   const { epoch, notes } = group;
   const state = await group.state();
   const { leafIndex } = state.privatePath;
@@ -64,8 +64,8 @@ export async function prepareCommit(
       authenticatedData: hexToBytes(signingKey.public),
     },
   );
-  const bytes = encodeMlsMessage(made.commit);
-  const event = sealGroupEvent(group.address, bytes, { signingKey, createdAt });
+  const message = encodeMlsMessage(made.commit);
+  const event = sealGroupEvent(group.address, message, { signingKey, createdAt });
   if (made.welcome) {
     group.putWelcome(event.id, await welcomeMessage(made.welcome, made.newState.ratchetTree));
   }
@@ -82,7 +82,6 @@ export async function prepareCommit(
     isSettled: false,
   };
   group.notes = { ...notes, ownCommits: [...notes.ownCommits, ownCommit] };
-  return bytes;
 }
 
 /** The commit that waits for the relay's answer. */
@@ -102,7 +101,10 @@ export async function dueChange(group: Group): Promise<Change | undefined> {
   const leaves = leavesOf(state);
   const me = memberAt(state, state.privatePath.leafIndex);
   const admins = adminsOf(state);
-  group.notes = withSettled(notes, lost);
+  group.notes = withSettled(
+    notes,
+    lost.map(({ id }) => id),
+  );
   const toRepeat = lost.map((commit) => stillToDo(commit, notes, leaves)).reduce(merge, NO_CHANGE);
   if (admins.includes(me) && (toRepeat.add.length || toRepeat.remove.length)) return toRepeat;
 
@@ -121,9 +123,10 @@ function lostCommits({ epochs, ownCommits }: GroupNotes): OwnCommit[] {
   return ownCommits.filter(({ id, isSettled }) => !isSettled && !line.has(id));
 }
 
-function withSettled(notes: GroupNotes, settled: OwnCommit[]): GroupNotes {
+/** For these commits nothing is left to do. */
+export function withSettled(notes: GroupNotes, settled: string[]): GroupNotes {
   const ownCommits = notes.ownCommits.map((commit) =>
-    settled.includes(commit) ? { ...commit, isSettled: true, event: undefined } : commit,
+    settled.includes(commit.id) ? { ...commit, isSettled: true, event: undefined } : commit,
   );
   return { ...notes, ownCommits };
 }

@@ -10,10 +10,6 @@ import {
 } from 'ts-mls';
 import { defaultClientConfig } from 'ts-mls/clientConfig.js';
 
-/** Texts that clients compare before they invite somebody. */
-export const CIPHERSUITE_NUMBER = '1';
-export const EXTENSION_NAMES = 'RequiredCapabilities,LastResort,RatchetTree,Unknown(62190)';
-
 export const CIPHERSUITE = 'MLS_128_DHKEMX25519_AES128GCM_SHA256_Ed25519';
 
 export async function loadSuite(): Promise<CiphersuiteImpl> {

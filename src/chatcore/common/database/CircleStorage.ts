@@ -15,7 +15,7 @@ export async function openCircleStorage(
   tables: Table[],
 ): Promise<CircleStorage> {
   // Large, and not needed before somebody enters a circle.
-  const { GroupEngine } = await import('../../../mls/worker/GroupEngine.ts');
-  const database = await store.open(name, keyHex, [...GroupEngine.tables, ...tables]);
-  return { database, engine: await GroupEngine.initNostrMls(database) };
+  const { engineTables, initNostrMls } = await import('../../../mls/worker/initNostrMls.ts');
+  const database = await store.open(name, keyHex, [...engineTables, ...tables]);
+  return { database, engine: await initNostrMls(database) };
 }

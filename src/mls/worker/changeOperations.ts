@@ -1,0 +1,107 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
+import { createProposal, encodeMlsMessage, type Proposal } from 'ts-mls';
+import type { MlsEngine, Unsent } from '../MlsEngine.ts';
+import type { EngineParts } from './EngineParts.ts';
+import type { Group } from './Group.ts';
+import type { Change } from './GroupNotes.ts';
+import { conversationKeyOf, exporterSecretOf, sealGroupEvent } from './groupEvent.ts';
+import { dueChange, prepareCommit, waitingCommit, withSettled } from './ownCommits.ts';
+import { readEvents } from './readEvents.ts';
+import { encodeWelcome, forOne } from './WelcomeMessage.ts';
+
+export function changeOperations(parts: EngineParts) {
+  const { groups, suite } = parts;
+
+  const change = (groupId: Uint8Array, wanted: Change, mustSign: string[] = []) =>
+    groups.change(bytesToHex(groupId), async (group) => {
+      refuseOutsider(group);
+      if (waitingCommit(group)) {
+        throw new Error(
+          'The last change of this group is still on its way. Try again in a moment.',
+        );
+      }
+      await prepareCommit(group, wanted, parts);
+      const known = group.notes.mustSign;
+      if (known !== 'everybody') {
+        group.notes = { ...group.notes, mustSign: [...new Set([...known, ...mustSign])] };
+      }
+    });
+
+  return {
+    async addMembers(groupId, encodedKeyPackages, members, mustSign) {
+      const add = members.map((member, i) => ({ member, keyPackage: encodedKeyPackages[i] ?? '' }));
+      await change(groupId, { add, remove: [] }, mustSign);
+    },
+
+    async removeMembers(groupId, members) {
+      await change(groupId, { add: [], remove: members });
+    },
+
+    async getUnsent(groupId) {
+      let failure: unknown;
+      const unsent = await groups.change(bytesToHex(groupId), async (group): Promise<Unsent> => {
+        const due = await dueChange(group);
+        try {
+          if (due) await prepareCommit(group, due, parts);
+        } catch (error) {
+          failure = error; // told once, and not tried again
+        }
+        const commit = waitingCommit(group)?.event;
+        return { ...(commit && { commit }), welcomes: await welcomesOf(group) };
+      });
+      if (failure) throw failure;
+      return unsent;
+    },
+
+    async finishCommit(groupId, event, isAccepted, alongside) {
+      const id = bytesToHex(groupId);
+      if (isAccepted) return readEvents(id, [event], parts, alongside);
+      return groups.change(id, async (group) => {
+        group.notes = withSettled(group.notes, [event.id]);
+        return [];
+      });
+    },
+
+    async finishWelcome(groupId, member) {
+      return groups.change(bytesToHex(groupId), async (group) => {
+        const invitations = group.notes.invitations.filter((invited) => invited.member !== member);
+        group.notes = { ...group.notes, invitations };
+      });
+    },
+
+    async leaveGroup(groupId) {
+      return groups.change(bytesToHex(groupId), async (group) => {
+        refuseOutsider(group);
+        const state = await group.state();
+        const removed = state.privatePath.leafIndex;
+        const self: Proposal = { proposalType: 'remove', remove: { removed } };
+        const { newState, message } = await createProposal(state, false, self, suite);
+        group.useKeys(group.epoch.id, { ...state, secretTree: newState.secretTree });
+        return { serialized_leave: encodeMlsMessage(message) };
+      });
+    },
+
+    async exportSecret(groupId) {
+      const group = await groups.get(bytesToHex(groupId));
+      return { secret: await exporterSecretOf(await group.state(), suite) };
+    },
+
+    async createCommitMessageForGroup(nostrGroupId, secret, serialized) {
+      const conversationKey = conversationKeyOf(secret);
+      return { event: sealGroupEvent({ nostrGroupId, conversationKey }, serialized) };
+    },
+  } satisfies Partial<MlsEngine>;
+}
+
+function refuseOutsider(group: Group): void {
+  if (!group.isMember) throw new Error('You are no longer in this group');
+}
+
+/** One for each member, since many were invited together. */
+async function welcomesOf(group: Group): Promise<Unsent['welcomes']> {
+  const welcomes = group.notes.invitations.map(async ({ member, epoch, position }) => {
+    const welcome = forOne(await group.welcome(epoch), position);
+    return { member_pubkey: member, welcome_message: encodeWelcome(welcome) };
+  });
+  return Promise.all(welcomes);
+}
