@@ -56,7 +56,12 @@ function Alert<Value>(props: AlertProps<Value>) {
     <Dialog.Root {...root} disablePointerDismissal={!barrierDismissible}>
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.scrim} />
-        <Dialog.Popup finalFocus={finalFocus} role="alertdialog" className={styles.dialog}>
+        <Dialog.Popup
+          role="alertdialog"
+          aria-label={titleLine ? undefined : text('vl_common.alertDialogLabel')}
+          className={styles.dialog}
+          finalFocus={finalFocus}
+        >
           {titleLine && <Dialog.Title className={styles.title}>{titleLine}</Dialog.Title>}
           {children && (
             <Dialog.Description render={<div />} className={styles.content}>

@@ -44,7 +44,7 @@ test('an alert that must be answered stays when people tap beside it', async () 
     content: 'Circle deleted',
     barrierDismissible: false,
   });
-  await expect.element(page.getByRole('alertdialog')).toBeVisible();
+  await expect.element(page.getByRole('alertdialog', { name: 'Alert' })).toBeVisible();
   await finger.tap(BESIDE);
   await page.getByText('OK').click();
   expect(await answer).toBe(true);
