@@ -1,5 +1,10 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { followBackButton } from '../vl_common/navigator/followBackButton.ts';
+import { NavigatorView } from '../vl_common/navigator/NavigatorView.tsx';
+import type { FeatureModules } from '../vl_common/utils/FeatureModules.ts';
+import { AppContext, type VLApp } from '../vl_common/utils/VLApp.ts';
+import { VLModuleService } from '../vl_module_service/VLModuleService.ts';
 import { AppFrame } from './AppFrame.tsx';
 import { browserHost } from './browserHost.ts';
 import { Client } from './Client.ts';
@@ -9,19 +14,26 @@ import { startInterface } from './startInterface.ts';
 // Made here and not in a component, which may be made twice: a second client would find the databases in use.
 const client = new Client(browserHost(), JSON.parse(import.meta.env.VITE_OPERATOR));
 
-const { themeManager, localized, overlays } = await startInterface(client.cache);
+const shown = await startInterface(client.cache);
+const modules = new VLModuleService<FeatureModules>(shown.localized);
+const app: VLApp = { client, modules, ...shown };
+void app.navigator.pushPage(<FirstPage client={client} />, 'noAnimation');
+
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
-    <AppFrame themeManager={themeManager} localized={localized} overlays={overlays}>
-      <FirstPage client={client} />
-    </AppFrame>
+    <AppContext value={app}>
+      <AppFrame {...shown}>
+        <NavigatorView navigator={app.navigator} />
+      </AppFrame>
+    </AppContext>
   </StrictMode>,
 );
+followBackButton(app.navigator);
 
 client.host.threads.initialize();
 // Dialogs are large, and the first screen has none.
 import('./tellNews.ts')
-  .then(({ tellNews }) => tellNews(client, overlays, localized))
+  .then(({ tellNews }) => tellNews(client, app.overlays, app.localized))
   .catch(console.error);
 navigator.storage.persist().catch(console.error);
 if (import.meta.env.PROD) {
