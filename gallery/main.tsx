@@ -9,6 +9,7 @@ import { Gallery } from './Gallery.tsx';
 const { themeManager, localized, overlays } = await startInterface(
   new VLCacheManager(new BrowserPreferences()),
 );
+await Promise.all(['vl_chat', 'vl_chat_ui'].map((name) => localized.registerLocale(name)));
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
     <AppFrame themeManager={themeManager} localized={localized} overlays={overlays}>

@@ -14,7 +14,8 @@ import { memoryPreferences } from './memoryPreferences.ts';
 export async function showWidget(widget: ReactNode) {
   const cache = new VLCacheManager(memoryPreferences());
   const localized = new Localized(cache, assetBundle, 'en');
-  await localized.registerLocale('vl_common');
+  const modules = ['vl_common', 'vl_chat', 'vl_chat_ui'];
+  await Promise.all(modules.map((name) => localized.registerLocale(name)));
   const themeManager = new ThemeManager(cache);
   const overlays = new Overlays();
   const place = document.body.appendChild(document.createElement('div'));

@@ -2,10 +2,8 @@ import { type ReactNode, type Ref, useImperativeHandle, useRef } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { Input } from '../input/Input.tsx';
-import type { UIMessage } from '../models/UIMessage.ts';
 import styles from './Chat.module.css';
-import { ChatList, type ChatListState } from './ChatList.tsx';
-import type { ChatUIConfig } from './ChatUIConfig.ts';
+import { ChatList, type ChatListProps, type ChatListState } from './ChatList.tsx';
 
 /** What stands in place of the input bar where nobody can write. */
 export interface ChatHintParam {
@@ -13,29 +11,13 @@ export interface ChatHintParam {
   onTap: () => void;
 }
 
-export interface ChatState {
-  /** Brings the message to the middle and lights it up. Only for one among `messages`. */
-  scrollToMessage(id: string): void;
-  scrollToNewestMessage(): void;
+export interface ChatState extends ChatListState {
   /** The keyboard opens. */
   inputFocus(): void;
   inputUnFocus(): void;
 }
 
-export interface ChatProps {
-  /** Newest first. A new array for each change; messages that did not change stay the same objects. */
-  messages: readonly UIMessage[];
-  showAuthorNames: boolean;
-  /** The chat opens at this message instead of the newest one. */
-  anchorMsgId?: string;
-  /** False while newer messages than these are stored. */
-  atNewestMessage: boolean;
-  noMoreOlderMessages: boolean;
-  /** Called once at a time: until the promise resolves nothing more is asked for. */
-  onLoadOlder: () => Promise<void>;
-  onLoadNewer: () => Promise<void>;
-  uiConfig: ChatUIConfig;
-
+export interface ChatProps extends ChatListProps {
   bottomHintParam?: ChatHintParam;
   /** What is being written. The draft may be put in from outside, and is heard of here. */
   inputText$: ValueNotifier<string>;

@@ -1,87 +1,56 @@
-import { memo, type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { memo, type Ref, useImperativeHandle, useMemo, useRef } from 'react';
+import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { Message } from '../message/Message.tsx';
 import type { UIMessage } from '../models/UIMessage.ts';
 import styles from './ChatList.module.css';
 import type { ChatUIConfig } from './ChatUIConfig.ts';
 import { calculateChatMessages } from './calculateChatMessages.ts';
 import { DateHeader } from './DateHeader.tsx';
-
-const NEAR_NEWEST = 100;
+import { useFewAtATime } from './useFewAtATime.ts';
+import { type PagesProps, usePages } from './usePages.ts';
+import { usePlace } from './usePlace.ts';
 
 export interface ChatListState {
+  /** Brings the message to the middle and lights it up. Only for one among `messages`. */
   scrollToMessage(id: string): void;
   scrollToNewestMessage(): void;
 }
 
-interface ChatListProps {
-  messages: readonly UIMessage[];
+export interface ChatListProps extends PagesProps {
   showAuthorNames: boolean;
+  /** The chat opens at this message instead of the newest one. */
   anchorMsgId?: string;
-  atNewestMessage: boolean;
-  noMoreOlderMessages: boolean;
-  onLoadOlder: () => Promise<void>;
-  onLoadNewer: () => Promise<void>;
   uiConfig: ChatUIConfig;
-  ref?: Ref<ChatListState>;
 }
 
 /** A conversation whose reader never loses the place, whatever is added, removed or resized around it. */
-export function ChatList(props: ChatListProps) {
-  const { messages, showAuthorNames, anchorMsgId, uiConfig, ref } = props;
-  const { atNewestMessage, noMoreOlderMessages, onLoadOlder, onLoadNewer } = props;
-  const items = calculateChatMessages(messages, showAuthorNames);
-  const today = new Date().toDateString();
+export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListState> }) {
+  const { messages, showAuthorNames, uiConfig } = props;
   const scroller = useRef<HTMLDivElement>(null);
-  const wanted = useRef(anchorMsgId);
-  const isLoading = useRef({ older: false, newer: false });
+  const { isLoadingOlder, loadWhatIsNear } = usePages(scroller, props);
+  const { onScroll, scrollToMessage, scrollToNewestMessage } = usePlace(scroller, props);
+  useImperativeHandle(ref, () => ({ scrollToMessage, scrollToNewestMessage }));
 
-  function tryToScroll() {
-    const row =
-      wanted.current &&
-      scroller.current?.querySelector(`[data-id="${CSS.escape(wanted.current)}"]`);
-    if (!row) return;
-    wanted.current = undefined;
-    row.scrollIntoView({ block: 'center' });
-    row.animate(
-      { backgroundColor: ['transparent', 'var(--secondary-container)', 'transparent'] },
-      1300,
-    );
-  }
-
-  useImperativeHandle(ref, () => ({
-    scrollToMessage(id) {
-      wanted.current = id;
-      tryToScroll();
-    },
-    scrollToNewestMessage: () => scroller.current?.scrollTo({ top: 0 }),
-  }));
-
-  async function load(end: 'older' | 'newer', callback: () => Promise<void>) {
-    if (isLoading.current[end]) return;
-    isLoading.current[end] = true;
-    try {
-      await callback();
-    } finally {
-      isLoading.current[end] = false;
-    }
-  }
-
-  function loadWhatIsNear() {
-    if (!scroller.current || messages.length === 0) return;
-    const { scrollTop, scrollHeight, clientHeight } = scroller.current;
-    const fromNewest = -scrollTop; // negative above the newest end
-    const fromOldest = scrollHeight - clientHeight - fromNewest;
-    if (!noMoreOlderMessages && fromOldest < clientHeight) void load('older', onLoadOlder);
-    if (!atNewestMessage && fromNewest < NEAR_NEWEST) void load('newer', onLoadNewer);
-  }
-
-  useLayoutEffect(tryToScroll);
-  useEffect(loadWhatIsNear);
-
+  const items = useMemo(
+    () => calculateChatMessages(messages, showAuthorNames),
+    [messages, showAuthorNames],
+  );
+  const today = new Date().toDateString();
   return (
-    <div ref={scroller} className={styles.scroller} onScroll={loadWhatIsNear}>
+    <div
+      ref={scroller}
+      className={styles.scroller}
+      onScroll={() => {
+        onScroll();
+        loadWhatIsNear();
+      }}
+    >
       <div>
-        {items.map((item) =>
+        <div className={styles.loading}>
+          {isLoadingOlder && <KnProgressIndicator.circular size={Adapt.px(24)} />}
+        </div>
+        {useFewAtATime(items).map((item) =>
           item.kind === 'date' ? (
             <DateHeader key={item.id} time={item.time} today={today} />
           ) : (
@@ -98,18 +67,19 @@ export function ChatList(props: ChatListProps) {
   );
 }
 
-const Row = memo(function Row(props: {
+interface RowProps {
   message: UIMessage;
   showName: boolean;
   uiConfig: ChatUIConfig;
-}) {
-  const { message, uiConfig } = props;
+}
+
+const Row = memo(function Row({ message, showName, uiConfig }: RowProps) {
   return (
     <div data-id={message.id}>
       {message.type === 'system' ? (
         uiConfig.systemMessageBuilder(message)
       ) : (
-        <Message {...props} message={message} />
+        <Message message={message} showName={showName} uiConfig={uiConfig} />
       )}
     </div>
   );

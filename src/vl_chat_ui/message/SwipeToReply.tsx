@@ -57,7 +57,7 @@ export function SwipeToReply({ onSwipe, children }: SwipeToReplyProps) {
 
   return (
     <div
-      className={`${styles.row} ${styles[phase]}`}
+      className={`${styles.row} ${styles[phase] ?? ''}`}
       onPointerDown={onPointerDown}
       onPointerMove={onPointerMove}
       onPointerCancel={() => {

@@ -1,0 +1,72 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import type { UIMessage } from '../models/UIMessage.ts';
+
+/** Whoever is no further from the newest message sees what comes. */
+const NEAR = 100;
+
+interface PlaceProps {
+  messages: readonly UIMessage[];
+  atNewestMessage: boolean;
+  /** The chat opens at this message instead of the newest one. */
+  anchorMsgId?: string;
+}
+
+/**
+ * Where the reader is. The browser keeps the place by itself: the scroller is reversed, so that its zero is the newest
+ * end, and anywhere else it holds on to what is on the screen.
+ */
+export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlaceProps) {
+  const { messages, atNewestMessage, anchorMsgId } = props;
+  const newest = messages[0];
+  const target = useRef(anchorMsgId);
+  const isNear = useRef(true);
+  const before = useRef({ newest, atNewestMessage });
+
+  function onScroll() {
+    if (!scroller.current) return;
+    isNear.current = -scroller.current.scrollTop < NEAR;
+    // At its zero the browser would go along with the newer messages that are about to come.
+    if (!atNewestMessage && scroller.current.scrollTop === 0) scroller.current.scrollTop = -1;
+  }
+
+  function scrollToNewestMessage() {
+    scroller.current?.scrollTo({ top: 0 });
+  }
+
+  function scrollToMessage(id: string) {
+    target.current = id;
+    goToTarget();
+  }
+
+  /** Its row may be drawn only later. */
+  function goToTarget() {
+    const { current: id } = target;
+    const message = id && messages.find((one) => one.id === id || one.remoteId === id);
+    if (!message && messages.length > 0) target.current = undefined;
+    const row = message && scroller.current?.querySelector(`[data-id="${CSS.escape(message.id)}"]`);
+    if (!row || !scroller.current) return;
+    target.current = undefined;
+    const { top, height } = row.getBoundingClientRect();
+    const view = scroller.current.getBoundingClientRect();
+    const space = Math.max(0, (view.height - height) / 2);
+    scroller.current.scrollBy({ top: top - view.top - space });
+    flash(row);
+  }
+
+  useLayoutEffect(() => {
+    goToTarget();
+    const hasNewest = atNewestMessage && before.current.atNewestMessage;
+    const isWrittenHere = newest?.isMe && !newest.remoteId;
+    if (newest?.id !== before.current.newest?.id && hasNewest) {
+      if (isNear.current || isWrittenHere) scrollToNewestMessage();
+    }
+    before.current = { newest, atNewestMessage };
+  });
+
+  return { onScroll, scrollToMessage, scrollToNewestMessage };
+}
+
+function flash(row: Element): void {
+  const backgroundColor = ['transparent', 'var(--flash)', 'var(--flash)', 'transparent'];
+  row.animate({ backgroundColor, offset: [0, 0.2, 0.4, 1] }, { duration: 1500, easing: 'ease-in' });
+}
