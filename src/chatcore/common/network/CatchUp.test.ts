@@ -213,3 +213,35 @@ test('a relay that never says that it has given all is asked again, and its even
   vi.advanceTimersByTime(30_000);
   await vi.waitFor(() => expect(questions()).toHaveLength(4));
 });
+
+test('whatever happens to the connections, each message arrives once', async ({ ann, bob }) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { relay, relayUrl } = await startRelay();
+  await bob.enterCircle(relayUrl);
+  await ann.enterCircle(relayUrl);
+  const heard: string[] = [];
+  let attempts = 0;
+  const receive = async ({ content }: Event) => {
+    if (++attempts % 10 === 0) throw new Error('The signer does not answer');
+    heard.push(content);
+  };
+  let { followed } = follow(ann, ['one'], { receive });
+  const start = currentUnixTimestampSeconds() - 1000;
+  const texts = Array.from({ length: 80 }, (_, i) => `Message ${i}`);
+  for (const [i, text] of texts.entries()) {
+    if (i === 20) ann.core.circle.connect.resetConnection();
+    if (i === 30) followed.renew();
+    if (i === 40) relay.drop();
+    if (i === 60) {
+      await ann.enterCircle(relayUrl);
+      followed = follow(ann, ['one'], { receive }).followed;
+    }
+    await write(bob, 'one', text, start + i);
+  }
+  const hasAll = () => {
+    followed.renew();
+    expect(heard.toSorted()).toEqual(texts.toSorted());
+  };
+  await vi.waitFor(hasAll, { timeout: 20_000, interval: 300 });
+});
