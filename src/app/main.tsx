@@ -32,9 +32,7 @@ followBackButton(app.navigator);
 
 client.host.threads.initialize();
 // Dialogs are large, and the first screen has none.
-import('./tellNews.ts')
-  .then(({ tellNews }) => tellNews(client, app.overlays, app.localized))
-  .catch(console.error);
+import('./tellNews.ts').then(({ tellNews }) => tellNews(app)).catch(console.error);
 navigator.storage.persist().catch(console.error);
 if (import.meta.env.PROD) {
   navigator.serviceWorker.register('/serviceWorker.js').catch(console.error);

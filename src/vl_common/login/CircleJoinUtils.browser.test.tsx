@@ -4,8 +4,8 @@ import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { CircleType } from '../../chatcore/circle/Circle.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
+import type { VLApp } from '../utils/VLApp.ts';
 import { CircleJoinUtils } from './CircleJoinUtils.tsx';
-import type { LoginManager } from './LoginManager.ts';
 import type { LoginState } from './LoginState.ts';
 
 const LOCAL = 'ws://local';
@@ -25,11 +25,12 @@ async function showDialog(open: (utils: CircleJoinUtils) => Promise<boolean>) {
   const joinCircle = vi.fn(async () => {});
   const state = new ValueNotifier<LoginState>({});
   const client = {
-    login: { state, joinCircle } as unknown as LoginManager,
+    login: { state, joinCircle },
     tor: new TorNetworkHelper(undefined),
-    needs: { openSocket, operator: { presetRelays: { varlo: LOCAL } } as never },
+    needs: { openSocket, operator: { presetRelays: { varlo: LOCAL } } },
   };
-  const answer = open(new CircleJoinUtils(client, overlays, localized));
+  const app = { client, overlays, localized } as unknown as VLApp;
+  const answer = open(new CircleJoinUtils(app));
   return { answer, joinCircle };
 }
 

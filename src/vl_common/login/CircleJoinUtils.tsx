@@ -1,4 +1,3 @@
-import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
 import { CircleType } from '../../chatcore/circle/Circle.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
@@ -9,37 +8,27 @@ import { KnTextHighlight } from '../component/KnTextHighlight.tsx';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { KnDialog } from '../component/overlay/KnDialog.tsx';
-import type { Overlays } from '../component/overlay/Overlays.ts';
 import { PingHelper } from '../network/PingHelper.ts';
 import { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
+import { InviteLink } from '../scheme/InviteLink.ts';
+import { ScanUtils } from '../scheme/ScanUtils.ts';
 import { Adapt } from '../utils/Adapt.ts';
 import { useText } from '../utils/useText.ts';
-import type { LoginManager } from './LoginManager.ts';
+import type { VLApp } from '../utils/VLApp.ts';
 
 /** What people are offered when they do not know any relay. */
 const SUGGESTION = 'varlo';
 const meshNames = ['meshchat', 'mesh@'];
 
-/** Of the client, what it takes to join a circle. */
-interface Joining {
-  readonly login: LoginManager;
-  readonly tor: TorNetworkHelper;
-  readonly needs: Pick<CoreNeeds, 'openSocket' | 'operator'>;
-}
-
 /** From what people type to a circle that they are in. */
 export class CircleJoinUtils {
-  constructor(
-    private readonly client: Joining,
-    private readonly overlays: Overlays,
-    private readonly localized: Localized,
-  ) {}
+  constructor(private readonly app: VLApp) {}
 
   /** For what needs a circle. Answers whether the user has joined one. */
   async showJoinCircleGuideDialog(): Promise<boolean> {
     const text = await this.texts('vl_usercenter', 'vl_home');
     const actions = [KnAlertAction.cancel, { label: text('vl_home.join_circle'), value: true }];
-    const goesOn = await KnAlertDialog.show(this.overlays, actions, {
+    const goesOn = await KnAlertDialog.show(this.app.overlays, actions, {
       title: text('vl_usercenter.circle_required_title'),
       content: text('vl_usercenter.profile_circle_info_dialog'),
     });
@@ -49,7 +38,7 @@ export class CircleJoinUtils {
   /** Answers whether the user has joined a circle. */
   async showJoinCircleDialog(): Promise<boolean> {
     const text = await this.texts('vl_home');
-    const input = await KnDialog.showInputDialog(this.overlays, {
+    const input = await KnDialog.showInputDialog(this.app.overlays, {
       title: text('vl_home.join_circle_title'),
       label: text('vl_home.join_circle_input_label'),
       confirmText: text('vl_home.add'),
@@ -63,10 +52,20 @@ export class CircleJoinUtils {
     return input !== undefined;
   }
 
-  /** Takes a relay's address, or a short name for one. Fails with a sentence for the user. */
-  async processJoinCircle(input: string, { usePreCheck = true } = {}): Promise<void> {
-    const { login, needs } = this.client;
+  /**
+   * Takes a relay's address or a short name for one, with `supportInvite` also an invitation, which then goes its own
+   * way. Fails with a sentence for the user.
+   */
+  async processJoinCircle(
+    input: string,
+    { supportInvite = false, usePreCheck = true } = {},
+  ): Promise<void> {
+    const { login, needs } = this.app.client;
     const address = input.trim();
+    if (supportInvite && InviteLink.isOne(address, needs.operator.webOrigin)) {
+      new ScanUtils(this.app).analysis(address).catch(console.error);
+      return;
+    }
     const name = address.toLowerCase();
     const isMesh = meshNames.includes(name);
     const presets = new Map(Object.entries(needs.operator.presetRelays));
@@ -78,14 +77,14 @@ export class CircleJoinUtils {
   }
 
   private async checkRelay(relayUrl: string): Promise<void> {
-    const { needs, tor } = this.client;
-    const { text } = this.localized;
+    const { needs, tor } = this.app.client;
+    const { text } = this.app.localized;
     if (!/^wss?:\/\//.test(relayUrl)) throw new Error(text('vl_common.invalid_url_format'));
     if (!URL.canParse(relayUrl)) throw new Error(text('vl_common.invalid_relay_url_no_host'));
     if (TorNetworkHelper.isOnionUrl(relayUrl)) await tor.initialize();
     if (await PingHelper.reachable(needs, relayUrl)) return;
     const joinAnyway = { label: text('vl_common.continue_anyway'), value: true };
-    const goesOn = await KnAlertDialog.show(this.overlays, [KnAlertAction.cancel, joinAnyway], {
+    const goesOn = await KnAlertDialog.show(this.app.overlays, [KnAlertAction.cancel, joinAnyway], {
       title: text('vl_common.network_warning_title'),
       content: text('vl_common.network_warning_message', { relay: relayUrl }),
     });
@@ -94,8 +93,8 @@ export class CircleJoinUtils {
 
   /** These modules may not have been opened yet. */
   private async texts(...moduleNames: string[]): Promise<Localized['text']> {
-    await Promise.all(moduleNames.map((name) => this.localized.registerLocale(name)));
-    return this.localized.text;
+    await Promise.all(moduleNames.map((name) => this.app.localized.registerLocale(name)));
+    return this.app.localized.text;
   }
 }
 

@@ -1,9 +1,8 @@
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { CircleLoss } from '../../chatcore/circle/Tenant.ts';
-import type { Localized } from '../../vl_localizable/Localized.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
-import type { Overlays } from '../component/overlay/Overlays.ts';
+import type { VLApp } from '../utils/VLApp.ts';
 
 const texts = {
   [CircleLoss.deleted]: {
@@ -16,14 +15,14 @@ const texts = {
   },
 };
 
-/** Says why a circle is gone. */
+/** Says why a circle is gone, in a place that does not belong to it. */
 export async function tellCircleLoss(
   { name }: Circle,
   reason: CircleLoss,
-  overlays: Overlays,
-  { text }: Localized,
+  { localized, navigator, overlays }: VLApp,
 ): Promise<void> {
+  await navigator.popToRoot();
   const { title, content } = texts[reason];
-  const options = { title: text(title), content: text(content, { name }) };
+  const options = { title: localized.text(title), content: localized.text(content, { name }) };
   await KnAlertDialog.show(overlays, [KnAlertAction.ok], options);
 }

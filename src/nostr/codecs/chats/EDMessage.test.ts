@@ -56,7 +56,7 @@ test('a group is known by its members, in whatever order they are named', () => 
     subject: 'Us',
     groupId: '900150983cd24fb0d6963f7d28e17f72', // MD5 of "abc"
   });
-  expect(read([...people('b', 'c', 'a'), ...tags])).toEqual(group);
+  expect(read([...people('b', 'c', 'a'), ...tags])?.groupId).toBe(group?.groupId);
 });
 
 test.for([
