@@ -134,7 +134,7 @@ export interface MlsEngine {
   // Invitations
 
   /** The group as the user would find it. Fails as `Unreadable` when the invitation can never be accepted. */
-  previewGroupFromWelcome(welcomeEvent: Event): Promise<GroupAnswer>;
+  previewGroupFromWelcome(welcomeEvent: Event): Promise<GroupPreview>;
 
   /**
    * Nothing changes when the group is known in the same or a later epoch. `isSealed` tells that the inviter is certain:
@@ -170,6 +170,11 @@ export interface GroupAnswer {
     description: string;
     admin_pubkeys: string[];
   };
+}
+
+export interface GroupPreview extends GroupAnswer {
+  /** Of the change that the invitation came with, in seconds. Of two invitations the later one counts. */
+  started_at: number;
 }
 
 export interface MemberChanges {

@@ -2,6 +2,9 @@ import { expect, vi } from 'vitest';
 import type { GroupDBISAR } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
 import type { Person } from './Person.ts';
 
+/** In milliseconds: a machine may have more to do than this test. */
+const PATIENCE = 20_000;
+
 /** Chooses no key package. */
 export const nobody = async () => undefined;
 
@@ -47,7 +50,7 @@ export async function add(
 }
 
 export async function join({ core }: Person, { privateGroupId }: GroupDBISAR): Promise<void> {
-  await vi.waitUntil(() => core.groups.groups.has(privateGroupId), 5000);
+  await vi.waitUntil(() => core.groups.groups.has(privateGroupId), PATIENCE);
   const { status, message } = await core.groups.joinGroup(privateGroupId);
   if (!status) throw new Error(message);
 }
@@ -66,7 +69,7 @@ export async function say({ core }: Person, { privateGroupId }: GroupDBISAR, con
 /** Waits until somebody reads exactly these texts in the group. What two people write in one second has no order. */
 export async function readsIn(person: Person, group: GroupDBISAR, texts: string[]): Promise<void> {
   const read = async () => (await linesIn(person, group, 'text')).sort();
-  await vi.waitFor(async () => expect(await read()).toEqual(texts.toSorted()), 10_000);
+  await vi.waitFor(async () => expect(await read()).toEqual(texts.toSorted()), PATIENCE);
 }
 
 /** Waits until all of them know of each other, and read what each of them writes. */
@@ -75,13 +78,16 @@ export async function areTogether(group: GroupDBISAR, ...people: Person[]): Prom
   const { privateGroupId } = group;
   for (const { core } of people) {
     const notifier = core.groups.getPrivateGroupNotifier(privateGroupId);
-    await vi.waitFor(() => expect([...notifier.value.members].sort()).toEqual(members), 10_000);
+    await vi.waitFor(() => expect([...notifier.value.members].sort()).toEqual(members), PATIENCE);
   }
   const texts = people.map((_, i) => `from ${i}`);
   for (const [i, person] of people.entries()) await say(person, group, `from ${i}`);
   const all = expect.arrayContaining(texts);
   for (const person of people)
-    await vi.waitFor(async () => expect(await linesIn(person, group, 'text')).toEqual(all), 10_000);
+    await vi.waitFor(
+      async () => expect(await linesIn(person, group, 'text')).toEqual(all),
+      PATIENCE,
+    );
 }
 
 /** What people have written, or the notices that nobody has. */

@@ -49,8 +49,8 @@ export function groupOperations(parts: EngineParts) {
     },
 
     async previewGroupFromWelcome(welcomeEvent) {
-      const { state } = await openWelcome(welcomeEvent, parts);
-      return groupAnswer(state, membersOf(state));
+      const { state, startedAt } = await openWelcome(welcomeEvent, parts);
+      return { ...groupAnswer(state, membersOf(state)), started_at: startedAt };
     },
 
     async joinGroupFromWelcome(welcomeEvent, isSealed, alongside) {

@@ -29,6 +29,8 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   /** The invitation, in JSON, and the gift wrap that it came in. */
   welcomeEventString: 'text?',
   welcomeWrapperEventId: 'text?',
+  /** When the group got into the state that the invitation is for. */
+  welcomeTime: 'integer',
   /** Whoever invites has signed the invitation. */
   isWelcomeSealed: 'truth',
 });

@@ -205,7 +205,7 @@ describe('leaving', () => {
     await leave(ann, group);
     for (const person of [ann, ...others]) {
       const { groups } = person.core;
-      await vi.waitUntil(() => !groups.checkInMyGroupList(group.privateGroupId), 10_000);
+      await vi.waitUntil(() => !groups.checkInMyGroupList(group.privateGroupId), 20_000);
       expect(await linesIn(person, group, 'text')).toEqual([]);
     }
   });

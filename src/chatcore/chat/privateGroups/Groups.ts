@@ -64,6 +64,7 @@ export class Groups {
 
   async init(): Promise<void> {
     await this.parts.records.load();
+    await this.chat.init();
     this.inbox.start();
   }
 

@@ -19,6 +19,7 @@ import type { GroupParts } from '../GroupParts.ts';
 import { OutgoingRecord } from './OutgoingRecord.ts';
 
 const DELETION = 5;
+const ONE_HOUR = 3600;
 
 export interface GroupMessage extends OutgoingMessage {
   privateGroupId: string;
@@ -33,6 +34,15 @@ export class GroupChat {
 
   constructor(private readonly parts: GroupParts) {
     this.delivery = new PrivateDelivery(parts.circle, parts.account);
+  }
+
+  async init(): Promise<void> {
+    const { account, circle } = this.parts;
+    const isNewestOwn = "WHERE sender = ? AND receiver = '' ORDER BY createTime DESC LIMIT 1";
+    const [newest] = await circle.database.find(MessageDBISAR, isNewestOwn, [
+      account.currentPubKey,
+    ]);
+    this.lastTime = newest?.createTime ?? 0;
   }
 
   /** Fails when the user is not in the group. */
@@ -178,7 +188,9 @@ export class GroupChat {
 
   /** Two messages never carry the same second: relays hand out those of one second in any order. */
   private nextTime(): number {
-    this.lastTime = Math.max(this.lastTime + 1, currentUnixTimestampSeconds());
+    const now = currentUnixTimestampSeconds();
+    const isClockRight = this.lastTime < now + ONE_HOUR;
+    this.lastTime = isClockRight ? Math.max(this.lastTime + 1, now) : now;
     return this.lastTime;
   }
 }

@@ -25,7 +25,8 @@ export class GroupInvitations {
   async handleWelcomeMessageEvent({ event, wrapId, relay }: PrivateEvent): Promise<void> {
     Nip104.decodeWelcomeEvent(event);
     const { account, circle, records } = this.parts;
-    const found = fromGroupAnswer(await circle.engine.previewGroupFromWelcome(event));
+    const preview = await circle.engine.previewGroupFromWelcome(event);
+    const found = fromGroupAnswer(preview);
     const known = records.get(found.privateGroupId);
     const invitation = newGroup({
       mute: known?.mute ?? false,
@@ -35,15 +36,13 @@ export class GroupInvitations {
       isDirectMessage: found.members.length < 3,
       welcomeEventString: JSON.stringify(Event.toJson(event)),
       welcomeWrapperEventId: wrapId,
+      welcomeTime: preview.started_at,
       isWelcomeSealed: event.isSealed ?? false,
     });
     // Somebody invites the user again, who may have lost the keys.
     if (records.checkInMyGroupList(found.privateGroupId)) return this.join(invitation, event);
 
-    const earlier = known && welcomeOf(known);
-    const isNews =
-      event.createdAt > (earlier?.createdAt ?? 0) && event.content !== earlier?.content;
-    if (!isNews) return;
+    if (known && known.welcomeTime >= invitation.welcomeTime) return;
     records.syncGroupToDB(found.privateGroupId, invitation);
     const inviter = await namesOf([event.pubkey], account);
     const kind = invitation.isDirectMessage ? 'chat' : 'group';
@@ -73,6 +72,8 @@ export class GroupInvitations {
       await records.enter(group);
       await this.inbox.enteredAgain(group, welcome.createdAt - ONE_HOUR);
     }
+    // Another device of the user may have taken it off the list.
+    if (!records.checkInMyGroupList(invitation.privateGroupId)) await records.enter(invitation);
     await this.parts.memberKeyPackages.trackKeyPackageUsageForWelcome(welcome);
   }
 }

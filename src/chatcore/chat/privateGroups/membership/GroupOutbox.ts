@@ -6,16 +6,17 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { isOnRelay } from '../../../common/network/askRelays.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
+import { namesOf } from '../conversation/notices.ts';
 import type { GroupParts } from '../GroupParts.ts';
 
 const REPETITION_DELAY = 30_000;
 /** A relay that says so may take the same event later. */
 const FOR_THE_MOMENT = /^(rate-limited|error):/;
 
-/** What has become of invitations. Those that nobody answered go out again by themselves. */
-export interface SentWelcomes {
-  accepted: string[];
-  refused: { member: string; message: string }[];
+/** Somebody whose invitation the relay did not take, and why. */
+export interface RefusedWelcome {
+  member: string;
+  message: string;
 }
 
 /** Brings to the relay what keeps a group together: changes and invitations. Each waits until the relay has answered. */
@@ -46,19 +47,19 @@ export class GroupOutbox {
 
   /**
    * Lets `prepare` change the group, and sends the change. Fails with the relay's reason when it is refused. Without an
-   * answer it fails, too, but goes out as soon as there is one.
+   * answer it fails, too, but goes out as soon as there is one. Answers who could not be invited.
    */
-  async change(privateGroupId: string, prepare: () => Promise<unknown>): Promise<SentWelcomes> {
-    const sent: SentWelcomes = { accepted: [], refused: [] };
+  async change(privateGroupId: string, prepare: () => Promise<unknown>): Promise<RefusedWelcome[]> {
+    const refused: RefusedWelcome[] = [];
     await this.turns.run(privateGroupId, async () => {
       await prepare();
-      await this.sendAll(privateGroupId, sent);
+      await this.sendAll(privateGroupId, refused);
     });
-    return sent;
+    return refused;
   }
 
   /** Says why the relay refuses it, or nothing when the relay has it. Fails without an answer. */
-  async publish(event: Event): Promise<string | undefined> {
+  private async publish(event: Event): Promise<string | undefined> {
     const { connect, relay } = this.parts.circle;
     const result = await connect.sendEvent(event, { toRelays: [relay] });
     // An earlier try may have got there.
@@ -68,13 +69,13 @@ export class GroupOutbox {
     return undefined;
   }
 
-  private async sendAll(privateGroupId: string, sent: SentWelcomes): Promise<void> {
+  private async sendAll(privateGroupId: string, refused: RefusedWelcome[]): Promise<void> {
     const { engine } = this.parts.circle;
     for (;;) {
       const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
       if (!mlsGroupId) return;
       const { commit, welcomes } = await engine.getUnsent(mlsGroupId);
-      await this.sendWelcomes(privateGroupId, welcomes, sent);
+      refused.push(...(await this.sendWelcomes(privateGroupId, mlsGroupId, welcomes)));
       if (!commit) return;
       const refusal = await this.publish(commit).catch((error) => {
         this.repeatLater(privateGroupId);
@@ -89,20 +90,24 @@ export class GroupOutbox {
 
   private async sendWelcomes(
     privateGroupId: string,
+    mlsGroupId: Uint8Array,
     welcomes: Unsent['welcomes'],
-    { accepted, refused }: SentWelcomes,
-  ): Promise<void> {
-    const { engine } = this.parts.circle;
-    const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
-    if (!mlsGroupId) return;
+  ): Promise<RefusedWelcome[]> {
+    const { account, circle } = this.parts;
+    const refused: RefusedWelcome[] = [];
     const send = async ({ member_pubkey: member, welcome_message }: Unsent['welcomes'][number]) => {
       const { status, message, isUnanswered } = await this.sendWelcome(member, welcome_message);
       if (isUnanswered || FOR_THE_MOMENT.test(message)) return this.repeatLater(privateGroupId);
-      if (status) accepted.push(member);
-      else refused.push({ member, message });
-      await engine.finishWelcome(mlsGroupId, member);
+      if (!status) refused.push({ member, message });
+      await circle.engine.finishWelcome(mlsGroupId, member);
     };
     await Promise.all(welcomes.map(send));
+    if (refused.length) {
+      const members = refused.map(({ member }) => member);
+      const names = await namesOf(members, account);
+      this.journal.addNotice(privateGroupId, `${names} could not be invited`);
+    }
+    return refused;
   }
 
   /** Sealed, so that the invited know for certain who invites them. */

@@ -4,12 +4,11 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { isPaidRelay } from '../../../circle/isPaidRelay.ts';
 import type { GroupChat } from '../conversation/GroupChat.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
-import { namesOf } from '../conversation/notices.ts';
 import { fromGroupAnswer, type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import { KeyPackageError } from '../keyPackages/KeyPackageError.ts';
 import type { KeyPackageSelection } from '../keyPackages/MemberKeyPackages.ts';
-import type { GroupOutbox, SentWelcomes } from './GroupOutbox.ts';
+import type { GroupOutbox } from './GroupOutbox.ts';
 
 /** Nobody could be invited, so there is no new group. */
 export class InviteSendFailureException extends Error {
@@ -47,7 +46,7 @@ export class MLSPrivateGroups {
     const group = await this.makeGroup({ name, members: invited, admins }, keyPackages);
     await records.enter(group);
     const id = group.privateGroupId;
-    const { refused } = await this.outbox.change(id, async () => {});
+    const refused = await this.outbox.change(id, async () => {});
     if (others.length && refused.length === others.length) {
       await this.journal.deleteMLSGroup(id);
       throw new InviteSendFailureException(refused[0]?.message || 'Failed to send invite');
@@ -57,7 +56,6 @@ export class MLSPrivateGroups {
       const sending = this.sendKeyPackageEventToMLSGroup(group);
       this.parts.circle.work.start('Sending the own key package to a group', sending);
     }
-    await this.tellRefused(id, refused);
     await this.parts.memberKeyPackages.trackOneTimeKeyPackageUsage(keyPackages);
     return group;
   }
@@ -72,10 +70,9 @@ export class MLSPrivateGroups {
     const keyPackages = mlsGroupId && (await this.findKeyPackages(members, select));
     if (!keyPackages) return group;
     const encoded = keyPackages.map(({ encodedKeyPackage }) => encodedKeyPackage);
-    const { refused } = await this.outbox.change(privateGroupId, () =>
+    await this.outbox.change(privateGroupId, () =>
       explained(engine.addMembers(mlsGroupId, encoded, [...members], ownersOfLinks(keyPackages))),
     );
-    await this.tellRefused(privateGroupId, refused);
     await this.parts.memberKeyPackages.trackOneTimeKeyPackageUsage(keyPackages);
     return this.parts.records.get(privateGroupId) ?? group;
   }
@@ -157,13 +154,6 @@ export class MLSPrivateGroups {
     }
     const found = await this.parts.memberKeyPackages.getMembersKeyPackages(members, select);
     return found.length === members.length ? found : undefined;
-  }
-
-  private async tellRefused(id: string, refused: SentWelcomes['refused']): Promise<void> {
-    if (!refused.length) return;
-    const members = refused.map(({ member }) => member);
-    const names = await namesOf(members, this.parts.account);
-    this.journal.addNotice(id, `${names} could not be invited`);
   }
 }
 
