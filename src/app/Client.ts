@@ -1,7 +1,6 @@
 import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { schemaOf } from '../chatcore/common/database/recordType.ts';
-import type { OpenDatabase } from '../platform/OpenDatabase.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { VLChatBinding } from '../vl_common/hub/VLChatBinding.ts';
@@ -16,12 +15,6 @@ import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import { VLHttpOverrides } from '../vl_common/network/VLHttpOverrides.ts';
 import type { Host } from './Host.ts';
 
-const PATIENCE = 10_000;
-
-/** The smallest private key there is, and its public key. */
-const PRIVATE_KEY = '1'.padStart(64, '0');
-const PUBLIC_KEY = '79be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f81798';
-
 /** The whole app without its screens. Clients share nothing: two of them fit into one process. */
 export class Client {
   readonly tor: TorNetworkHelper;
@@ -34,7 +27,6 @@ export class Client {
   private readonly userInfo = new VLUserInfoManager(this.hub);
   /** What the core says, whatever circle it runs for. */
   readonly callBacks = this.userInfo.addChatCallBack();
-  private checked: Promise<OpenDatabase> | undefined;
 
   constructor(
     readonly host: Host,
@@ -75,45 +67,4 @@ export class Client {
     const { demo } = operator;
     if (demo) this.login.addObserver(new DemoReview(demo, this.login, this.hub, this.cache));
   }
-
-  /** Whether what a chat needs is there. Each fails with what is in the way. */
-  readonly checks = {
-    Database: () => inTime(this.checkDatabase()),
-    Workers: () => inTime(this.checkWorkers()),
-    Relay: () => inTime(this.checkRelay()),
-  };
-
-  private async checkDatabase(): Promise<void> {
-    const visits = { name: 'visit', columns: { time: 'INTEGER' } };
-    // The key is no secret, and neither is what it locks.
-    this.checked ??= this.host.storage.open('check', '00'.repeat(32), [visits]);
-    const database = await this.checked;
-    const time = Date.now();
-    await database.write([{ table: 'visit', sql: 'INSERT INTO visit VALUES (?)', rows: [[time]] }]);
-    const [visit] = await database.read('SELECT max(time) AS time FROM visit');
-    if (visit?.time !== time) throw new Error('The database does not keep what is written');
-  }
-
-  private async checkWorkers(): Promise<void> {
-    const publicKey = await this.needs.nostr.getPublicKey(PRIVATE_KEY);
-    if (publicKey !== PUBLIC_KEY) throw new Error('Keys are not computed correctly');
-  }
-
-  private async checkRelay(): Promise<void> {
-    const { address } = this.needs.operator.endpoints.publicRelay;
-    const socket = await this.needs.openSocket(address);
-    const answer = new Promise<void>((resolve, reject) => {
-      socket.onopen = () => socket.send(JSON.stringify(['PING', crypto.randomUUID()]));
-      socket.onmessage = () => resolve();
-      socket.onclose = () => reject(new Error(`Nobody answers at ${address}`));
-    });
-    return answer.finally(() => socket.close());
-  }
-}
-
-function inTime<Answer>(answer: Promise<Answer>): Promise<Answer> {
-  const late = new Promise<never>((_, reject) => {
-    setTimeout(() => reject(new Error('No answer yet')), PATIENCE);
-  });
-  return Promise.race([answer, late]);
 }

@@ -8,7 +8,8 @@ import { VLModuleService } from '../vl_module_service/VLModuleService.ts';
 import { AppFrame } from './AppFrame.tsx';
 import { browserHost } from './browserHost.ts';
 import { Client } from './Client.ts';
-import { FirstPage } from './FirstPage.tsx';
+import { HomePage } from './HomePage.tsx';
+import { registerModules } from './registerModules.tsx';
 import { startInterface } from './startInterface.ts';
 
 // Made here and not in a component, which may be made twice: a second client would find the databases in use.
@@ -17,7 +18,9 @@ const client = new Client(browserHost(), JSON.parse(import.meta.env.VITE_OPERATO
 const shown = await startInterface(client.cache);
 const modules = new VLModuleService<FeatureModules>(shown.localized);
 const app: VLApp = { client, modules, ...shown };
-void app.navigator.pushPage(<FirstPage client={client} />, 'noAnimation');
+await registerModules(app);
+const launch = client.login.autoLogin();
+void app.navigator.pushPage(<HomePage launch={launch} />, 'noAnimation');
 
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>

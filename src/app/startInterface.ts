@@ -12,7 +12,8 @@ export async function startInterface(cache: VLCacheManager) {
   const deviceLanguage = new Intl.Locale(window.navigator.language).language;
   const localized = new Localized(cache, assetBundle, deviceLanguage);
   followChoices(themeManager, localized);
-  await localized.registerLocale('vl_common');
+  const moduleNames = ['vl_common', 'vl_home', 'vl_usercenter'];
+  await Promise.all(moduleNames.map((name) => localized.registerLocale(name)));
   const overlays = new Overlays();
   return { themeManager, localized, overlays, navigator: new VLNavigator(overlays) };
 }
