@@ -20,12 +20,13 @@ type Road = 'custom';
 /** Into a circle, on whichever road people know one. */
 export function CircleSelectionPage() {
   const text = useText();
-  const { client, navigator, overlays, localized } = useApp();
+  const app = useApp();
+  const { navigator, overlays } = app;
   const [selected, setSelected] = useState<Road>();
   const [isBusy, during] = useOneAtATime();
 
   async function joinRelay() {
-    const joining = new CircleJoinUtils(client, overlays, localized);
+    const joining = new CircleJoinUtils(app);
     const address = await KnDialog.showInputDialog(overlays, {
       title: text('vl_login.add_relay_title'),
       label: text('vl_login.relay_url_placeholder'),
