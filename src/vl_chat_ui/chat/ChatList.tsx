@@ -2,6 +2,7 @@ import { memo, type Ref, useImperativeHandle, useMemo, useRef } from 'react';
 import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { Message } from '../message/Message.tsx';
+import { UserName } from '../message/UserName.tsx';
 import type { UIMessage } from '../models/UIMessage.ts';
 import styles from './ChatList.module.css';
 import type { ChatUIConfig } from './ChatUIConfig.ts';
@@ -75,12 +76,16 @@ interface RowProps {
 
 const Row = memo(function Row({ message, showName, uiConfig }: RowProps) {
   return (
-    <div data-id={message.id}>
-      {message.type === 'system' ? (
-        uiConfig.systemMessageBuilder(message)
-      ) : (
-        <Message message={message} showName={showName} uiConfig={uiConfig} />
-      )}
-    </div>
+    <>
+      {/* Not inside the row: it goes when an older page shows that the same person wrote before, and moves nothing. */}
+      {showName && <UserName user={message.author} />}
+      <div data-id={message.id}>
+        {message.type === 'system' ? (
+          uiConfig.systemMessageBuilder(message)
+        ) : (
+          <Message message={message} uiConfig={uiConfig} />
+        )}
+      </div>
+    </>
   );
 });

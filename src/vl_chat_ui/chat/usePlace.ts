@@ -23,10 +23,13 @@ export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlacePr
   const before = useRef({ newest, atNewestMessage });
 
   function onScroll() {
-    if (!scroller.current) return;
-    isNear.current = -scroller.current.scrollTop < NEAR;
-    // At its zero the browser would go along with the newer messages that are about to come.
-    if (!atNewestMessage && scroller.current.scrollTop === 0) scroller.current.scrollTop = -1;
+    if (scroller.current) isNear.current = -scroller.current.scrollTop < NEAR;
+    holdOn();
+  }
+
+  /** At its zero the browser would go along with the newer messages that are still to be loaded. */
+  function holdOn() {
+    if (!atNewestMessage && scroller.current?.scrollTop === 0) scroller.current.scrollTop = -1;
   }
 
   function scrollToNewestMessage() {
@@ -38,32 +41,38 @@ export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlacePr
     goToTarget();
   }
 
-  /** Its row may be drawn only later. */
   function goToTarget() {
     const { current: id } = target;
     const message = id && messages.find((one) => one.id === id || one.remoteId === id);
-    if (!message && messages.length > 0) target.current = undefined;
     const row = message && scroller.current?.querySelector(`[data-id="${CSS.escape(message.id)}"]`);
-    if (!row || !scroller.current) return;
-    target.current = undefined;
-    const { top, height } = row.getBoundingClientRect();
-    const view = scroller.current.getBoundingClientRect();
-    const space = Math.max(0, (view.height - height) / 2);
-    scroller.current.scrollBy({ top: top - view.top - space });
-    flash(row);
+    if (row && scroller.current) {
+      target.current = undefined;
+      bringToTheMiddle(row, scroller.current);
+      flash(row);
+    }
+    return Boolean(message);
   }
 
   useLayoutEffect(() => {
-    goToTarget();
-    const hasNewest = atNewestMessage && before.current.atNewestMessage;
+    // The row may be drawn only later. A message that does not come with the others is given up.
+    if (!goToTarget() && messages.length > 0) target.current = undefined;
+    holdOn();
+    const isNew = newest?.id !== before.current.newest?.id;
     const isWrittenHere = newest?.isMe && !newest.remoteId;
-    if (newest?.id !== before.current.newest?.id && hasNewest) {
+    if (isNew && atNewestMessage && before.current.atNewestMessage) {
       if (isNear.current || isWrittenHere) scrollToNewestMessage();
     }
     before.current = { newest, atNewestMessage };
   });
 
   return { onScroll, scrollToMessage, scrollToNewestMessage };
+}
+
+function bringToTheMiddle(row: Element, scroller: Element): void {
+  const { top, height } = row.getBoundingClientRect();
+  const view = scroller.getBoundingClientRect();
+  const space = Math.max(0, (view.height - height) / 2);
+  scroller.scrollBy({ top: top - view.top - space });
 }
 
 function flash(row: Element): void {

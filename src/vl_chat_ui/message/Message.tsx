@@ -5,22 +5,19 @@ import styles from './Message.module.css';
 import { MessageStatus } from './MessageStatus.tsx';
 import { Reactions } from './Reactions.tsx';
 import { SwipeToReply } from './SwipeToReply.tsx';
-import { UserName } from './UserName.tsx';
 
 interface MessageProps {
   message: UITextMessage | UICustomMessage;
-  showName: boolean;
   uiConfig: ChatUIConfig;
 }
 
 /** A message between whoever wrote it and how it fares. */
-export function Message({ message, showName, uiConfig }: MessageProps) {
-  const { isMe, author, status, reactions = [] } = message;
+export function Message({ message, uiConfig }: MessageProps) {
+  const { isMe, status, reactions = [] } = message;
   const row = (
     <div className={`${styles.row} ${isMe ? styles.own : ''}`}>
       {!isMe && uiConfig.avatarBuilder(message)}
       <div className={styles.column}>
-        {showName && <UserName user={author} />}
         {uiConfig.contextMenuBuilder(message, <Bubble message={message} uiConfig={uiConfig} />)}
         {reactions.length > 0 && <Reactions reactions={reactions} />}
       </div>

@@ -1,0 +1,157 @@
+import { expect, test } from 'vitest';
+import { showWidget } from '../../../tests/support/showWidget.tsx';
+import type { UIMessage } from '../models/UIMessage.ts';
+import { sampleConfig, sampleMessage } from './Chat.samples.tsx';
+import { ChatList, type ChatListProps, type ChatListState } from './ChatList.tsx';
+
+const PAGE = 15;
+
+/** Messages 0 to 199, of which some are loaded, on a screen of 400 × 600. */
+async function openChat(from: number, to: number, changes: Partial<ChatListProps> = {}) {
+  const list = { current: null as ChatListState | null };
+  const stored = Array.from({ length: 200 }, (_, i) => {
+    const text = `${i} ${'word '.repeat((i * 7) % 40)}`;
+    return sampleMessage(text, { id: `${i}`, remoteId: `event ${i}` });
+  });
+  const loaded = { from, to };
+  const view = await showWidget(null);
+
+  const asked: { older?: () => void; newer?: () => void } = {};
+
+  function show(window: Partial<typeof loaded> = {}, arrived: UIMessage[] = []) {
+    Object.assign(loaded, window);
+    const messages = [...stored.slice(loaded.from, loaded.to), ...arrived].toReversed();
+    view.draw(
+      <div style={{ display: 'flex', width: 400, height: 600 }}>
+        <ChatList
+          ref={list}
+          messages={messages}
+          showAuthorNames
+          atNewestMessage={loaded.to === stored.length}
+          noMoreOlderMessages={loaded.from === 0}
+          onLoadOlder={() => new Promise((resolve) => (asked.older = resolve))}
+          onLoadNewer={() => new Promise((resolve) => (asked.newer = resolve))}
+          uiConfig={sampleConfig}
+          {...changes}
+        />
+      </div>,
+    );
+  }
+
+  /** Answers when the list asks for a page; the list must not move. */
+  async function turnPage(end: 'older' | 'newer') {
+    await expect.poll(() => asked[end]).toBeDefined();
+    const before = onScreen();
+    if (end === 'older') show({ from: Math.max(0, loaded.from - PAGE) });
+    else show({ to: Math.min(stored.length, loaded.to + PAGE) });
+    asked[end]?.();
+    asked[end] = undefined;
+    await settled();
+    expect(onScreen()).toMatchObject(before);
+  }
+  show();
+  return { show, list, loaded, asked, turnPage };
+}
+
+const rows = () => [...document.querySelectorAll<HTMLElement>('[data-id]')];
+const row = (id: string) => rows().find((one) => one.dataset.id === id);
+const scroller = () => rows()[0]?.parentElement?.parentElement as HTMLElement;
+const view = () => scroller().getBoundingClientRect();
+
+/** The ids on the screen, and where they stand. */
+function onScreen(): Record<string, number> {
+  const { top, bottom } = view();
+  const seen = rows().filter((one) => {
+    const box = one.getBoundingClientRect();
+    return box.bottom > top && box.top < bottom;
+  });
+  return Object.fromEntries(
+    seen.map((one) => [`id ${one.dataset.id}`, one.getBoundingClientRect().top]),
+  );
+}
+
+/** The browser moves things only when it draws. */
+async function settled(): Promise<void> {
+  for (let i = 0; i < 5; i++) await new Promise(requestAnimationFrame);
+}
+
+async function scrollTo(top: number): Promise<void> {
+  scroller().scrollTop = top;
+  await settled();
+}
+
+test('older pages are asked for a screen ahead, and nothing moves when they come', async () => {
+  const chat = await openChat(60, 90);
+  await scrollTo(-scroller().scrollHeight + 1500);
+  expect(chat.asked.older).toBeUndefined();
+  await scrollTo(-scroller().scrollHeight + 1100);
+  while (chat.loaded.from > 0) {
+    await chat.turnPage('older');
+    await scrollTo(-scroller().scrollHeight);
+  }
+  expect(onScreen()).toHaveProperty(['id 0']);
+  expect(chat.asked.older).toBeUndefined();
+});
+
+test('a reader further up is not moved by what comes, changes or goes', async () => {
+  const chat = await openChat(150, 200);
+  await scrollTo(-900);
+  const before = onScreen();
+  const arrived = Array.from({ length: 100 }, (_, i) => sampleMessage(`new ${i}`));
+  for (const messages of [arrived.slice(0, 1), arrived, arrived.slice(50), []]) {
+    chat.show({}, messages);
+    await expect.poll(() => rows().length).toBe(50 + messages.length);
+    await settled();
+    expect(onScreen()).toMatchObject(before);
+  }
+  for (const one of [rows().at(-1), rows()[0]]) if (one) one.style.height = '500px';
+  await settled();
+  expect(onScreen()).toMatchObject(before);
+});
+
+test('at the newest end one sees what comes, and always what one writes', async () => {
+  const chat = await openChat(150, 200);
+  await scrollTo(-60);
+  const news = sampleMessage('new');
+  chat.show({}, [news]);
+  await settled();
+  expect(scroller().scrollTop).toBe(0);
+  expect(onScreen()).toHaveProperty([`id ${news.id}`]);
+
+  await scrollTo(-900);
+  const own = { ...sampleMessage('own'), isMe: true, remoteId: undefined };
+  chat.show({}, [news, own]);
+  await settled();
+  expect(onScreen()).toHaveProperty([`id ${own.id}`]);
+});
+
+test('after a jump into the past newer pages come, also without a move', async () => {
+  const chat = await openChat(50, 75);
+  while (chat.loaded.to < 200) {
+    await scrollTo(0);
+    await chat.turnPage('newer');
+  }
+  await scrollTo(0);
+  expect(onScreen()).toHaveProperty(['id 199']);
+});
+
+test('a message is brought to the middle by either of its ids, also before it is drawn', async () => {
+  const chat = await openChat(150, 200, { anchorMsgId: '160' });
+  const isInTheMiddle = (id: string) => {
+    const box = row(id)?.getBoundingClientRect();
+    return box && Math.abs(box.top + box.bottom - view().top - view().bottom) <= 2;
+  };
+  await expect.poll(() => isInTheMiddle('160')).toBe(true);
+  chat.list.current?.scrollToMessage('event 180');
+  await expect.poll(() => isInTheMiddle('180')).toBe(true);
+  expect(row('180')?.getAnimations()).toHaveLength(1);
+
+  chat.list.current?.scrollToMessage('20');
+  chat.show({ from: 5, to: 40 });
+  await expect.poll(() => isInTheMiddle('20')).toBe(true);
+
+  const before = onScreen();
+  chat.list.current?.scrollToMessage('nowhere');
+  await settled();
+  expect(onScreen()).toMatchObject(before);
+});
