@@ -2,6 +2,7 @@ import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { schemaOf } from '../chatcore/common/database/recordType.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
+import { ChatDraftISAR } from '../vl_chat/manager/ChatDraftISAR.ts';
 import { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { VLChatBinding } from '../vl_common/hub/VLChatBinding.ts';
 import { VLUserInfoManager } from '../vl_common/hub/VLUserInfoManager.ts';
@@ -41,7 +42,11 @@ export class Client {
       hostAliases,
       nostr: host.threads.runOtherTask,
       openStorage: (name, keyHex, tables) =>
-        host.storage.openStorage(name, keyHex, [...tables, schemaOf(ChatSessionModelISAR)]),
+        host.storage.openStorage(name, keyHex, [
+          ...tables,
+          schemaOf(ChatSessionModelISAR),
+          schemaOf(ChatDraftISAR),
+        ]),
       openSocket: (url) => gate.openSocket(url),
       httpFetch: (url, request) => gate.httpFetch(url, request),
     };

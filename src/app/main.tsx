@@ -34,7 +34,8 @@ createRoot(document.getElementById('root') as HTMLElement).render(
 followBackButton(app.navigator);
 
 client.host.threads.initialize();
-// Dialogs are large, and the first screen has none.
+// Dialogs and conversations are large, and the first screen has none.
+import('../vl_chat/VLChat.ts').then(({ VLChat }) => VLChat.setup(app)).catch(console.error);
 import('./tellNews.ts').then(({ tellNews }) => tellNews(app)).catch(console.error);
 navigator.storage.persist().catch(console.error);
 if (import.meta.env.PROD) {

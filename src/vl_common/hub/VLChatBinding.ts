@@ -24,15 +24,29 @@ export class VLChatBinding {
   readonly circleRelayStatus = new ValueNotifier<ConnectStatus>(ConnectStatus.open);
   /** What the list shows of a message. */
   sessionMessageTextBuilder: ((message: MessageDBISAR) => string) | undefined;
-  /** Whether the user is looking at the conversation that the message belongs to. */
-  isMessageInOpenChat: ((message: MessageDBISAR) => boolean) | undefined;
   /** There is none while no circle is open. */
   sessions: SessionKeeper | undefined;
   private readonly observers = new Observers<VLChatObserver>();
+  /** On top of each other: the user looks at the last one. */
+  private readonly openChats: ((message: MessageDBISAR) => boolean)[] = [];
 
   /** Gives the function that ends it. */
   addObserver(observer: VLChatObserver): () => void {
     return this.observers.add(observer);
+  }
+
+  /** For a conversation that comes onto the screen. Gives the function for when it goes. */
+  openChat(isInChat: (message: MessageDBISAR) => boolean): () => void {
+    this.openChats.push(isInChat);
+    return () => {
+      const index = this.openChats.indexOf(isInChat);
+      if (index >= 0) this.openChats.splice(index, 1);
+    };
+  }
+
+  /** Whether the user is looking at the conversation that the message belongs to. */
+  isMessageInOpenChat(message: MessageDBISAR): boolean {
+    return this.openChats.at(-1)?.(message) ?? false;
   }
 
   readonly tell: Observers<VLChatObserver>['tell'] = (name, ...values) => {

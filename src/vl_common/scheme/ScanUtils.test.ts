@@ -24,7 +24,10 @@ async function scanner({ client }: Person) {
   const localized = new Localized(cache, { paths: [], load: async () => ({}) }, 'en');
   const modules = new VLModuleService<FeatureModules>(localized);
   const ContactUserInfoPage = vi.fn(async () => {});
-  await modules.registerFeatureModule('vl_chat', { ContactUserInfoPage });
+  await modules.registerFeatureModule('vl_chat', {
+    ContactUserInfoPage,
+    ChatMessagePage: async () => {},
+  });
   const navigator = new VLNavigator(overlays);
   const themeManager = new ThemeManager(cache);
   const scan = new ScanUtils({ client, overlays, localized, modules, navigator, themeManager });

@@ -121,7 +121,7 @@ export class ScanUtils {
   }
 
   private async showUser(pubkey: string): Promise<void> {
-    await this.app.modules.module('vl_chat')?.ContactUserInfoPage({ pubkey });
+    await this.app.modules.module('vl_chat')?.ContactUserInfoPage?.({ pubkey });
   }
 
   private async confirm(

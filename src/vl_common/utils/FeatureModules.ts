@@ -1,3 +1,12 @@
+import type { ChatSessionModelISAR } from '../hub/ChatSessionModelISAR.ts';
+
+export interface OpenChatOptions {
+  /** The chat opens at this message instead of the newest one. */
+  anchorMsgId?: string;
+  /** The page on top goes. */
+  isPushWithReplace?: boolean;
+}
+
 /** What each feature module offers to the others. A page is a function that answers when it closes. */
 export interface FeatureModules {
   vl_login: {
@@ -5,6 +14,8 @@ export interface FeatureModules {
     joinCircle(): Promise<void>;
   };
   vl_chat: {
-    ContactUserInfoPage(user: { pubkey: string }): Promise<void>;
+    /** The conversation. */
+    ChatMessagePage(session: ChatSessionModelISAR, options?: OpenChatOptions): Promise<void>;
+    ContactUserInfoPage?(user: { pubkey: string }): Promise<void>;
   };
 }

@@ -8,6 +8,7 @@ import check from '@material-symbols/svg-400/rounded/check.svg?raw';
 import chevron_forward from '@material-symbols/svg-400/rounded/chevron_forward.svg?raw';
 import close from '@material-symbols/svg-400/rounded/close.svg?raw';
 import content_copy from '@material-symbols/svg-400/rounded/content_copy.svg?raw';
+import delete_outline from '@material-symbols/svg-400/rounded/delete.svg?raw';
 import download from '@material-symbols/svg-400/rounded/download.svg?raw';
 import error from '@material-symbols/svg-400/rounded/error.svg?raw';
 import error_filled from '@material-symbols/svg-400/rounded/error-fill.svg?raw';
@@ -31,6 +32,7 @@ import play_arrow from '@material-symbols/svg-400/rounded/play_arrow-fill.svg?ra
 import reply from '@material-symbols/svg-400/rounded/reply.svg?raw';
 import search from '@material-symbols/svg-400/rounded/search.svg?raw';
 import send from '@material-symbols/svg-400/rounded/send-fill.svg?raw';
+import verified from '@material-symbols/svg-400/rounded/verified-fill.svg?raw';
 import videocam from '@material-symbols/svg-400/rounded/videocam.svg?raw';
 import visibility from '@material-symbols/svg-400/rounded/visibility.svg?raw';
 import visibility_off from '@material-symbols/svg-400/rounded/visibility_off.svg?raw';
@@ -42,6 +44,7 @@ import icon_chat_settings_left from '../../assets/images/icon_chat_settings_left
 import icon_chat_settings_right from '../../assets/images/icon_chat_settings_right.svg';
 import icon_group_default from '../../assets/images/icon_group_default.svg';
 import icon_login_amber from '../../assets/images/icon_login_amber.svg';
+import icon_self_chat from '../../assets/images/icon_self_chat.svg';
 import icon_user_default from '../../assets/images/icon_user_default.svg';
 import nowser from '../../assets/images/nowser.svg';
 import onboarding_circle from '../../assets/images/onboarding-circle.svg';
@@ -59,11 +62,13 @@ export const icons = {
   check,
   chevron_forward,
   close,
+  delete: delete_outline,
   error,
   indeterminate_check_box,
   lightbulb,
   more_vert,
   search,
+  verified,
   visibility,
   visibility_off,
 
@@ -110,6 +115,7 @@ export const drawings = {
   icon_chat_settings_right,
   icon_group_default,
   icon_login_amber,
+  icon_self_chat,
   icon_user_default,
   nowser,
   'onboarding-circle': onboarding_circle,

@@ -1,0 +1,147 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { nextTask } from '../../platform/nextTask.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { ChatState } from '../../vl_chat_ui/chat/Chat.tsx';
+import type { UIUser } from '../../vl_chat_ui/models/UIUser.ts';
+import {
+  type ChatSessionModelISAR,
+  getOtherPubkey,
+  isSelfChat,
+} from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
+import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
+import { ChatDraftManager } from '../manager/ChatDraftManager.ts';
+import type { ChatTypeKey } from '../manager/ChatTypeKey.ts';
+import { toUser } from '../message/toChatUIMessage.ts';
+import { ChatGestureHandler } from './ChatGestureHandler.ts';
+import { ChatMenuHandler } from './ChatMenuHandler.ts';
+import { ChatMessageSender } from './ChatMessageSender.ts';
+import { ChatReplyHandler } from './ChatReplyHandler.ts';
+import { MessageDataController } from './MessageDataController.ts';
+
+/** A conversation from opening to closing it: what the page shows, and whatever people do there. */
+export class ChatGeneralHandler {
+  readonly author: UIUser;
+  /** The other one of two people. */
+  readonly otherUser: string | undefined;
+  readonly isSelfChat: boolean;
+  readonly dataController: MessageDataController;
+  readonly replyHandler: ChatReplyHandler;
+  readonly inputController: ValueNotifier<string>;
+  readonly sender = new ChatMessageSender(this);
+  readonly gestures = new ChatGestureHandler(this);
+  readonly menu = new ChatMenuHandler(this);
+  /** While the page is drawn. */
+  chatState: ChatState | null = null;
+
+  private readonly drafts: ChatDraftManager;
+  /** They have left the field, and nobody has stored them yet. */
+  private readonly underWay = new Set<{ text: string }>();
+  private readonly leaveHub: () => void;
+  private isClosed = false;
+
+  constructor(
+    readonly app: VLApp,
+    readonly core: ChatCoreManager,
+    readonly session: ChatSessionModelISAR,
+    chatTypeKey: ChatTypeKey,
+    readonly anchorMsgId?: string,
+  ) {
+    const { hub } = app.client;
+    const me = core.account.currentPubKey;
+    this.author = toUser(me, core);
+    this.isSelfChat = isSelfChat(session, me);
+    const isOfTwo = session.isSingleChat && !this.isSelfChat;
+    this.otherUser = isOfTwo ? getOtherPubkey(session, me) : undefined;
+    this.dataController = new MessageDataController(core, hub, chatTypeKey);
+    this.replyHandler = new ChatReplyHandler(session.chatId, hub);
+    this.drafts = new ChatDraftManager(core.circle, hub);
+    this.inputController = new ValueNotifier(session.draft ?? '');
+    this.inputController.subscribe(() => this.keepDraft());
+    this.leaveHub = hub.openChat(this.dataController.isInCurrentSession);
+  }
+
+  async initializeMessage(): Promise<void> {
+    const { anchorMsgId, dataController, session } = this;
+    if (anchorMsgId) await dataController.replaceWithNearbyMessage(anchorMsgId);
+    if (!dataController.loaded.value.messages.length)
+      await dataController.insertFirstPageMessages();
+    await this.markAsSeen();
+    const { replyMessageId } = session;
+    if (replyMessageId)
+      this.replyHandler.updateReplyMessage(
+        await dataController.getLocalMessageWithId(replyMessageId),
+      );
+  }
+
+  /** Answers whether the text is on its way. Until somebody has stored it, it counts as a draft. */
+  readonly sendText = async (text: string): Promise<boolean> => {
+    const unsent = { text };
+    this.underWay.add(unsent);
+    try {
+      return await this.sender.sendTextMessage(text);
+    } finally {
+      this.underWay.delete(unsent);
+      this.keepDraft();
+    }
+  };
+
+  /** Nothing happens when the message is not stored. */
+  readonly scrollToMessage = async (messageId: string): Promise<void> => {
+    const { dataController } = this;
+    if (!dataController.getMessage(messageId)) {
+      await dataController.replaceWithNearbyMessage(messageId);
+      await nextTask(); // until they are drawn
+    }
+    if (dataController.getMessage(messageId)) this.chatState?.scrollToMessage(messageId);
+  };
+
+  readonly scrollToNewestMessage = async (): Promise<void> => {
+    if (this.dataController.loaded.value.hasMoreNewMessage) {
+      await this.dataController.insertFirstPageMessages();
+      await nextTask();
+    }
+    this.chatState?.scrollToNewestMessage();
+  };
+
+  /** Accepts the invitation. */
+  async joinGroup(groupId: string): Promise<void> {
+    const { client, overlays } = this.app;
+    const { account, groups } = this.core;
+    const join = () => groups.joinGroup(groupId, `${account.me.name} join the group`);
+    const { status, message } = await VLLoading.during(overlays, join);
+    if (status) client.hub.tell('didGroupsUpdatedCallBack');
+    else CommonToast.show(overlays, message);
+  }
+
+  async unblockOtherUser(): Promise<void> {
+    const { overlays } = this.app;
+    const unblock = () => this.core.contacts.blockList.removeBlockList([this.otherUser ?? '']);
+    const { status, message } = await VLLoading.during(overlays, unblock);
+    if (!status) CommonToast.show(overlays, message);
+  }
+
+  async dispose(): Promise<void> {
+    this.isClosed = true;
+    this.leaveHub();
+    this.dataController.dispose();
+    await this.keepDraft();
+  }
+
+  private async markAsSeen(): Promise<void> {
+    const { sessions } = this.app.client.hub;
+    const { chatId, isMentioned } = this.session;
+    await sessions?.clearUnreadCount(chatId);
+    if (isMentioned) await sessions?.updateMentionStatus(chatId, false);
+  }
+
+  private async keepDraft(): Promise<void> {
+    const { chatId } = this.session;
+    if (this.core.circle.work.signal.aborted) return;
+    const texts = [...this.underWay].map(({ text }) => text);
+    const draft = [...texts, this.inputController.value].filter(Boolean).join('\n');
+    if (!this.isClosed) this.drafts.updateTempDraft(chatId, draft);
+    else await this.drafts.updateSessionDraft(chatId, draft).catch(console.error);
+  }
+}

@@ -1,0 +1,48 @@
+import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
+import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
+import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
+import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
+
+/** What taps and swipes in a conversation do. */
+export class ChatGestureHandler {
+  constructor(private readonly chat: ChatGeneralHandler) {}
+
+  readonly messagePressHandler = (message: UIMessage): void => {
+    if (message.type === 'text') CommonLongContentPage.present(this.chat.app, message);
+  };
+
+  readonly messageStatusPressHandler = async ({ id }: UIMessage): Promise<void> => {
+    const { app, dataController, sender } = this.chat;
+    const { overlays, localized } = app;
+    const message = dataController.getMessage(id);
+    if (message?.status === UIMessageStatus.warning) {
+      const content = localized.text('vl_chat.gift_wrapped_message_warning');
+      await KnAlertDialog.show(overlays, [KnAlertAction.ok], { content });
+    }
+    if (message?.status !== UIMessageStatus.error) return;
+    const title = localized.text('vl_chat.message_resend_hint');
+    const actions = [KnAlertAction.cancel, KnAlertAction.ok];
+    if (!(await KnAlertDialog.show(overlays, actions, { title }))) return;
+    try {
+      await sender.resendMessage(message);
+    } catch (error) {
+      const errMsg = error instanceof Error ? error.message : '';
+      CommonToast.show(overlays, localized.text('vl_common.operation_failed', { errMsg }));
+    }
+  };
+
+  /** The next text answers this message. */
+  readonly quoteMenuItemPressHandler = (message: UIMessage): void => {
+    this.chat.chatState?.inputFocus();
+    this.chat.replyHandler.updateReplyMessage(message);
+  };
+
+  readonly linkPressHandler = (url: string): void => {
+    if (!/^(https?|mailto):/i.test(url)) return;
+    const link = document.createElement('a');
+    Object.assign(link, { href: url, target: '_blank', rel: 'noopener noreferrer' });
+    link.click();
+  };
+}

@@ -1,0 +1,77 @@
+import type { OKEvent } from '../../nostr/OKEvent.ts';
+import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
+import { KnPicker, type KnPickerItem } from '../../vl_common/component/overlay/KnPicker.tsx';
+import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
+import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
+import { ReportDialog } from '../session/ReportDialog.tsx';
+import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
+
+type DeleteOption = 'local' | 'remote';
+
+/** What the menu of a message does. */
+export class ChatMenuHandler {
+  constructor(private readonly chat: ChatGeneralHandler) {}
+
+  async copy(text: string): Promise<void> {
+    await navigator.clipboard.writeText(text);
+  }
+
+  /** It leaves this device, and nobody hears of it. */
+  async report(message: UIMessage): Promise<void> {
+    const { app } = this.chat;
+    if (await ReportDialog.show(app)) await this.performDeleteAction(message, 'local');
+  }
+
+  async delete(message: UIMessage): Promise<void> {
+    const option = await KnPicker.show(this.chat.app.overlays, this.deleteOptions(message));
+    if (option) await this.performDeleteAction(message, option);
+  }
+
+  private deleteOptions(message: UIMessage): KnPickerItem<DeleteOption>[] {
+    const { app, core, isSelfChat, otherUser } = this.chat;
+    const { text } = app.localized;
+    const option = (label: string, value: DeleteOption) => ({ label, value, isDestructive: true });
+    if (isSelfChat) return [option(text('vl_chat.delete'), 'local')];
+    const options = [option(text('vl_chat.delete_message_me_action_mode'), 'local')];
+    if (otherUser) {
+      const otherName = getUserShowName(core.account.getUserNotifier(otherUser).value);
+      const label = text('vl_chat.delete_message_me_and_other_action_mode', { otherName });
+      options.push(option(label, 'remote'));
+    } else if (message.isMe || this.isOwner()) {
+      options.push(option(text('vl_chat.delete_message_everyone_action_mode'), 'remote'));
+    }
+    return options;
+  }
+
+  private isOwner(): boolean {
+    const { core, session } = this.chat;
+    const group = core.groups.groups.get(session.groupId ?? '')?.value;
+    return group?.owner === core.account.currentPubKey;
+  }
+
+  private async performDeleteAction(
+    { remoteId = '' }: UIMessage,
+    option: DeleteOption,
+  ): Promise<void> {
+    const { overlays, localized } = this.chat.app;
+    try {
+      const result = await VLLoading.during(overlays, () => this.deleteMessage(remoteId, option));
+      if (!result.status) throw new Error(result.message);
+    } catch (reason) {
+      const error = reason instanceof Error ? reason.message : '';
+      CommonToast.show(overlays, localized.text('vl_chat.delete_failed', { error }));
+    }
+  }
+
+  /** The bubble goes when the message has gone. */
+  private async deleteMessage(messageId: string, option: DeleteOption): Promise<OKEvent> {
+    const { groups, messages } = this.chat.core;
+    const group = groups.groups.get(this.chat.session.groupId ?? '')?.value;
+    const isForAll = option === 'remote';
+    if (group?.isMLSGroup) return groups.chat.deleteMLSGroupMessages([messageId], group, isForAll);
+    if (isForAll) return messages.deleteMessageFromRelay(messageId);
+    await messages.deleteMessagesFromDB([messageId]);
+    return { eventId: messageId, status: true, message: '' };
+  }
+}

@@ -1,0 +1,135 @@
+import { MessageStatus } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { MessageType, stringtoMessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import type { OutgoingMessage } from '../../chatcore/chat/messages/outgoingMessage.ts';
+import { isOnRelay } from '../../chatcore/common/network/askRelays.ts';
+import { Event } from '../../nostr/Event.ts';
+import type { OKEvent } from '../../nostr/OKEvent.ts';
+import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
+import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
+import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
+import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
+
+const LONGEST_TEXT = 30_000;
+/** An answer that comes sooner needs no sign of waiting. */
+const UNNOTICED = 500;
+
+/** Sends what the user writes in one conversation. Its bubble is there before anything else happens. */
+export class ChatMessageSender {
+  constructor(private readonly chat: ChatGeneralHandler) {}
+
+  /** False when nothing was sent or stored: the text is still the user's. */
+  async sendTextMessage(text: string): Promise<boolean> {
+    const { replyHandler, app } = this.chat;
+    if (text.length > LONGEST_TEXT) {
+      CommonToast.show(app.overlays, app.localized.text('vl_chat.chat_input_length_over_hint'));
+      return false;
+    }
+    const repliedMessage = replyHandler.repliedMessage.value;
+    const replyId = repliedMessage?.remoteId;
+    replyHandler.updateReplyMessage(undefined);
+    const shown = { type: 'text', text, repliedMessage, repliedMessageId: replyId } as const;
+    const isSent = await this.send(
+      { ...this.newMessage(), ...shown },
+      { type: MessageType.text, content: text, replyId },
+    );
+    if (!isSent && !replyHandler.repliedMessage.value)
+      replyHandler.updateReplyMessage(repliedMessage);
+    return isSent;
+  }
+
+  /** As a new message: the failed one stays. Unless the relay has it after all. */
+  async resendMessage(message: UIMessage): Promise<void> {
+    const stored = await this.chat.core.messages.loadMessageDBFromDB(message.remoteId ?? '');
+    if (!stored || (await this.hasArrived(stored.messageId, stored.groupEventId))) return;
+    const type = stringtoMessageType(stored.type);
+    const { content, decryptContent, replyId } = stored;
+    await this.send(
+      { ...message, ...this.newMessage(), reactions: undefined },
+      { type, content: type === MessageType.text ? content : decryptContent, replyId },
+    );
+  }
+
+  private newMessage() {
+    return {
+      id: crypto.randomUUID(),
+      remoteId: undefined,
+      status: undefined,
+      author: this.chat.author,
+      createdAt: Date.now(),
+      isMe: true,
+      roomId: this.chat.session.chatId,
+    };
+  }
+
+  private async send(message: UIMessage, outgoing: OutgoingMessage): Promise<boolean> {
+    const { app, core, dataController, session } = this.chat;
+    if (dataController.loaded.value.hasMoreNewMessage)
+      await dataController.insertFirstPageMessages();
+    dataController.addMessage(message);
+    setTimeout(() => this.showWaiting(message.id), UNNOTICED);
+    try {
+      const strategy = ChatStrategyFactory.getStrategy(session, core);
+      const event = await strategy.getSendMessageEvent(outgoing);
+      dataController.updateMessage(message.id, {
+        remoteId: event.id,
+        createdAt: event.createdAt * 1000,
+        sourceKey: JSON.stringify(Event.toJson(event)),
+      });
+      await this.untilStored(event.id, (options) =>
+        strategy.doSendMessageAction(outgoing, event, options),
+      );
+      return true;
+    } catch (error) {
+      dataController.removeMessage(message.id);
+      const errMsg = error instanceof Error ? error.message : '';
+      CommonToast.show(app.overlays, app.localized.text('vl_common.operation_failed', { errMsg }));
+      return false;
+    }
+  }
+
+  /** The relay may take its time afterwards. Fails when the message is nowhere. */
+  private untilStored(
+    messageId: string,
+    sendAction: (options: { isLocal: boolean }) => Promise<OKEvent>,
+  ): Promise<void> {
+    const { hub } = this.chat.app.client;
+    return new Promise((resolve, reject) => {
+      const leave = hub.addObserver({
+        didReceiveMessageCallback: (message) => message.messageId === messageId && resolve(),
+      });
+      const sending = async () => {
+        const answer = await sendAction({ isLocal: this.chat.isSelfChat });
+        reject(new Error(answer.message)); // too late for one that is stored
+        await this.finish(answer);
+      };
+      sending().catch(reject).finally(leave);
+    });
+  }
+
+  /** The core shows what became of it. Notes to oneself go nowhere. */
+  private async finish({ eventId, status, message }: OKEvent): Promise<void> {
+    const sendOkEvent = JSON.stringify(['OK', eventId, status, message]);
+    if (this.chat.isSelfChat) await this.markAsSent(eventId);
+    else await this.chat.core.messages.updateMessage(eventId, { sendOkEvent });
+  }
+
+  private showWaiting(id: string): void {
+    const { dataController } = this.chat;
+    if (dataController.getMessage(id)?.status === undefined)
+      dataController.updateMessage(id, { status: UIMessageStatus.sending });
+  }
+
+  /** When no answer came, the relay may have the message all the same. */
+  private async hasArrived(messageId: string, groupEventId: string | undefined): Promise<boolean> {
+    const { connect, relay } = this.chat.core.circle;
+    if (!groupEventId || !(await isOnRelay(connect, groupEventId, relay))) return false;
+    await this.markAsSent(messageId);
+    return true;
+  }
+
+  private async markAsSent(messageId: string): Promise<void> {
+    const { app, core } = this.chat;
+    const sent = await core.messages.updateMessage(messageId, { status: MessageStatus.sent });
+    if (sent) app.client.hub.tell('didChatMessageUpdateCallBack', sent, messageId);
+  }
+}

@@ -1,0 +1,44 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import type { OutgoingMessage, SendOptions } from '../../chatcore/chat/messages/outgoingMessage.ts';
+import type { Event } from '../../nostr/Event.ts';
+import type { OKEvent } from '../../nostr/OKEvent.ts';
+import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+
+/** How a kind of conversation sends. */
+export interface ChatStrategy {
+  /** Fails when nothing can be written there. */
+  getSendMessageEvent(message: OutgoingMessage): Promise<Event>;
+  /** Stores the message, which the hub tells, and publishes it. */
+  doSendMessageAction(
+    message: OutgoingMessage,
+    event: Event,
+    options: SendOptions,
+  ): Promise<OKEvent>;
+}
+
+export const ChatStrategyFactory = {
+  getStrategy(session: ChatSessionModelISAR, core: ChatCoreManager): ChatStrategy {
+    return session.chatType === ChatType.privateGroup
+      ? groupChatStrategy(session.groupId || session.chatId, core)
+      : privateChatStrategy(session.chatId, core);
+  },
+};
+
+function groupChatStrategy(privateGroupId: string, { groups }: ChatCoreManager): ChatStrategy {
+  return {
+    getSendMessageEvent: (message) =>
+      groups.chat.getSendPrivateGroupMessageEvent({ ...message, privateGroupId }),
+    doSendMessageAction: (message, event, options) =>
+      groups.chat.sendPrivateGroupMessage({ ...message, privateGroupId }, event, options),
+  };
+}
+
+function privateChatStrategy(receiver: string, { contacts }: ChatCoreManager): ChatStrategy {
+  const { privateChat } = contacts;
+  return {
+    getSendMessageEvent: (message) => privateChat.getSendMessageEvent({ ...message, receiver }),
+    doSendMessageAction: (message, event, options) =>
+      privateChat.sendPrivateMessage({ ...message, receiver }, event, options),
+  };
+}

@@ -1,0 +1,55 @@
+import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
+
+/** The part of a conversation that is on the screen, or near it. */
+export interface LoadedMessages {
+  /** Newest first. Those of one second stay in the order in which they were stored. */
+  readonly messages: readonly UIMessage[];
+  readonly hasMoreOldMessage: boolean;
+  /** Then what comes waits in the database, too. */
+  readonly hasMoreNewMessage: boolean;
+}
+
+type Messages = readonly UIMessage[];
+
+/** Stored messages know only their second. */
+export function secondOf({ createdAt }: UIMessage): number {
+  return Math.floor(createdAt / 1000);
+}
+
+/** By either of its ids. */
+export function indexOf(messages: Messages, id: string): number {
+  return messages.findIndex((message) => message.id === id || message.remoteId === id);
+}
+
+/** As the newest of its second. A known one stays as it is. */
+export function withMessage(messages: Messages, message: UIMessage): Messages {
+  if (indexOf(messages, message.remoteId ?? message.id) >= 0) return messages;
+  const next = messages.findIndex((other) => secondOf(other) <= secondOf(message));
+  return messages.toSpliced(next < 0 ? messages.length : next, 0, message);
+}
+
+/** It keeps its place, and the id under which the screen knows it. */
+export function withUpdate(messages: Messages, message: UIMessage, replacedId: string): Messages {
+  const index = indexOf(messages, replacedId);
+  const before = messages[index];
+  if (!before) return messages;
+  const after = { ...message, id: before.id };
+  if (secondOf(before) === secondOf(after)) return messages.with(index, after);
+  return withMessage(messages.toSpliced(index, 1), after);
+}
+
+export function withoutMessage(messages: Messages, id: string): Messages {
+  const index = indexOf(messages, id);
+  return index < 0 ? messages : messages.toSpliced(index, 1);
+}
+
+/** A page beside what is there. Messages that are on the screen stay the same objects. */
+export function join(newer: Messages, older: Messages, known: Messages): Messages {
+  const byId = new Map(known.map((message) => [message.remoteId ?? message.id, message]));
+  const all = new Map<string, UIMessage>();
+  for (const message of [...newer, ...older]) {
+    const id = message.remoteId ?? message.id;
+    if (!all.has(id)) all.set(id, byId.get(id) ?? message);
+  }
+  return [...all.values()].sort((a, b) => secondOf(b) - secondOf(a));
+}

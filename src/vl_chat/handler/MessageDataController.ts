@@ -1,0 +1,214 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import type { MessageWindow } from '../../chatcore/chat/messages/messageWindow.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
+import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
+import type { VLChatObserver } from '../../vl_common/hub/VLChatObserver.ts';
+import { type ChatTypeKey, isInChat } from '../manager/ChatTypeKey.ts';
+import { toChatUIMessage } from '../message/toChatUIMessage.ts';
+import { Expirations } from './Expirations.ts';
+import {
+  indexOf,
+  join,
+  type LoadedMessages,
+  secondOf,
+  withMessage,
+  withoutMessage,
+  withUpdate,
+} from './LoadedMessages.ts';
+
+type Messages = readonly UIMessage[];
+type Change = (messages: Messages) => Messages;
+
+const PAGE = 15;
+const OLDER_THAN_ANCHOR = 10;
+
+/**
+ * The messages of an open conversation, as the screen shows them. Pages and news come one after the other, in the order
+ * in which they were asked for or told; only what the user writes is there at once.
+ */
+export class MessageDataController implements VLChatObserver {
+  readonly loaded = new ValueNotifier<LoadedMessages>({
+    messages: [],
+    hasMoreOldMessage: true,
+    hasMoreNewMessage: false,
+  });
+  private readonly expirations = new Expirations(() => this.publish((messages) => [...messages]));
+  private readonly leaveHub: () => void;
+  private lastTurn: Promise<unknown> = Promise.resolve();
+  private news: Promise<Change>[] = [];
+
+  constructor(
+    private readonly core: ChatCoreManager,
+    hub: VLChatBinding,
+    private readonly chatTypeKey: ChatTypeKey,
+  ) {
+    this.leaveHub = hub.addObserver(this);
+  }
+
+  dispose(): void {
+    this.leaveHub();
+    this.expirations.dispose();
+  }
+
+  readonly isInCurrentSession = (message: MessageDBISAR): boolean =>
+    isInChat(this.chatTypeKey, message, this.core.account.currentPubKey);
+
+  /** The next page in one direction. */
+  loadMoreMessage({ isLoadOlderData = true } = {}): Promise<void> {
+    return this.inTurn(async () => {
+      const { messages } = this.loaded.value;
+      const end = messages.at(isLoadOlderData ? -1 : 0);
+      if (!end) return;
+      const bound = secondOf(end);
+      const page = await this.load(isLoadOlderData ? { until: bound } : { since: bound });
+      const hasMore = page.length >= PAGE;
+      if (isLoadOlderData) {
+        this.publish((now) => join(now, page, now), { hasMoreOldMessage: hasMore });
+      } else {
+        this.publish((now) => join(page.reverse(), now, now), { hasMoreNewMessage: hasMore });
+      }
+    });
+  }
+
+  /** The newest page takes the place of whatever is there. */
+  insertFirstPageMessages(): Promise<void> {
+    return this.inTurn(async () => {
+      const page = await this.load({});
+      const flags = { hasMoreOldMessage: page.length >= PAGE, hasMoreNewMessage: false };
+      this.publish((now) => join(now.filter(isOnItsWay), page, now), flags);
+    });
+  }
+
+  /** The messages around this one take the place of the others. When it is not stored, nothing changes. */
+  replaceWithNearbyMessage(messageId: string): Promise<void> {
+    return this.inTurn(async () => {
+      const anchor = await this.core.messages.loadMessageDBFromDB(messageId);
+      if (!anchor || !this.isInCurrentSession(anchor)) return;
+      const { createTime } = anchor;
+      const [older, newer] = await Promise.all([
+        this.load({ until: createTime + 1, limit: OLDER_THAN_ANCHOR }),
+        this.load({ since: createTime }),
+      ]);
+      const hasMoreOldMessage = older.length >= OLDER_THAN_ANCHOR;
+      const hasMoreNewMessage = newer.length >= PAGE;
+      newer.reverse();
+      this.publish((now) => join(newer, older, now), { hasMoreOldMessage, hasMoreNewMessage });
+    });
+  }
+
+  /** By either of its ids, if it is loaded. */
+  getMessage(id: string): UIMessage | undefined {
+    const { messages } = this.loaded.value;
+    return messages[indexOf(messages, id)];
+  }
+
+  async getLocalMessageWithId(messageId: string): Promise<UIMessage | undefined> {
+    const message = await this.core.messages.loadMessageDBFromDB(messageId);
+    return message && toChatUIMessage(message, this.core);
+  }
+
+  /** For one that is being written here. */
+  addMessage(message: UIMessage): void {
+    this.publish((messages) => withMessage(messages, message));
+  }
+
+  updateMessage(id: string, changes: Partial<Omit<UIMessage, 'type'>>): void {
+    const message = this.getMessage(id);
+    if (message)
+      this.publish((messages) => withUpdate(messages, { ...message, ...changes } as UIMessage, id));
+  }
+
+  removeMessage(id: string): void {
+    this.publish((messages) => withoutMessage(messages, id));
+  }
+
+  didReceiveMessageCallback(message: MessageDBISAR): void {
+    if (!this.isInCurrentSession(message)) return;
+    this.follow(message, (messages, shown) =>
+      this.isWithinReach(shown) ? withMessage(messages, shown) : messages,
+    );
+  }
+
+  didChatMessageUpdateCallBack(message: MessageDBISAR, replacedId: string): void {
+    if (!this.isInCurrentSession(message)) return;
+    this.follow(message, (messages, shown) => withUpdate(messages, shown, replacedId));
+  }
+
+  didMessageActionsCallBack(message: MessageDBISAR): void {
+    this.didChatMessageUpdateCallBack(message, message.messageId);
+  }
+
+  didMessageDeleteCallBack(deleted: MessageDBISAR[]): void {
+    const ids = deleted.filter(this.isInCurrentSession).map(({ messageId }) => messageId);
+    if (ids.length) this.queue(Promise.resolve((messages) => ids.reduce(withoutMessage, messages)));
+  }
+
+  private follow(
+    message: MessageDBISAR,
+    change: (messages: Messages, shown: UIMessage) => Messages,
+  ): void {
+    const following = async (): Promise<Change> => {
+      const shown = await toChatUIMessage(message, this.core);
+      return (messages) => change(messages, shown);
+    };
+    this.queue(
+      following().catch((error) => {
+        reportUnlessClosed(error);
+        return (messages) => messages;
+      }),
+    );
+  }
+
+  /** What is told in one go is shown in one go. */
+  private queue(change: Promise<Change>): void {
+    if (this.news.push(change) > 1) return;
+    const showing = this.inTurn(async () => {
+      const changes = await Promise.all(this.news.splice(0));
+      this.publish((messages) => changes.reduce((now, change) => change(now), messages));
+    });
+    showing.catch(reportUnlessClosed);
+  }
+
+  /** Beyond the ends of what is loaded there are others in between: it comes with its page. */
+  private isWithinReach(message: UIMessage): boolean {
+    const { messages, hasMoreNewMessage, hasMoreOldMessage } = this.loaded.value;
+    const [newest, oldest] = [messages[0], messages.at(-1)];
+    if (hasMoreNewMessage && newest && secondOf(message) > secondOf(newest)) return false;
+    return !(hasMoreOldMessage && oldest && secondOf(message) < secondOf(oldest));
+  }
+
+  private async load(window: MessageWindow): Promise<UIMessage[]> {
+    const stored = await this.core.messages.loadMessagesFromDB({
+      limit: PAGE,
+      ...this.chatTypeKey,
+      ...window,
+    });
+    return Promise.all(stored.map((message) => toChatUIMessage(message, this.core)));
+  }
+
+  private publish(change: Change, flags: Partial<LoadedMessages> = {}): void {
+    const before = this.loaded.value;
+    const messages = change(before.messages);
+    if (messages === before.messages && !Object.keys(flags).length) return;
+    const shown = this.expirations.follow(messages);
+    this.loaded.value = { ...before, ...flags, messages: shown };
+  }
+
+  private inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
+    const turn = this.lastTurn.then(run, run);
+    this.lastTurn = turn;
+    return turn;
+  }
+}
+
+/** Perhaps it is not stored yet. */
+function isOnItsWay({ isMe, status }: UIMessage): boolean {
+  return isMe && (status === undefined || status === UIMessageStatus.sending);
+}
+
+function reportUnlessClosed(error: unknown): void {
+  if (!(error instanceof Error && error.name === 'ClosedError'))
+    console.error('A message cannot be shown:', error);
+}

@@ -1,0 +1,31 @@
+import type { OpenCircle } from '../../chatcore/circle/OpenCircle.ts';
+import { remove } from '../../chatcore/common/database/recordType.ts';
+import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
+import { ChatDraftISAR } from './ChatDraftISAR.ts';
+
+/** Keeps unsent texts: while a chat is open in a store of their own, afterwards with the chat's row. */
+export class ChatDraftManager {
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly hub: VLChatBinding,
+  ) {}
+
+  /** Moves what was being typed when the app ended. */
+  async setup(): Promise<void> {
+    const drafts = await this.circle.database.find(ChatDraftISAR);
+    for (const { chatId, text } of drafts) if (text) await this.updateSessionDraft(chatId, text);
+  }
+
+  updateTempDraft(chatId: string, text: string): void {
+    this.circle.database.saveToDB(ChatDraftISAR, { chatId, text });
+  }
+
+  /** It leaves its store only when the row has it. */
+  async updateSessionDraft(chatId: string, text: string): Promise<void> {
+    const { sessions } = this.hub;
+    await sessions?.updateDraft(chatId, text);
+    const row = await sessions?.getSessionModel(chatId);
+    if (row && (row.draft ?? '') === text)
+      await this.circle.database.write(remove(ChatDraftISAR, 'WHERE chatId = ?', [chatId]));
+  }
+}

@@ -1,0 +1,59 @@
+import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { stringtoMessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import type {
+  UICustomMessage,
+  UISystemMessage,
+  UITextMessage,
+} from '../../vl_chat_ui/models/UIMessage.ts';
+import {
+  type CustomMessage,
+  CustomMessageType,
+  callMessage,
+  mediaMessage,
+  parseCustomMessage,
+  readObject,
+} from './customMessage.ts';
+
+export const UNSUPPORTED =
+  '[This message is not supported by the current client version, please update to view]';
+
+type Content =
+  | Pick<UITextMessage, 'type' | 'text'>
+  | Pick<UICustomMessage, 'type' | 'metadata'>
+  | Pick<UISystemMessage, 'type' | 'metadata'>;
+
+/** What people see of a stored message, whatever is in it. */
+export function contentOf(message: MessageDBISAR): Content {
+  const { decryptContent: content, decryptSecret, decryptNonce } = message;
+  const medium = (type: '7' | '8') =>
+    custom(mediaMessage(type, content, decryptSecret, decryptNonce));
+  switch (stringtoMessageType(message.type)) {
+    case 'text':
+      return { type: 'text', text: readableText(content) };
+    case 'image':
+    case 'encryptedImage':
+      return medium(CustomMessageType.imageSending);
+    case 'video':
+    case 'encryptedVideo':
+      return medium(CustomMessageType.video);
+    case 'template':
+      return custom(parseCustomMessage(content));
+    case 'call':
+      return custom(callMessage(content));
+    case 'system':
+      return { type: 'system', metadata: { text: content } };
+    default:
+      return custom(undefined);
+  }
+}
+
+/** Some older clients wrapped their texts: `{"content": "Hello"}`. */
+export function readableText(text: string): string {
+  const wrapped = readObject(text);
+  const isWrapper = wrapped && Object.keys(wrapped).length === 1;
+  return isWrapper && typeof wrapped.content === 'string' ? wrapped.content : text;
+}
+
+function custom(metadata: CustomMessage | undefined): Content {
+  return metadata ? { type: 'custom', metadata } : { type: 'text', text: UNSUPPORTED };
+}

@@ -1,0 +1,103 @@
+/**
+ * Messages that are more than a text travel as JSON: `{"type": code, "content": fields}`. Whatever a peer sends is read
+ * field by field, and the paths on the peer's device are left out.
+ */
+
+export const CustomMessageType = {
+  call: '2',
+  /** A card with a link. */
+  template: '3',
+  /** Somebody's note on Nostr. */
+  note: '4',
+  /** A picture, also after it was sent. */
+  imageSending: '7',
+  video: '8',
+} as const;
+
+const mediaFields = {
+  texts: ['url', 'encrypted', 'encryptedNonce'],
+  numbers: ['width', 'height'],
+} as const;
+
+const fieldsOf = {
+  [CustomMessageType.template]: { texts: ['title', 'content', 'icon', 'link'], numbers: [] },
+  [CustomMessageType.note]: {
+    texts: [
+      'sourceScheme',
+      'authorIcon',
+      'authorName',
+      'authorDNS',
+      'createTime',
+      'note',
+      'image',
+      'link',
+    ],
+    numbers: [],
+  },
+  [CustomMessageType.imageSending]: mediaFields,
+  [CustomMessageType.video]: mediaFields,
+} as const;
+
+type Fields = typeof fieldsOf;
+type Content<Type extends keyof Fields> = {
+  readonly [Name in Fields[Type]['texts'][number]]: string;
+} & { readonly [Name in Fields[Type]['numbers'][number]]?: number };
+
+/** Texts that are not there are empty. */
+export type CustomMessage =
+  | { readonly type: '2'; readonly content: { readonly type: 'audio' | 'video' } }
+  | {
+      [Type in keyof Fields]: { readonly type: Type; readonly content: Content<Type> };
+    }[keyof Fields];
+
+/** Nothing for everything else. */
+export function parseCustomMessage(text: string): CustomMessage | undefined {
+  const { type, content } = readObject(text) ?? {};
+  if (!isKind(type) || !isObject(content)) return undefined;
+  return build(type, content);
+}
+
+/** Pictures and videos are stored as the link to their file, and how to read it. */
+export function mediaMessage(
+  type: '7' | '8',
+  url: string,
+  encrypted?: string,
+  encryptedNonce?: string,
+): CustomMessage {
+  return build(type, { url, encrypted, encryptedNonce });
+}
+
+/** A call is stored in a form of its own. */
+export function callMessage(text: string): CustomMessage | undefined {
+  const { media } = readObject(text) ?? {};
+  if (media !== 'audio' && media !== 'video') return undefined;
+  return { type: CustomMessageType.call, content: { type: media } };
+}
+
+export function readObject(text: string): Record<string, unknown> | undefined {
+  if (!text.trimStart().startsWith('{')) return undefined;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+function build(type: keyof Fields, given: Record<string, unknown>): CustomMessage {
+  const { texts, numbers } = fieldsOf[type];
+  const text = (name: string) => (typeof given[name] === 'string' ? given[name] : '');
+  const content = Object.fromEntries<string | number>(texts.map((name) => [name, text(name)]));
+  for (const name of numbers) {
+    const value = given[name];
+    if (typeof value === 'number' && value > 0) content[name] = value;
+  }
+  return { type, content } as CustomMessage;
+}
+
+function isKind(type: unknown): type is keyof Fields {
+  return typeof type === 'string' && Object.hasOwn(fieldsOf, type);
+}
+
+function isObject(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}

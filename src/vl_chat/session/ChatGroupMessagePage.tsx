@@ -1,0 +1,33 @@
+import type { ChatHintParam } from '../../vl_chat_ui/chat/Chat.tsx';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+import { CommonChatWidget } from './CommonChatWidget.tsx';
+
+interface ChatGroupMessagePageProps {
+  chat: ChatGeneralHandler;
+  groupId: string;
+}
+
+/** A group, or a chat of two, which is one too. */
+export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProps) {
+  const hint = useHint(chat, groupId);
+  return <CommonChatWidget chat={chat} bottomHintParam={hint} />;
+}
+
+/** Why nobody can write here at the moment, and what to do about it. */
+function useHint(chat: ChatGeneralHandler, groupId: string): ChatHintParam | undefined {
+  const { author, core, otherUser = '' } = chat;
+  const text = useText();
+  const { members } = useNotifier(core.groups.getPrivateGroupNotifier(groupId));
+  const { blockedList, groupsList } = useNotifier(author.profileRecord);
+  if (!members.includes(author.id))
+    return { text: text('vl_chat_ui.not_in_group'), onTap: () => {} };
+  if (!groupsList.includes(groupId))
+    return { text: text('vl_chat_ui.group_join'), onTap: () => void chat.joinGroup(groupId) };
+  if (blockedList.includes(otherUser))
+    return {
+      text: text('vl_chat.user_blocked_hint'),
+      onTap: () => void chat.unblockOtherUser(),
+    };
+}

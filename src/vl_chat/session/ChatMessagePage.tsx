@@ -1,0 +1,32 @@
+import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import type { OpenChatOptions } from '../../vl_common/utils/FeatureModules.ts';
+import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+import { keyOfSession } from '../manager/ChatTypeKey.ts';
+import { ChatGroupMessagePage } from './ChatGroupMessagePage.tsx';
+import { PrivateChatMessagePage } from './PrivateChatMessagePage.tsx';
+
+/** The one door into a conversation. */
+export const ChatMessagePage = {
+  /** Resolves when the conversation is closed, or at once when it is of a kind that cannot be opened. */
+  async open(
+    app: VLApp,
+    session: ChatSessionModelISAR,
+    { anchorMsgId, isPushWithReplace = false }: OpenChatOptions = {},
+  ): Promise<void> {
+    const { core } = app.client.login.state.value;
+    const key = keyOfSession(session);
+    if (!core || !key) return;
+    const chat = new ChatGeneralHandler(app, core, session, key, anchorMsgId);
+    core.circle.work.start('Opening a conversation', chat.initializeMessage());
+    const page =
+      'groupId' in key ? (
+        <ChatGroupMessagePage chat={chat} groupId={key.groupId} />
+      ) : (
+        <PrivateChatMessagePage chat={chat} pubkey={key.receiver} />
+      );
+    const { navigator } = app;
+    await (isPushWithReplace ? navigator.pushReplacement(page) : navigator.pushPage(page));
+    await chat.dispose();
+  },
+};

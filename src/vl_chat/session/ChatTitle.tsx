@@ -1,0 +1,67 @@
+import type { Groups } from '../../chatcore/chat/privateGroups/Groups.ts';
+import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { SmartGroupAvatar } from '../../vl_common/widgets/SmartGroupAvatar.tsx';
+import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
+import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+import styles from './ChatTitle.module.css';
+
+const SIZE = Adapt.px(36);
+
+/** Whom one is writing to. */
+export function ChatTitle({ chat }: { chat: ChatGeneralHandler }) {
+  const { core, isSelfChat, otherUser, session } = chat;
+  if (isSelfChat) return <SelfTitle />;
+  if (otherUser) return <PersonTitle chat={chat} pubkey={otherUser} />;
+  return <GroupTitle groups={core.groups} groupId={session.groupId || session.chatId} />;
+}
+
+function SelfTitle() {
+  const text = useText();
+  return (
+    <div className={styles.title}>
+      <KnIcon icon="icon_self_chat" size={SIZE} />
+      <KnText.titleLarge maxLines={1}>{text('vl_chat.file_transfer_assistant')}</KnText.titleLarge>
+      <KnIcon icon="verified" size={Adapt.px(16)} />
+    </div>
+  );
+}
+
+function PersonTitle({ chat, pubkey }: { chat: ChatGeneralHandler; pubkey: string }) {
+  const user = useNotifier(chat.core.account.getUserNotifier(pubkey));
+  const { ContactUserInfoPage } = chat.app.modules.module('vl_chat') ?? {};
+  const content = (
+    <>
+      <VLUserAvatar size={SIZE} user={user} />
+      <KnText.titleLarge maxLines={1} dir="auto">
+        {getUserShowName(user)}
+      </KnText.titleLarge>
+    </>
+  );
+  if (!ContactUserInfoPage) return <div className={styles.title}>{content}</div>;
+  return (
+    <button
+      type="button"
+      className={styles.title}
+      onClick={() => void ContactUserInfoPage({ pubkey })}
+    >
+      {content}
+    </button>
+  );
+}
+
+function GroupTitle({ groups, groupId }: { groups: Groups; groupId: string }) {
+  const { name } = useNotifier(groups.getPrivateGroupNotifier(groupId));
+  return (
+    <div className={styles.title}>
+      <SmartGroupAvatar size={SIZE} groupId={groupId} groups={groups} />
+      <KnText.titleLarge maxLines={1} dir="auto">
+        {name}
+      </KnText.titleLarge>
+    </div>
+  );
+}

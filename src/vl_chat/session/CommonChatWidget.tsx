@@ -1,0 +1,43 @@
+import { useState } from 'react';
+import { Chat, type ChatHintParam } from '../../vl_chat_ui/chat/Chat.tsx';
+import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+import { ChatTitle } from './ChatTitle.tsx';
+import { chatUIConfig } from './chatUIConfig.tsx';
+import { ReplyMessageWidget } from './ReplyMessageWidget.tsx';
+
+interface CommonChatWidgetProps {
+  chat: ChatGeneralHandler;
+  bottomHintParam?: ChatHintParam;
+}
+
+/** What every conversation looks like. */
+export function CommonChatWidget({ chat, bottomHintParam }: CommonChatWidgetProps) {
+  const { dataController, replyHandler, session } = chat;
+  const { messages, hasMoreNewMessage, hasMoreOldMessage } = useNotifier(dataController.loaded);
+  const [uiConfig] = useState(() => chatUIConfig(chat));
+  return (
+    <KnScaffold appBar={<KnAppBar title={<ChatTitle chat={chat} />} />} ignoreSafeArea>
+      <Chat
+        ref={(state) => {
+          chat.chatState = state;
+        }}
+        messages={messages}
+        showAuthorNames={!session.isSingleChat}
+        anchorMsgId={chat.anchorMsgId}
+        atNewestMessage={!hasMoreNewMessage}
+        noMoreOlderMessages={!hasMoreOldMessage}
+        onLoadOlder={() => dataController.loadMoreMessage()}
+        onLoadNewer={() => dataController.loadMoreMessage({ isLoadOlderData: false })}
+        uiConfig={uiConfig}
+        bottomHintParam={bottomHintParam}
+        inputText$={chat.inputController}
+        onSendPressed={chat.sendText}
+        onInputFocusGained={() => void chat.scrollToNewestMessage()}
+        replyWidget={<ReplyMessageWidget replyHandler={replyHandler} />}
+      />
+    </KnScaffold>
+  );
+}

@@ -1,0 +1,38 @@
+import type { ReactNode } from 'react';
+import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
+import { KnPopupMenu } from '../../vl_common/component/overlay/KnPopupMenu.tsx';
+import type { KnPopupMenuItem } from '../../vl_common/component/overlay/PopupMenu.tsx';
+import { useText } from '../../vl_common/utils/useText.ts';
+import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+
+interface MessageLongPressMenuProps {
+  chat: ChatGeneralHandler;
+  message: UIMessage;
+  /** Its bubble. */
+  children: ReactNode;
+}
+
+export function MessageLongPressMenu({ chat, message, children }: MessageLongPressMenuProps) {
+  const text = useText();
+  const { gestures, menu } = chat;
+  const { remoteId, isMe, status } = message;
+  // Nobody can take back what is just being signed.
+  if (!remoteId) return children;
+
+  const items: KnPopupMenuItem[] = [];
+  const add = (key: string, icon: KnPopupMenuItem['icon'], onTap: () => void) =>
+    items.push({ title: text(key), icon, onTap });
+  if (status !== UIMessageStatus.error && status !== UIMessageStatus.sending)
+    add('vl_chat.message_menu_quote', 'icon_message_swipe_quote', () =>
+      gestures.quoteMenuItemPressHandler(message),
+    );
+  if (message.type === 'text')
+    add('vl_chat.message_menu_copy', 'icon_copy', () => void menu.copy(message.text));
+  if (!isMe) add('vl_chat.message_menu_report', 'error', () => void menu.report(message));
+  add('vl_chat.message_menu_delete', 'delete', () => void menu.delete(message));
+  return (
+    <KnPopupMenu trigger="longPress" items={items}>
+      {children}
+    </KnPopupMenu>
+  );
+}

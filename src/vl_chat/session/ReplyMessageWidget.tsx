@@ -1,0 +1,34 @@
+import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import type { ChatReplyHandler } from '../handler/ChatReplyHandler.ts';
+import { replyDisplayContent } from '../message/messagePreviewText.ts';
+import styles from './ReplyMessageWidget.module.css';
+
+/** The message that is being answered, above the field. */
+export function ReplyMessageWidget({ replyHandler }: { replyHandler: ChatReplyHandler }) {
+  const text = useText();
+  const message = useNotifier(replyHandler.repliedMessage);
+  if (!message) return null;
+  return (
+    <div className={styles.reply}>
+      <div className={styles.text}>
+        <KnText.bodyMedium maxLines={2} dir="auto">
+          {replyDisplayContent(message, text)}
+        </KnText.bodyMedium>
+      </div>
+      <button
+        type="button"
+        className={styles.close}
+        aria-label={text('vl_common.cancel')}
+        // The field keeps the focus, and the phone its keyboard.
+        onPointerDown={(event) => event.preventDefault()}
+        onClick={() => replyHandler.updateReplyMessage(undefined)}
+      >
+        <KnIcon icon="cancel" size={Adapt.px(20)} color="currentColor" />
+      </button>
+    </div>
+  );
+}

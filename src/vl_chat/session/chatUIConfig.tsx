@@ -1,0 +1,36 @@
+import type { ChatUIConfig } from '../../vl_chat_ui/chat/ChatUIConfig.ts';
+import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+import { AuthorAvatar } from './AuthorAvatar.tsx';
+import { CodeBlock } from './CodeBlock.tsx';
+import { MessageLongPressMenu } from './MessageLongPressMenu.tsx';
+import { PreviewText } from './PreviewText.tsx';
+import { RepliedMessage } from './RepliedMessage.tsx';
+import { SystemMessage } from './SystemMessage.tsx';
+
+/** What this app puts into the conversation view. */
+export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
+  const { gestures } = chat;
+  return {
+    avatarBuilder: ({ author }) => <AuthorAvatar author={author} app={chat.app} />,
+    contextMenuBuilder: (message, bubble) => (
+      <MessageLongPressMenu chat={chat} message={message}>
+        {bubble}
+      </MessageLongPressMenu>
+    ),
+    repliedMessageBuilder: ({ repliedMessage, isMe }) =>
+      repliedMessage && (
+        <RepliedMessage
+          message={repliedMessage}
+          isInOwn={isMe}
+          onTap={() => void chat.scrollToMessage(repliedMessage.id)}
+        />
+      ),
+    customMessageBuilder: (message) => <PreviewText message={message} />,
+    systemMessageBuilder: ({ metadata }) => <SystemMessage text={String(metadata.text)} />,
+    codeBlockBuilder: (codeText) => <CodeBlock codeText={codeText} overlays={chat.app.overlays} />,
+    onMessageTap: gestures.messagePressHandler,
+    onMessageStatusTap: (message) => void gestures.messageStatusPressHandler(message),
+    onSwipeToReply: gestures.quoteMenuItemPressHandler,
+    onLinkTap: gestures.linkPressHandler,
+  };
+}
