@@ -4,6 +4,7 @@ import { followBackButton } from '../vl_common/navigator/followBackButton.ts';
 import { NavigatorView } from '../vl_common/navigator/NavigatorView.tsx';
 import type { FeatureModules } from '../vl_common/utils/FeatureModules.ts';
 import { AppContext, type VLApp } from '../vl_common/utils/VLApp.ts';
+import { keepSessions } from '../vl_home/keepSessions.ts';
 import { VLModuleService } from '../vl_module_service/VLModuleService.ts';
 import { AppFrame } from './AppFrame.tsx';
 import { browserHost } from './browserHost.ts';
@@ -19,6 +20,7 @@ const shown = await startInterface(client.cache);
 const modules = new VLModuleService<FeatureModules>(shown.localized);
 const app: VLApp = { client, modules, ...shown };
 await registerModules(app);
+keepSessions(app);
 const launch = client.login.autoLogin();
 void app.navigator.pushPage(<HomePage launch={launch} />, 'noAnimation');
 

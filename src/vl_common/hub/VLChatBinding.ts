@@ -2,21 +2,8 @@ import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.t
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { Observers } from '../utils/Observers.ts';
-import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
+import type { SessionKeeper } from './SessionKeeper.ts';
 import type { VLChatObserver } from './VLChatObserver.ts';
-
-/** Whoever keeps the rows of the list of chats. A change of a chat without a row does nothing. */
-export interface SessionKeeper {
-  sessionList(): Promise<ChatSessionModelISAR[]>;
-  getSessionModel(chatId: string): Promise<ChatSessionModelISAR | undefined>;
-  clearUnreadCount(chatId: string): Promise<void>;
-  updateDraft(chatId: string, draft: string): Promise<void>;
-  /** Empty when the draft answers nothing any more. */
-  updateReplyDraft(chatId: string, replyMessageId: string): Promise<void>;
-  updatePinStatus(chatId: string, isPinned: boolean): Promise<void>;
-  updateArchiveStatus(chatId: string, isArchived: boolean): Promise<void>;
-  updateMentionStatus(chatId: string, isMentioned: boolean): Promise<void>;
-}
 
 /** Where core and screens meet: everybody hears the same in the same order. It knows nothing itself. */
 export class VLChatBinding {

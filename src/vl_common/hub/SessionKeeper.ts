@@ -1,0 +1,22 @@
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
+
+/** Whoever keeps the rows of the list of chats. A change of a chat without a row does nothing. */
+export interface SessionKeeper {
+  /** What people see: the pinned chats first, and of each kind the newest. Nothing until they are read. */
+  readonly sessions: ValueNotifier<readonly ChatSessionModelISAR[] | undefined>;
+  /** Those that people have put aside. */
+  readonly archivedSessions: ValueNotifier<readonly ChatSessionModelISAR[] | undefined>;
+  /** All of them, in any order. */
+  sessionList(): Promise<ChatSessionModelISAR[]>;
+  getSessionModel(chatId: string): Promise<ChatSessionModelISAR | undefined>;
+  clearUnreadCount(chatId: string): Promise<void>;
+  updateDraft(chatId: string, draft: string): Promise<void>;
+  /** Empty when the draft answers nothing any more. */
+  updateReplyDraft(chatId: string, replyMessageId: string): Promise<void>;
+  updatePinStatus(chatId: string, isPinned: boolean): Promise<void>;
+  updateArchiveStatus(chatId: string, isArchived: boolean): Promise<void>;
+  updateMentionStatus(chatId: string, isMentioned: boolean): Promise<void>;
+  /** The rows go, the messages stay. */
+  deleteSessions(chatIds: readonly string[]): Promise<void>;
+}

@@ -1,0 +1,55 @@
+import { ValueNotifier } from '../platform/ValueNotifier.ts';
+import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
+
+/** Some rows in their order: the pinned ones first, then by their last activity. */
+export class SessionOrder {
+  readonly rows = new ValueNotifier<readonly ChatSessionModelISAR[] | undefined>(undefined);
+  private readonly changed = new Map<string, ChatSessionModelISAR | undefined>();
+
+  /** For rows that come in their order, after all others. */
+  append(sorted: readonly ChatSessionModelISAR[]): void {
+    this.rows.value = [...(this.rows.value ?? []), ...sorted];
+  }
+
+  /** A new row, or one that has changed. */
+  put(row: ChatSessionModelISAR): void {
+    this.change(row.chatId, row);
+  }
+
+  remove(chatId: string): void {
+    this.change(chatId, undefined);
+  }
+
+  /** What changes in one moment is shown together. */
+  private change(chatId: string, row: ChatSessionModelISAR | undefined): void {
+    if (!this.changed.size) setTimeout(() => this.publish());
+    this.changed.set(chatId, row);
+  }
+
+  /** Only rows that have changed move: nobody sorts thousands for one message. */
+  private publish(): void {
+    const before = this.rows.value ?? [];
+    const rows = before.filter(({ chatId }) => !this.changed.has(chatId));
+    const moved = [...this.changed.values()].filter((row) => row !== undefined);
+    this.changed.clear();
+    if (!moved.length && rows.length === before.length) return;
+    for (const row of moved) rows.splice(placeOf(row, rows), 0, row);
+    this.rows.value = rows;
+  }
+}
+
+function placeOf(row: ChatSessionModelISAR, rows: readonly ChatSessionModelISAR[]): number {
+  let [low, high] = [0, rows.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    const other = rows[middle];
+    if (other && isBefore(row, other)) high = middle;
+    else low = middle + 1;
+  }
+  return low;
+}
+
+function isBefore(a: ChatSessionModelISAR, b: ChatSessionModelISAR): boolean {
+  if (a.alwaysTop !== b.alwaysTop) return a.alwaysTop;
+  return a.lastActivityTime > b.lastActivityTime;
+}
