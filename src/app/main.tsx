@@ -1,5 +1,6 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { followChats } from '../vl_chat/followChats.ts';
 import { followBackButton } from '../vl_common/navigator/followBackButton.ts';
 import { NavigatorView } from '../vl_common/navigator/NavigatorView.tsx';
 import type { FeatureModules } from '../vl_common/utils/FeatureModules.ts';
@@ -21,6 +22,7 @@ const modules = new VLModuleService<FeatureModules>(shown.localized);
 const app: VLApp = { client, modules, ...shown };
 await registerModules(app);
 keepSessions(app);
+followChats(app);
 const launch = client.login.autoLogin();
 void app.navigator.pushPage(<HomePage launch={launch} />, 'noAnimation');
 
@@ -37,7 +39,7 @@ followBackButton(app.navigator);
 
 client.host.threads.initialize();
 // Dialogs and conversations are large, and the first screen has none.
-import('../vl_chat/VLChat.ts').then(({ VLChat }) => VLChat.setup(app)).catch(console.error);
+import('../vl_chat/session/ChatMessagePage.tsx').catch(console.error);
 import('./tellNews.ts').then(({ tellNews }) => tellNews(app)).catch(console.error);
 navigator.storage.persist().catch(console.error);
 if (import.meta.env.PROD) {

@@ -1,0 +1,16 @@
+import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import { ChatDraftManager } from './manager/ChatDraftManager.ts';
+import { sessionMessageText } from './message/messagePreviewText.ts';
+
+/** What conversations have to do while none is open. */
+export function followChats({ client, localized }: Pick<VLApp, 'client' | 'localized'>): void {
+  const { hub, login } = client;
+  hub.sessionMessageTextBuilder = (message) => sessionMessageText(message, localized.text);
+  let last = login.state.value.core;
+  login.state.subscribe(() => {
+    const { core } = login.state.value;
+    if (core && core !== last)
+      core.circle.work.start('Moving drafts', new ChatDraftManager(core.circle, hub).setup());
+    last = core;
+  });
+}

@@ -1,0 +1,120 @@
+import { createRoot } from 'react-dom/client';
+import { AppFrame } from '../../src/app/AppFrame.tsx';
+import { browserHost } from '../../src/app/browserHost.ts';
+import { Client } from '../../src/app/Client.ts';
+import { registerModules } from '../../src/app/registerModules.tsx';
+import { startInterface } from '../../src/app/startInterface.ts';
+import { MessageDBISAR, newMessage } from '../../src/chatcore/chat/messages/MessageDBISAR.ts';
+import { otherPubkey } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { put } from '../../src/chatcore/common/database/recordType.ts';
+import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
+import { followChats } from '../../src/vl_chat/followChats.ts';
+import { sessionOfGroup } from '../../src/vl_common/hub/ChatSessionModelISAR.ts';
+import { NavigatorView } from '../../src/vl_common/navigator/NavigatorView.tsx';
+import type { FeatureModules } from '../../src/vl_common/utils/FeatureModules.ts';
+import { AppContext } from '../../src/vl_common/utils/VLApp.ts';
+import { keepSessions } from '../../src/vl_home/keepSessions.ts';
+import { VLModuleService } from '../../src/vl_module_service/VLModuleService.ts';
+
+const client = new Client(browserHost(), JSON.parse(import.meta.env.VITE_OPERATOR));
+const shown = await startInterface(client.cache);
+const app = { client, modules: new VLModuleService<FeatureModules>(shown.localized), ...shown };
+await registerModules(app);
+keepSessions(app);
+followChats(app);
+void app.navigator.pushPage('Home', 'noAnimation');
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <AppContext value={app}>
+    <AppFrame {...shown}>
+      <NavigatorView navigator={app.navigator} />
+    </AppFrame>
+  </AppContext>,
+);
+
+function core() {
+  const { core } = client.login.state.value;
+  if (!core) throw new Error('Not in a circle');
+  return core;
+}
+
+/** What somebody does without a list of chats. */
+const person = {
+  async enter(relayUrl: string, name: string): Promise<string> {
+    const isBack = await client.login.autoLogin();
+    if (!isBack) {
+      await client.login.loginWithPrivateKey(generate64RandomHexChars());
+      await client.login.joinCircle(relayUrl);
+      await core().account.syncMe({ name });
+    }
+    return client.login.currentPubkey;
+  },
+
+  async showCode() {
+    const { encodedKeyPackage, pubkey } =
+      await core().groups.keyPackages.createPermanentKeyPackage();
+    return { encodedKeyPackage, pubkey };
+  },
+
+  async scan({ encodedKeyPackage, pubkey }: { encodedKeyPackage: string; pubkey: string }) {
+    const { inviteLinks } = core().groups;
+    const { keyPackageId } = await inviteLinks.handleOneTimeInviteLink(
+      encodedKeyPackage,
+      [],
+      pubkey,
+    );
+    await inviteLinks.recordScannedKeyPackageId(pubkey, keyPackageId);
+  },
+
+  async startChat(...members: string[]): Promise<string> {
+    const admins = [client.login.currentPubkey, ...members];
+    const group = await core().groups.createMLSGroup(
+      { name: 'Chat', members, admins },
+      async () => undefined,
+    );
+    if (!group) throw new Error('There is no key package');
+    return group.privateGroupId;
+  },
+
+  async join(privateGroupId: string): Promise<void> {
+    const { groups } = core();
+    while (!groups.groups.has(privateGroupId))
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    const { status, message } = await groups.joinGroup(privateGroupId);
+    if (!status) throw new Error(message);
+  },
+
+  /** The page opens by its name. */
+  open(privateGroupId: string, anchorMsgId?: string): void {
+    const { account, groups } = core();
+    const group = groups.getPrivateGroupNotifier(privateGroupId).value;
+    const me = account.currentPubKey;
+    const session = sessionOfGroup(group, otherPubkey(group, me), me);
+    void app.modules.module('vl_chat')?.ChatMessagePage(session, { anchorMsgId });
+  },
+
+  /** What the two have written to each other in the last years. */
+  async fill(privateGroupId: string, count: number): Promise<void> {
+    const { account, circle, groups } = core();
+    const { members } = groups.getPrivateGroupNotifier(privateGroupId).value;
+    const now = Math.floor(Date.now() / 1000);
+    const messages = Array.from({ length: count }, (_, i) =>
+      newMessage({
+        messageId: `${i}`.padStart(64, '0'),
+        sender: members[i % 2] ?? account.currentPubKey,
+        groupId: privateGroupId,
+        content: `Message ${i}`,
+        decryptContent: `Message ${i}${' and so on'.repeat(i % 9)}`,
+        createTime: now - (count - i) * 60,
+        chatType: 1,
+      }),
+    );
+    while (messages.length)
+      await circle.database.write(put(MessageDBISAR, ...messages.splice(0, 500)));
+  },
+
+  app,
+};
+
+export type ChatPerson = typeof person;
+
+Object.assign(globalThis, { person });
