@@ -1,22 +1,17 @@
 import type { Client } from '../src/app/Client.ts';
 import { ChatCoreManager } from '../src/chatcore/ChatCoreManager.ts';
-import type { CoreNeeds } from '../src/chatcore/CoreNeeds.ts';
 import type { ContactsCallBacks } from '../src/chatcore/chat/contacts/Contacts.ts';
 import type { Signer } from '../src/nostr/Signer.ts';
 
-interface Differences {
-  openSocket?: CoreNeeds['openSocket'];
-  contacts?: Partial<ContactsCallBacks>;
-}
-
-/** A new one each time, with an empty database. */
+/** With an empty database each time. */
 export function enterCircle(
   { needs, callBacks }: Client,
   signer: Signer,
-  { openSocket = needs.openSocket, contacts = {} }: Differences = {},
+  circleRelayUrl: string,
+  contacts: Partial<ContactsCallBacks> = {},
 ): Promise<ChatCoreManager> {
   return ChatCoreManager.initChatCoreWithConfig({
-    needs: { ...needs, openSocket },
+    needs,
     callBacks: {
       ...callBacks,
       contacts: { ...callBacks.contacts, ...contacts },
@@ -24,7 +19,7 @@ export function enterCircle(
     },
     signer,
     circleId: crypto.randomUUID(),
-    circleRelayUrl: 'wss://relay',
+    circleRelayUrl,
     databaseKey: 'a1'.repeat(32),
   });
 }

@@ -19,7 +19,7 @@ const measurements = {
   openDatabase: () => openDatabase(host),
   readEvents: () => readEvents(host),
   openGiftWraps: () => openGiftWraps(host),
-  receiveGiftWraps: () => receiveGiftWraps(client),
+  receiveGiftWraps: (relays: string[]) => receiveGiftWraps(client, relays),
   readChats: () => readChats(client),
   readMessages,
   saveMessages,

@@ -13,7 +13,7 @@ const LOOKUPS = 1000;
 export async function readChats(client: Client): Promise<string[]> {
   const { nostr } = client.needs;
   const signer = new KeySigner(await generateNewKeychain(nostr), nostr);
-  const core = await enterCircle(client, signer);
+  const core = await enterCircle(client, signer, 'ws://127.0.0.1:1');
   const all = messages(MESSAGES + 100 * (RUNS + 1)).map(newMessage);
   const waiting = all.splice(MESSAGES);
   const groupId = all[0]?.groupId ?? '';

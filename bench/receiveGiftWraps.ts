@@ -5,13 +5,12 @@ import { Event } from '../src/nostr/Event.ts';
 import { generateNewKeychain } from '../src/nostr/Keychain.ts';
 import { KeySigner } from '../src/nostr/signers/KeySigner.ts';
 import { enterCircle } from './enterCircle.ts';
-import { openRelay } from './openRelay.ts';
-import { longestTask, ratio } from './timing.ts';
+import { longestTask, middleOf, RUNS } from './timing.ts';
 
 const GIFT_WRAPS = 2048;
 
-/** How long it takes to enter a circle where so many private messages wait. */
-export async function receiveGiftWraps(client: Client): Promise<string[]> {
+/** From the relay to whoever handles what is inside. */
+export async function receiveGiftWraps(client: Client, [relay = '']: string[]): Promise<string[]> {
   const { nostr } = client.needs;
   const keychain = await generateNewKeychain(nostr);
   const signer = new KeySigner(keychain, nostr);
@@ -19,26 +18,38 @@ export async function receiveGiftWraps(client: Client): Promise<string[]> {
   const wrap = () => Nip17.encode(profile, { receiver: keychain.public }, signer, nostr);
   const wraps = await Promise.all(Array.from({ length: GIFT_WRAPS }, wrap));
   const frames = wraps.map((event) => JSON.stringify(['EVENT', '', Event.toJson(event)]));
-  const openSocket = openRelay(wraps);
 
+  const { circle } = await enterCircle(client, signer, relay);
+  await circle.connect.waitForRelayConnection({ relay });
+  await Promise.all(wraps.map((event) => circle.connect.sendEvent(event, { toRelays: [relay] })));
+  await circle.close();
+
+  /** Answers how long that took once the circle was open. */
   const receive = async () => {
     let finish = () => {};
     const finished = new Promise<void>((resolve) => {
       finish = resolve;
     });
-    const contacts = { offlinePrivateMessageFinishCallBack: () => finish() };
-    const core = await enterCircle(client, signer, { openSocket, contacts });
+    const core = await enterCircle(client, signer, relay, {
+      offlinePrivateMessageFinishCallBack: () => finish(),
+    });
+    const start = performance.now();
     await finished;
+    const time = performance.now() - start;
     await core.circle.close();
+    return time;
   };
-  const bare = async () => {
+  const openBare = async () => {
+    const start = performance.now();
     await nostr.readFrames(frames);
     await nostr.openGiftWraps(wraps, keychain.private);
+    return performance.now() - start;
   };
-  const times = await ratio(receive, bare);
+  const ratios: number[] = [];
+  while (ratios.length < RUNS) ratios.push((await receive()) / (await openBare()));
   const longest = await longestTask(receive);
   return [
-    `receive 2,048 gift wraps: ${times.toFixed(2)} times checking and opening them in one worker`,
-    `receive 2,048 gift wraps: longest main-thread task ${longest.toFixed(0)} ms`,
+    `receive 2,048 gift wraps: ${middleOf(ratios).toFixed(2)} times checking and opening them in one worker`,
+    `no pause meanwhile longer than ${longest.toFixed(0)} ms`,
   ];
 }

@@ -1,6 +1,7 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../../../tests/clients/clients.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
+import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
 import type { PrivateMessage } from './PrivateChat.ts';
 
 const hello = (to: Person): PrivateMessage => ({
@@ -64,4 +65,20 @@ test('a message that cannot be wrapped has failed, and can take its place later'
     message: 'The message to be replaced was not found',
   });
   encrypt.mockRestore();
+});
+
+test('a message on its way when its author leaves has failed', async ({ ann, bob }) => {
+  const relay = await ScriptedRelay.start((say, type, id) => {
+    if (type === 'REQ') say('EOSE', id);
+  });
+  await ann.enterCircle(relay.url);
+  const message = hello(bob);
+  const { privateChat } = ann.core.contacts;
+  const event = await privateChat.getSendMessageEvent(message);
+  const sending = privateChat.sendPrivateMessage(message, event);
+  await expect.poll(() => relay.heardOf('EVENT')).toMatchObject([{ kind: 1059 }]);
+  await ann.enterCircle(relay.url);
+  expect(await sending).toMatchObject({ status: false });
+  const stored = await ann.core.messages.loadMessageDBFromDB(event.id);
+  expect(stored).toMatchObject({ status: 2 });
 });
