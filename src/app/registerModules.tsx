@@ -1,4 +1,10 @@
+import { lazy, Suspense } from 'react';
 import type { VLApp } from '../vl_common/utils/VLApp.ts';
+
+const SettingSlider = lazy(async () => {
+  const { SettingSlider } = await import('../vl_usercenter/SettingSlider.tsx');
+  return { default: SettingSlider };
+});
 
 /** What the feature modules offer to each other. Each is loaded when somebody first calls it. */
 export async function registerModules(app: VLApp): Promise<void> {
@@ -17,5 +23,16 @@ export async function registerModules(app: VLApp): Promise<void> {
       },
     }),
     localized.registerLocale('vl_chat_ui'),
+    modules.registerFeatureModule('vl_usercenter', {
+      settingSliderBuilder: (close) => (
+        <Suspense>
+          <SettingSlider close={close} />
+        </Suspense>
+      ),
+      async QRCodeDisplayPage(circle) {
+        const { QRCodeDisplayPage } = await import('../vl_usercenter/invite/QRCodeDisplayPage.tsx');
+        await navigator.pushPage(<QRCodeDisplayPage circle={circle} />);
+      },
+    }),
   ]);
 }

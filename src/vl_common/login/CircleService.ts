@@ -25,8 +25,11 @@ export class CircleService {
     await this.current.saveCircle({ ...circle, name });
   }
 
+  /** It counts at once, also when it cannot be stored: the one before lets nobody in any more. */
   async updateInvitationCode(circleId: string, invitationCode: string): Promise<void> {
-    await this.current.saveCircle({ ...this.find(circleId), invitationCode });
+    const circle = { ...this.find(circleId), invitationCode };
+    this.current.publishCircle(circle);
+    await this.current.saveCircle(circle);
   }
 
   /** What hosted circles are called there. A signer would have to be asked for it, so it is left alone. */

@@ -45,6 +45,10 @@ export class CurrentLogin {
   /** A new one, or one that has changed. */
   async saveCircle(circle: Circle): Promise<void> {
     await ofSomebody(this.database).write(put(CircleISAR, Circle.toISAR(circle)));
+    this.publishCircle(circle);
+  }
+
+  publishCircle(circle: Circle): void {
     const { circles } = this.account;
     const place = circles.findIndex(({ id }) => id === circle.id);
     this.publishCircles(place < 0 ? [...circles, circle] : circles.with(place, circle));

@@ -1,3 +1,5 @@
+import type { ReactNode } from 'react';
+import type { Circle } from '../../chatcore/circle/Circle.ts';
 import type { ChatSessionModelISAR } from '../hub/ChatSessionModelISAR.ts';
 
 export interface OpenChatOptions {
@@ -17,5 +19,11 @@ export interface FeatureModules {
     /** The conversation. */
     ChatMessagePage(session: ChatSessionModelISAR, options?: OpenChatOptions): Promise<void>;
     ContactUserInfoPage?(user: { pubkey: string }): Promise<void>;
+  };
+  vl_usercenter: {
+    /** The drawer beside the chats. `close` is called when it has led somewhere. */
+    settingSliderBuilder(close: () => void): ReactNode;
+    /** An invitation into the hosted circle, or into a chat with the user. */
+    QRCodeDisplayPage(circle?: Circle): Promise<void>;
   };
 }

@@ -5,6 +5,7 @@ import arrow_back from '@material-symbols/svg-400/rounded/arrow_back.svg?raw';
 import call from '@material-symbols/svg-400/rounded/call.svg?raw';
 import cancel from '@material-symbols/svg-400/rounded/cancel-fill.svg?raw';
 import check from '@material-symbols/svg-400/rounded/check.svg?raw';
+import check_circle from '@material-symbols/svg-400/rounded/check_circle-fill.svg?raw';
 import chevron_forward from '@material-symbols/svg-400/rounded/chevron_forward.svg?raw';
 import close from '@material-symbols/svg-400/rounded/close.svg?raw';
 import content_copy from '@material-symbols/svg-400/rounded/content_copy.svg?raw';
@@ -22,6 +23,7 @@ import key from '@material-symbols/svg-400/rounded/key.svg?raw';
 import keyboard_arrow_down from '@material-symbols/svg-400/rounded/keyboard_arrow_down.svg?raw';
 import language from '@material-symbols/svg-400/rounded/language.svg?raw';
 import lightbulb from '@material-symbols/svg-400/rounded/lightbulb.svg?raw';
+import link from '@material-symbols/svg-400/rounded/link.svg?raw';
 import more_vert from '@material-symbols/svg-400/rounded/more_vert.svg?raw';
 import notes from '@material-symbols/svg-400/rounded/notes.svg?raw';
 import notifications from '@material-symbols/svg-400/rounded/notifications.svg?raw';
@@ -29,9 +31,12 @@ import palette from '@material-symbols/svg-400/rounded/palette.svg?raw';
 import pause from '@material-symbols/svg-400/rounded/pause-fill.svg?raw';
 import person from '@material-symbols/svg-400/rounded/person.svg?raw';
 import play_arrow from '@material-symbols/svg-400/rounded/play_arrow-fill.svg?raw';
+import qr_code from '@material-symbols/svg-400/rounded/qr_code.svg?raw';
+import refresh from '@material-symbols/svg-400/rounded/refresh.svg?raw';
 import reply from '@material-symbols/svg-400/rounded/reply.svg?raw';
 import search from '@material-symbols/svg-400/rounded/search.svg?raw';
 import send from '@material-symbols/svg-400/rounded/send-fill.svg?raw';
+import share from '@material-symbols/svg-400/rounded/share.svg?raw';
 import verified from '@material-symbols/svg-400/rounded/verified-fill.svg?raw';
 import videocam from '@material-symbols/svg-400/rounded/videocam.svg?raw';
 import visibility from '@material-symbols/svg-400/rounded/visibility.svg?raw';
@@ -60,6 +65,11 @@ export const icons = {
   arrow_back,
   cancel,
   check,
+  share,
+  refresh,
+  qr_code,
+  link,
+  check_circle,
   chevron_forward,
   close,
   delete: delete_outline,

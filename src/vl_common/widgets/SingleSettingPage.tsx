@@ -1,0 +1,56 @@
+import { useState } from 'react';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { KnButton } from '../component/button/KnButton.tsx';
+import { KnTextField } from '../component/input/KnTextField.tsx';
+import { LoseFocusWrap } from '../component/input/LoseFocusWrap.tsx';
+import { KnAppBar } from '../component/page/KnAppBar.tsx';
+import { KnScaffold } from '../component/page/KnScaffold.tsx';
+import { useNavigator } from '../navigator/NavigatorView.tsx';
+import { Adapt } from '../utils/Adapt.ts';
+import { useOneAtATime } from '../utils/useOneAtATime.ts';
+import { useText } from '../utils/useText.ts';
+import styles from './SingleSettingPage.module.css';
+
+interface SingleSettingPageProps {
+  title: string;
+  initialValue: string;
+  /** For texts of several lines. Otherwise the keyboard's action key saves. */
+  isMultiline?: boolean;
+  /** The page closes when it is done. When it fails people read why, and go on with what they typed. */
+  save(value: string): Promise<void>;
+}
+
+/** Changes one text. */
+export function SingleSettingPage(props: SingleSettingPageProps) {
+  const { title, initialValue, isMultiline, save } = props;
+  const text = useText();
+  const navigator = useNavigator();
+  const [value$] = useState(() => new ValueNotifier(initialValue));
+  const [saved, setSaved] = useState<string | undefined>(initialValue);
+  const [isBusy, during] = useOneAtATime();
+  const saveAndClose = () =>
+    during(async () => {
+      const { value } = value$;
+      setSaved(undefined); // when it fails, the same text has still to be saved
+      if (value !== saved) await save(value);
+      await navigator.pop();
+    });
+  return (
+    <LoseFocusWrap>
+      <KnScaffold appBar={<KnAppBar title={title} />}>
+        <div className={styles.content}>
+          <KnTextField
+            text$={value$}
+            placeholder={title}
+            maxLines={isMultiline ? Number.POSITIVE_INFINITY : 1}
+            textInputAction={isMultiline ? undefined : 'done'}
+            onSubmitted={saveAndClose}
+          />
+          <KnButton.filled expanded height={Adapt.px(48)} onTap={isBusy ? undefined : saveAndClose}>
+            {text('vl_common.save')}
+          </KnButton.filled>
+        </div>
+      </KnScaffold>
+    </LoseFocusWrap>
+  );
+}

@@ -1,0 +1,164 @@
+import type { Circle } from '../chatcore/circle/Circle.ts';
+import { CircleType } from '../chatcore/circle/Circle.ts';
+import { isPaidRelay } from '../chatcore/circle/isPaidRelay.ts';
+import { KnButton } from '../vl_common/component/button/KnButton.tsx';
+import { KnIcon } from '../vl_common/component/KnIcon.tsx';
+import { KnText } from '../vl_common/component/KnText.tsx';
+import {
+  KnSectionListView,
+  type SectionListViewItem,
+} from '../vl_common/component/list/KnSectionListView.tsx';
+import type { ListViewItem } from '../vl_common/component/list/ListViewItem.ts';
+import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
+import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
+import { Adapt } from '../vl_common/utils/Adapt.ts';
+import { useNotifier } from '../vl_common/utils/useNotifier.ts';
+import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
+import { useText } from '../vl_common/utils/useText.ts';
+import { useApp, type VLApp } from '../vl_common/utils/VLApp.ts';
+import { VLLoading } from '../vl_common/widgets/VLLoading.ts';
+import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
+import { ColorToken } from '../vl_theme/ColorToken.ts';
+import { QRCodeDisplayPage } from './invite/QRCodeDisplayPage.tsx';
+import { confirmDeleteAccount, confirmLogout } from './profile/accountActions.ts';
+import { ProfileSettingsPage } from './profile/ProfileSettingsPage.tsx';
+import styles from './SettingSlider.module.css';
+
+/** The drawer beside the chats: the user, and their circles. `close` is called when it has led somewhere. */
+export function SettingSlider({ close }: { close: () => void }) {
+  const text = useText();
+  const app = useApp();
+  const { account, circle } = useNotifier(app.client.login.state);
+  const [, during] = useOneAtATime();
+
+  async function switchTo(other: Circle) {
+    if (other.id !== circle?.id && (await switchCircle(app, other))) close();
+  }
+
+  const circles = [...(account?.circles ?? [])].sort(
+    (a, b) => Number(b.id === circle?.id) - Number(a.id === circle?.id),
+  );
+  const addCircle: ListViewItem = {
+    kind: 'custom',
+    leading: <KnIcon icon="chat_more_icon" />,
+    titleWidget: (
+      <KnText.bodyLarge colorToken={ColorToken.primary}>
+        {text('vl_home.add_circle')}
+      </KnText.bodyLarge>
+    ),
+    onTap: () => during(async () => app.modules.module('vl_login')?.joinCircle()),
+  };
+  const items: SectionListViewItem[] = [
+    {
+      header: text('vl_common.circles'),
+      items: [
+        ...circles.map((one) =>
+          circleRow(one, one.id === circle?.id, () => during(() => switchTo(one))),
+        ),
+        addCircle,
+      ],
+    },
+  ];
+  if (!circle) {
+    const buttonText = text('vl_usercenter.Logout');
+    items.push({ buttonText, onTap: () => during(() => confirmLogout(app)) });
+  }
+  return (
+    <KnScaffold>
+      <KnSectionListView
+        headerWidget={<UserHeader />}
+        items={items}
+        footerWidget={
+          !circle && (
+            <KnButton.text
+              expanded
+              color={ColorToken.error}
+              onTap={() => during(() => confirmDeleteAccount(app))}
+            >
+              {text('vl_usercenter.delete_account')}
+            </KnButton.text>
+          )
+        }
+      />
+    </KnScaffold>
+  );
+}
+
+function UserHeader() {
+  const text = useText();
+  const { client, modules, navigator } = useApp();
+  const { loginUser, login, needs } = client;
+  const user = useNotifier(loginUser.user);
+  const name = useNotifier(loginUser.name);
+  const npub = useNotifier(loginUser.encodedPubkey);
+  const { circle } = useNotifier(login.state);
+  const isHosted = circle && isPaidRelay(circle.relayUrl, needs.operator);
+  const inCircle = (page: () => Promise<unknown>) => () =>
+    void (circle ? page() : modules.module('vl_login')?.joinCircle());
+  return (
+    <div className={styles.user}>
+      <button
+        type="button"
+        className={styles.profile}
+        onClick={inCircle(() => navigator.pushPage(<ProfileSettingsPage />))}
+      >
+        <VLUserAvatar user={user} size={Adapt.px(60)} />
+        <span className={styles.names}>
+          <KnText.bodyLarge maxLines={1} dir="auto">
+            {circle ? name : text('vl_usercenter.profile')}
+          </KnText.bodyLarge>
+          <KnText.bodyMedium maxLines={circle ? 1 : 2} colorToken={ColorToken.onSurfaceVariant}>
+            {circle ? shorten(npub) : text('vl_home.join_or_create_circle_now')}
+          </KnText.bodyMedium>
+        </span>
+      </button>
+      {isHosted ? (
+        <KnIcon icon="chevron_forward" color={ColorToken.onSurfaceVariant} />
+      ) : (
+        <KnButton.icon
+          icon="qr_code"
+          label={text('vl_usercenter.invite')}
+          onTap={inCircle(() => navigator.pushPage(<QRCodeDisplayPage />))}
+        />
+      )}
+    </div>
+  );
+}
+
+function circleRow(circle: Circle, isCurrent: boolean, onTap: () => void): ListViewItem {
+  const [initial = '?'] = circle.name;
+  return {
+    kind: 'custom',
+    leading: (
+      <span className={styles.badge} data-current={isCurrent || undefined}>
+        {initial.toUpperCase()}
+      </span>
+    ),
+    titleWidget: (
+      <KnText.bodyLarge isBold maxLines={2} dir="auto">
+        {circle.name}
+      </KnText.bodyLarge>
+    ),
+    subtitle: circle.type === CircleType.meshchat ? undefined : circle.relayUrl,
+    trailing: isCurrent && <KnIcon icon="check_circle" />,
+    onTap,
+  };
+}
+
+/** Asks first. Answers whether the user is in the other circle now. */
+async function switchCircle({ client, localized, overlays }: VLApp, circle: Circle) {
+  const { text } = localized;
+  const confirm = { label: text('vl_common.confirm'), value: true };
+  const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, confirm], {
+    title: text('vl_usercenter.switch_circle_confirm_title'),
+    content: text('vl_usercenter.switch_circle_confirm_content'),
+  });
+  if (isSure) await VLLoading.during(overlays, () => client.login.switchToCircle(circle));
+  return isSure === true;
+}
+
+/** `npub1abc...xyz`: the end tells keys apart as well as the start. */
+function shorten(npub: string): string {
+  return npub.length > 20 ? `${npub.slice(0, 8)}...${npub.slice(-9)}` : npub;
+}

@@ -1,0 +1,173 @@
+import { useEffect, useState } from 'react';
+import type { Circle } from '../../chatcore/circle/Circle.ts';
+import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
+import type { IconName } from '../../vl_common/component/image/images.ts';
+import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { copyText } from '../../vl_common/utils/copyText.ts';
+import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore, type VLApp } from '../../vl_common/utils/VLApp.ts';
+import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
+import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
+import { ColorToken } from '../../vl_theme/ColorToken.ts';
+import { drawQrCode } from './drawQrCode.ts';
+import { InviteLinkManager } from './InviteLinkManager.ts';
+import styles from './invite.module.css';
+import { QRCodeColorPickerPage } from './QRCodeColorPickerPage.tsx';
+import { type QrColor, qrColors } from './qrColors.ts';
+import { UserQrCodeDisplay } from './UserQrCodeDisplay.tsx';
+
+interface QRCodeDisplayPageProps {
+  /** A hosted circle to invite into. Without one: into a chat with the user. */
+  circle?: Circle;
+}
+
+/** Shows an invitation. */
+export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
+  const text = useText();
+  const app = useApp();
+  const core = useCore();
+  const [links] = useState(() => new InviteLinkManager(app.client, core));
+  const [color, setColor] = useState<QrColor>(qrColors[0]);
+  const [link, setLink] = useState<string>();
+  const [isBusy, during] = useOneAtATime();
+  const name = circle ? circle.name : getUserShowName(core.account.me);
+
+  const load = async () =>
+    setLink(
+      circle
+        ? await links.generateCircleInviteLink(circle)
+        : await links.generateKeyPackageInviteLink(),
+    );
+  useEffect(() => void during(load), []);
+
+  async function pickColor(data: string) {
+    const page = <QRCodeColorPickerPage data={data} name={name} initialColor={color} />;
+    const picked = await app.navigator.pushPage<QrColor>(page, 'present');
+    if (picked) setColor(picked);
+  }
+
+  async function reset() {
+    const confirm = { label: text('vl_common.confirm'), value: true };
+    const isSure = await KnAlertDialog.show(app.overlays, [KnAlertAction.cancel, confirm], {
+      title: text('vl_usercenter.regenerate_invite_link'),
+      content: circle
+        ? text('vl_usercenter.reset_circle_invite_confirm')
+        : text('vl_usercenter.regenerate_confirm_content'),
+    });
+    if (!isSure) return;
+    await VLLoading.during(app.overlays, async () => {
+      if (circle) await links.regenerateCircleInviteLink(circle);
+      else await links.regenerateKeyPackageInviteLink();
+      await load();
+    });
+    CommonToast.show(app.overlays, text('vl_usercenter.invite_link_regenerated'));
+  }
+
+  return (
+    <KnScaffold appBar={<KnAppBar title={text('vl_usercenter.invite')} />}>
+      <div className={styles.content}>
+        {link ? (
+          <>
+            <UserQrCodeDisplay data={link} name={name} color={color} />
+            <div className={styles.actions}>
+              <Action
+                icon="link"
+                label={text('vl_usercenter.link')}
+                onTap={() => during(() => showLink(app, link))}
+              />
+              <Action
+                icon="share"
+                label={text('vl_usercenter.share')}
+                onTap={() => during(() => shareCode(app, link, color))}
+              />
+              <Action
+                icon="icon_setting_theme"
+                label={text('vl_usercenter.color')}
+                onTap={() => during(() => pickColor(link))}
+              />
+            </div>
+            <KnText.bodySmall textAlign="center" colorToken={ColorToken.onSurfaceVariant}>
+              {circle
+                ? text('vl_usercenter.qr_code_share_warning_circle')
+                : text('vl_usercenter.qr_code_share_warning')}
+            </KnText.bodySmall>
+            <KnButton.outlined expanded onTap={() => during(reset)}>
+              {text('vl_usercenter.reset')}
+            </KnButton.outlined>
+          </>
+        ) : (
+          <div className={styles.waiting}>
+            {isBusy ? (
+              <KnProgressIndicator.circular />
+            ) : (
+              <KnText.bodyMedium>{text('vl_usercenter.no_invite_data')}</KnText.bodyMedium>
+            )}
+          </div>
+        )}
+      </div>
+    </KnScaffold>
+  );
+}
+
+function Action({ icon, label, onTap }: { icon: IconName; label: string; onTap: () => void }) {
+  return (
+    <span className={styles.action}>
+      <KnButton.icon icon={icon} label={label} onTap={onTap} />
+      <span aria-hidden>
+        <KnText.labelMedium>{label}</KnText.labelMedium>
+      </span>
+    </span>
+  );
+}
+
+async function showLink(app: VLApp, link: string): Promise<void> {
+  const { text } = app.localized;
+  const actions: KnAlertAction<'copy' | 'share' | false>[] = [
+    { label: text('vl_common.cancel'), value: false },
+    { label: text('vl_usercenter.copy_link'), value: 'copy' },
+  ];
+  if ('share' in navigator) actions.push({ label: text('vl_usercenter.share'), value: 'share' });
+  const choice = await KnAlertDialog.showWithWidget(
+    app.overlays,
+    <>
+      <p>{text('vl_usercenter.invite_link_description')}</p>
+      <button type="button" className={styles.link} onClick={() => copyText(app, link)}>
+        <KnText.bodySmall maxLines={4}>{link}</KnText.bodySmall>
+      </button>
+    </>,
+    actions,
+  );
+  if (choice === 'copy') await copyText(app, link);
+  if (choice === 'share') await share({ text: link, title: text('vl_usercenter.invite_to_chat') });
+}
+
+/** Where the system cannot share pictures, the picture is saved. */
+async function shareCode({ localized }: VLApp, link: string, color: QrColor): Promise<void> {
+  const png = await drawQrCode(link, color).toPng();
+  const files = [new File([png], 'invitation.png', { type: 'image/png' })];
+  if (navigator.canShare?.({ files })) {
+    await share({ files, title: localized.text('vl_usercenter.invite_to_chat') });
+    return;
+  }
+  const download = document.createElement('a');
+  download.href = URL.createObjectURL(png);
+  download.download = 'invitation.png';
+  download.click();
+  URL.revokeObjectURL(download.href);
+}
+
+async function share(data: ShareData): Promise<void> {
+  try {
+    await navigator.share(data);
+  } catch (error) {
+    // Whoever closes the system's dialog has changed their mind.
+    if (!(error instanceof DOMException && error.name === 'AbortError')) throw error;
+  }
+}

@@ -1,0 +1,39 @@
+import { useEffect, useRef } from 'react';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import { drawQrCode } from './drawQrCode.ts';
+import { isWhite, type QrColor } from './qrColors.ts';
+import styles from './UserQrCodeDisplay.module.css';
+
+interface UserQrCodeDisplayProps {
+  data: string;
+  name: string;
+  color: QrColor;
+}
+
+/** A code on a card in the user's colour. */
+export function UserQrCodeDisplay({ data, name, color }: UserQrCodeDisplayProps) {
+  const place = useRef<HTMLDivElement>(null);
+  const mark = useRef<HTMLSpanElement>(null);
+  useEffect(() => {
+    const code = drawQrCode(data, color);
+    place.current?.replaceChildren(code.element);
+    if (mark.current) mark.current.style.width = `${code.markShare * 100 * 0.82}%`;
+  }, [data, color]);
+  return (
+    <div className={styles.card} style={{ backgroundColor: color }}>
+      <div className={styles.code} data-white={isWhite(color) || undefined}>
+        <div ref={place} className={styles.drawing} role="img" aria-label={name} />
+        <span ref={mark} className={styles.mark}>
+          <img src="/app-icon.svg" alt="" />
+        </span>
+      </div>
+      {name && (
+        <span className={styles.name} style={{ color: isWhite(color) ? '#000' : '#fff' }}>
+          <KnText.bodyLarge isBold maxLines={1} dir="auto">
+            {name}
+          </KnText.bodyLarge>
+        </span>
+      )}
+    </div>
+  );
+}

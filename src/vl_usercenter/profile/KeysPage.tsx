@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
+import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
+import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
+import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { AccountHelperEx } from '../../vl_common/login/AccountHelperEx.ts';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { copyText } from '../../vl_common/utils/copyText.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp } from '../../vl_common/utils/VLApp.ts';
+import styles from './profile.module.css';
+
+/** The user's keys, to be kept in a safe place. */
+export function KeysPage() {
+  const text = useText();
+  const app = useApp();
+  const { account } = app.client.login.state.value;
+  const [isShown, setShown] = useState(false);
+  if (!account) return null;
+  const npub = Nip19.encodePubkey(account.pubkey);
+  // Empty when an app or a remote signer holds it.
+  const nsec = AccountHelperEx.getEncodedPrivkey(account);
+  const row = (title: string, key: string, shown = key) => ({
+    kind: 'custom' as const,
+    title,
+    subtitle: shown,
+    trailing: <KnIcon icon="icon_copy" />,
+    onTap: () => copyText(app, key),
+  });
+  return (
+    <KnScaffold appBar={<KnAppBar title={text('vl_usercenter.keys')} />}>
+      <KnSectionListView
+        items={[
+          {
+            items: [row(text('vl_login.public_key'), npub)],
+            footer: text('vl_usercenter.public_key_description'),
+          },
+          ...(nsec
+            ? [
+                {
+                  items: [row(text('vl_login.private_key'), nsec, isShown ? nsec : '•'.repeat(20))],
+                  footer: text('vl_usercenter.private_key_description'),
+                },
+              ]
+            : []),
+        ]}
+        footerWidget={
+          nsec &&
+          !isShown && (
+            <div className={styles.button}>
+              <KnButton.tonal expanded height={Adapt.px(48)} onTap={() => setShown(true)}>
+                {text('vl_common.show_private_key')}
+              </KnButton.tonal>
+            </div>
+          )
+        }
+      />
+    </KnScaffold>
+  );
+}

@@ -1,0 +1,92 @@
+import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
+import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
+import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
+import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { ProfileRefreshUtils } from '../../vl_common/utils/ProfileRefreshUtils.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp } from '../../vl_common/utils/VLApp.ts';
+import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
+import { ColorToken } from '../../vl_theme/ColorToken.ts';
+import { confirmDeleteAccount, confirmLogout } from './accountActions.ts';
+import { KeysPage } from './KeysPage.tsx';
+import styles from './profile.module.css';
+import { BioSettingsPage, NicknameSettingsPage } from './profilePages.tsx';
+
+/** What the user tells others about themselves, and the way out. */
+export function ProfileSettingsPage() {
+  const text = useText();
+  const app = useApp();
+  const { client, navigator } = app;
+  const { loginUser, login, needs } = client;
+  const user = useNotifier(loginUser.user);
+  const [isBusy, during] = useOneAtATime();
+  const { currentCircle } = login;
+  const isHosted = currentCircle && isPaidRelay(currentCircle.relayUrl, needs.operator);
+  const refresh = !isHosted && (
+    <KnButton.icon
+      icon="refresh"
+      label={text('vl_usercenter.refresh_profile')}
+      onTap={
+        isBusy ? undefined : () => during(() => ProfileRefreshUtils.showProfileRefreshDialog(app))
+      }
+    />
+  );
+  return (
+    <KnScaffold appBar={<KnAppBar title={text('vl_usercenter.profile')} actions={refresh} />}>
+      <KnSectionListView
+        headerWidget={
+          <div className={styles.header}>
+            <VLUserAvatar user={user} size={Adapt.px(80)} />
+          </div>
+        }
+        items={[
+          {
+            items: [
+              {
+                kind: 'label',
+                icon: 'icon_setting_nickname',
+                title: text('vl_usercenter.nickname'),
+                value$: loginUser.name,
+                onTap: () => navigator.pushPage(<NicknameSettingsPage />),
+              },
+              {
+                kind: 'label',
+                icon: 'icon_setting_bio',
+                title: text('vl_usercenter.bio'),
+                value$: loginUser.bio,
+                onTap: () => navigator.pushPage(<BioSettingsPage />),
+              },
+            ],
+          },
+          {
+            items: [
+              {
+                kind: 'label',
+                icon: 'icon_setting_security',
+                title: text('vl_usercenter.keys'),
+                onTap: () => navigator.pushPage(<KeysPage />),
+              },
+            ],
+          },
+          {
+            buttonText: text('vl_usercenter.Logout'),
+            onTap: () => during(() => confirmLogout(app)),
+          },
+        ]}
+        footerWidget={
+          <KnButton.text
+            expanded
+            color={ColorToken.error}
+            onTap={() => during(() => confirmDeleteAccount(app))}
+          >
+            {text('vl_usercenter.delete_account')}
+          </KnButton.text>
+        }
+      />
+    </KnScaffold>
+  );
+}

@@ -1,0 +1,35 @@
+import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
+
+/** Asks first. Fails with a sentence for the user. */
+export async function confirmLogout({ client, localized, navigator, overlays }: VLApp) {
+  const { text } = localized;
+  const logout = { label: text('vl_usercenter.Logout'), value: true, isDestructive: true };
+  const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, logout], {
+    title: text('vl_usercenter.warn_title'),
+    content: text('vl_usercenter.sign_out_dialog_content'),
+  });
+  if (!isSure) return;
+  await VLLoading.during(overlays, () => client.login.logoutAccount());
+  await navigator.popToRoot();
+}
+
+/** The same. */
+export async function confirmDeleteAccount({ client, localized, navigator, overlays }: VLApp) {
+  const { text } = localized;
+  const deletion = {
+    label: text('vl_usercenter.delete_account_confirm'),
+    value: true,
+    isDestructive: true,
+  };
+  const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, deletion], {
+    title: text('vl_usercenter.delete_account_confirm_title'),
+    content: text('vl_usercenter.delete_account_confirm_content'),
+  });
+  if (!isSure) return;
+  const isGone = await VLLoading.during(overlays, () => client.login.deleteAccount());
+  if (!isGone) throw new Error(text('vl_usercenter.delete_account_failed'));
+  await navigator.popToRoot();
+}

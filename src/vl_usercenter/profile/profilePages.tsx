@@ -1,0 +1,49 @@
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { SingleSettingPage } from '../../vl_common/widgets/SingleSettingPage.tsx';
+import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
+
+export function NicknameSettingsPage() {
+  const text = useText();
+  const { account } = useCore();
+  const save = useSaveProfile();
+  return (
+    <SingleSettingPage
+      title={text('vl_usercenter.nickname')}
+      initialValue={account.me.name}
+      save={async (value) => {
+        const name = value.trim();
+        if (!name) throw new Error(text('vl_usercenter.enter_username_tips'));
+        await save({ name });
+      }}
+    />
+  );
+}
+
+export function BioSettingsPage() {
+  const text = useText();
+  const { account } = useCore();
+  const save = useSaveProfile();
+  return (
+    <SingleSettingPage
+      title={text('vl_usercenter.bio')}
+      initialValue={account.me.about}
+      isMultiline
+      save={(about) => save({ about })}
+    />
+  );
+}
+
+/** A profile that no relay has taken is kept here, and saving it again publishes it. */
+function useSaveProfile() {
+  const text = useText();
+  const { overlays } = useApp();
+  const { account } = useCore();
+  return async (changes: Partial<UserDBISAR>) => {
+    const published = await VLLoading.during(overlays, () =>
+      account.profile.updateProfile(changes),
+    );
+    if (!published) throw new Error(text('vl_usercenter.profile_not_published'));
+  };
+}
