@@ -1,29 +1,23 @@
 import type { GroupDBISAR } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { otherPubkey } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { followChats } from '../../src/vl_chat/followChats.ts';
 import { ChatGeneralHandler } from '../../src/vl_chat/handler/ChatGeneralHandler.ts';
 import { keyOfSession } from '../../src/vl_chat/manager/ChatTypeKey.ts';
 import { Overlays } from '../../src/vl_common/component/overlay/Overlays.ts';
 import { sessionOfGroup } from '../../src/vl_common/hub/ChatSessionModelISAR.ts';
 import { VLNavigator } from '../../src/vl_common/navigator/VLNavigator.ts';
 import type { FeatureModules } from '../../src/vl_common/utils/FeatureModules.ts';
+import type { VLApp } from '../../src/vl_common/utils/VLApp.ts';
+import { keepSessions } from '../../src/vl_home/keepSessions.ts';
 import { Localized } from '../../src/vl_localizable/Localized.ts';
 import { VLModuleService } from '../../src/vl_module_service/VLModuleService.ts';
 import { ThemeManager } from '../../src/vl_theme/ThemeManager.ts';
 import type { Person } from './Person.ts';
 
-/** What the page of this conversation works with, without its screen. */
-export async function openChat(
-  { client, core }: Person,
-  group: GroupDBISAR,
-  anchorMsgId?: string,
-): Promise<ChatGeneralHandler> {
-  const me = core.account.currentPubKey;
-  const session = sessionOfGroup(group, otherPubkey(group, me), me);
-  const key = keyOfSession(session);
-  if (!key) throw new Error('There is no such conversation');
+function appOf({ client }: Person): VLApp {
   const overlays = new Overlays();
   const localized = new Localized(client.cache, { paths: [], load: async () => ({}) }, 'en');
-  const app = {
+  return {
     client,
     overlays,
     localized,
@@ -31,7 +25,28 @@ export async function openChat(
     themeManager: new ThemeManager(client.cache),
     modules: new VLModuleService<FeatureModules>(localized),
   };
-  const chat = new ChatGeneralHandler(app, core, session, key, anchorMsgId);
+}
+
+/** The rows of the chats, and their drafts, in every circle that this person enters from now on. */
+export function keepChats(person: Person): void {
+  const app = appOf(person);
+  keepSessions(app);
+  followChats(app);
+}
+
+/** What the page of this conversation works with, without its screen. */
+export async function openChat(
+  person: Person,
+  group: GroupDBISAR,
+  anchorMsgId?: string,
+): Promise<ChatGeneralHandler> {
+  const { client, core } = person;
+  const me = core.account.currentPubKey;
+  const row = await client.hub.sessions?.getSessionModel(group.privateGroupId);
+  const session = row ?? sessionOfGroup(group, otherPubkey(group, me), me);
+  const key = keyOfSession(session);
+  if (!key) throw new Error('There is no such conversation');
+  const chat = new ChatGeneralHandler(appOf(person), core, session, key, anchorMsgId);
   await chat.initializeMessage();
   return chat;
 }

@@ -1,19 +1,121 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
 import { startGroup } from '../../../tests/clients/groups.ts';
-import { openChat, textsIn } from '../../../tests/clients/openChat.ts';
+import { keepChats, openChat, textsIn } from '../../../tests/clients/openChat.ts';
+import type { Person } from '../../../tests/clients/Person.ts';
+import { MessageStatus } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 
-test('two people write to each other, and read the same in the same order', async ({
+const statusesIn = ({ dataController }: ChatGeneralHandler) =>
+  dataController.loaded.value.messages
+    .filter(({ type }) => type === 'text')
+    .map(({ status }) => status);
+
+test('what is written quickly is there at once, and arrives in its order', async ({ ann, bob }) => {
+  const group = await startGroup(ann, [bob]);
+  const [anns, bobs] = [await openChat(ann, group), await openChat(bob, group)];
+  const texts = ['One', '  {"content": "Two"}\n', '"Three"', '4', 'Five'];
+  const shown = ['Five', '4', '"Three"', 'Two', 'One'];
+
+  const sending = texts.map((text) => anns.sendText(text));
+  expect(textsIn(anns)).toEqual(shown);
+  anns.dataController.loaded.subscribe(() => expect.soft(textsIn(anns)).toEqual(shown));
+  expect(await Promise.all(sending)).toEqual(texts.map(() => true));
+  await vi.waitFor(() => expect(new Set(statusesIn(anns))).toEqual(new Set(['sent'])));
+
+  await vi.waitFor(() => expect(textsIn(bobs)).toEqual(shown));
+  expect(textsIn(await openChat(ann, group))).toEqual(shown);
+  const [, , , two] = await bob.core.messages.loadMessagesFromDB({ groupId: group.privateGroupId });
+  expect(two?.content).toBe(texts[1]);
+});
+
+test('a text that could not be signed stays with its writer, and with what it answers', async ({
+  ann,
+  bob,
+}) => {
+  const chat = await openChat(ann, await startGroup(ann, [bob]));
+  await chat.sendText('A question');
+  const question = chat.dataController.getMessage(textMessageIn(chat).id);
+  chat.replyHandler.updateReplyMessage(question);
+  const building = vi.spyOn(ann.core.groups.chat, 'getSendPrivateGroupMessageEvent');
+  building.mockRejectedValueOnce(new Error('The signer is away'));
+
+  const sending = chat.sendText('An answer');
+  expect(textsIn(chat)).toEqual(['An answer', 'A question']);
+  expect(await sending).toBe(false);
+  expect(textsIn(chat)).toEqual(['A question']);
+  expect(chat.replyHandler.repliedMessage.value).toBe(question);
+  expect(chat.app.overlays.headsUp.value?.kind).toBe('toast');
+
+  expect(await chat.sendText('An answer')).toBe(true);
+  expect(textMessageIn(chat)).toMatchObject({ text: 'An answer', repliedMessage: question });
+  expect(await chat.sendText('x'.repeat(30_001))).toBe(false);
+  expect(await chat.sendText('x'.repeat(30_000))).toBe(true);
+});
+
+test('a refused text can be sent again, unless the relay has it after all', async ({
   ann,
   bob,
 }) => {
   const group = await startGroup(ann, [bob]);
   const [anns, bobs] = [await openChat(ann, group), await openChat(bob, group)];
+  const publishing = vi.spyOn(ann.core.circle.connect, 'sendEvent');
+  publishing.mockResolvedValueOnce({ eventId: '', status: false, message: 'blocked: too loud' });
   expect(await anns.sendText('Hello')).toBe(true);
+  await vi.waitFor(() => expect(statusesIn(anns)).toEqual(['error']));
+  await anns.sender.resendMessage(textMessageIn(anns));
+  await vi.waitFor(() => expect(statusesIn(anns)).toEqual(['sent', 'error']));
   await vi.waitFor(() => expect(textsIn(bobs)).toEqual(['Hello']));
-  expect(await bobs.sendText('  {"content": "Hi"}\n')).toBe(true);
-  await vi.waitFor(() => expect(textsIn(anns)).toHaveLength(2));
-  await vi.waitFor(() =>
-    expect(anns.dataController.loaded.value.messages.map(({ status }) => status)).toContain('sent'),
-  );
+
+  const { id, remoteId = '' } = textMessageIn(anns);
+  await ann.core.messages.updateMessage(remoteId, { status: MessageStatus.failed });
+  publishing.mockClear();
+  await anns.sender.resendMessage(textMessageIn(anns));
+  expect(publishing).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(anns.dataController.getMessage(id)?.status).toBe('sent'));
+  const stored = await ann.core.messages.loadMessageDBFromDB(remoteId);
+  expect(stored?.status).toBe(MessageStatus.sent);
 });
+
+test('a message that others could not be told to delete stays', async ({ ann, bob }) => {
+  const group = await startGroup(ann, [bob]);
+  const [anns, bobs] = [await openChat(ann, group), await openChat(bob, group)];
+  await anns.sendText('Never said');
+  await vi.waitFor(() => expect(textsIn(bobs)).toEqual(['Never said']));
+  const publishing = vi.spyOn(ann.core.circle.connect, 'sendEvent');
+  publishing.mockResolvedValueOnce({ eventId: '', status: false, message: 'blocked' });
+  await anns.menu.performDeleteAction(textMessageIn(anns), 'remote');
+  expect(textsIn(anns)).toEqual(['Never said']);
+  expect(anns.app.overlays.headsUp.value?.kind).toBe('toast');
+
+  await anns.menu.performDeleteAction(textMessageIn(anns), 'remote');
+  for (const chat of [anns, bobs]) await vi.waitFor(() => expect(textsIn(chat)).toEqual([]));
+});
+
+test('a draft comes back after the app has ended', async ({ ann, bob, peers }) => {
+  keepChats(ann);
+  const group = await startGroup(ann, [bob]);
+  const chat = await openChat(ann, group);
+  chat.inputController.value = 'Not yet sent';
+  await ann.restartApp();
+  keepChats(ann);
+  await ann.leaveCircle();
+  await ann.enterCircle(peers.relayUrl);
+  await vi.waitFor(async () => expect(await draftOf(ann, group)).toBe('Not yet sent'));
+
+  const again = await openChat(ann, group);
+  again.inputController.value = '';
+  again.dispose();
+  await vi.waitFor(async () => expect(await draftOf(ann, group)).toBe(''));
+});
+
+async function draftOf({ client }: Person, { privateGroupId }: { privateGroupId: string }) {
+  return (await client.hub.sessions?.getSessionModel(privateGroupId))?.draft;
+}
+
+/** The newest one. */
+function textMessageIn({ dataController }: ChatGeneralHandler) {
+  const message = dataController.loaded.value.messages.find(({ type }) => type === 'text');
+  if (!message) throw new Error('There is no text');
+  return message;
+}

@@ -1,4 +1,5 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { nextTask } from '../../platform/nextTask.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { ChatState } from '../../vl_chat_ui/chat/Chat.tsx';
@@ -52,14 +53,23 @@ export class ChatGeneralHandler {
     const me = core.account.currentPubKey;
     this.author = toUser(me, core);
     this.isSelfChat = isSelfChat(session, me);
-    const isOfTwo = session.isSingleChat && !this.isSelfChat;
-    this.otherUser = isOfTwo ? getOtherPubkey(session, me) : undefined;
+    const isOfTwo = session.isSingleChat || session.chatType === ChatType.private;
+    this.otherUser = isOfTwo && !this.isSelfChat ? getOtherPubkey(session, me) : undefined;
     this.dataController = new MessageDataController(core, hub, chatTypeKey);
     this.replyHandler = new ChatReplyHandler(session.chatId, hub);
     this.drafts = new ChatDraftManager(core.circle, hub);
     this.inputController = new ValueNotifier(session.draft ?? '');
     this.inputController.subscribe(() => this.keepDraft());
-    this.leaveHub = hub.openChat(this.dataController.isInCurrentSession);
+    const stopLooking = hub.openChat(this.dataController.isInCurrentSession);
+    const stopObserving = hub.addObserver({
+      deleteSessionCallback: (chatIds) => {
+        if (chatIds.includes(session.chatId)) void app.navigator.popToRoot();
+      },
+    });
+    this.leaveHub = () => {
+      stopLooking();
+      stopObserving();
+    };
   }
 
   async initializeMessage(): Promise<void> {
@@ -79,6 +89,7 @@ export class ChatGeneralHandler {
   readonly sendText = async (text: string): Promise<boolean> => {
     const unsent = { text };
     this.underWay.add(unsent);
+    this.keepDraft();
     try {
       return await this.sender.sendTextMessage(text);
     } finally {
@@ -122,11 +133,17 @@ export class ChatGeneralHandler {
     if (!status) CommonToast.show(overlays, message);
   }
 
-  async dispose(): Promise<void> {
+  showFailure(error: unknown): void {
+    const errMsg = error instanceof Error ? error.message : '';
+    const { localized, overlays } = this.app;
+    CommonToast.show(overlays, localized.text('vl_common.operation_failed', { errMsg }));
+  }
+
+  dispose(): void {
     this.isClosed = true;
     this.leaveHub();
     this.dataController.dispose();
-    await this.keepDraft();
+    this.keepDraft();
   }
 
   private async markAsSeen(): Promise<void> {
@@ -136,12 +153,14 @@ export class ChatGeneralHandler {
     if (isMentioned) await sessions?.updateMentionStatus(chatId, false);
   }
 
-  private async keepDraft(): Promise<void> {
+  /** With the chat's row once the conversation is closed. */
+  private keepDraft(): void {
     const { chatId } = this.session;
-    if (this.core.circle.work.signal.aborted) return;
+    const { work } = this.core.circle;
+    if (work.signal.aborted) return;
     const texts = [...this.underWay].map(({ text }) => text);
     const draft = [...texts, this.inputController.value].filter(Boolean).join('\n');
-    if (!this.isClosed) this.drafts.updateTempDraft(chatId, draft);
-    else await this.drafts.updateSessionDraft(chatId, draft).catch(console.error);
+    this.drafts.updateTempDraft(chatId, draft);
+    if (this.isClosed) work.start('Keeping a draft', this.drafts.updateSessionDraft(chatId, draft));
   }
 }

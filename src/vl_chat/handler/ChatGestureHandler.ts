@@ -1,7 +1,6 @@
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
-import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
 import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 
@@ -28,8 +27,7 @@ export class ChatGestureHandler {
     try {
       await sender.resendMessage(message);
     } catch (error) {
-      const errMsg = error instanceof Error ? error.message : '';
-      CommonToast.show(overlays, localized.text('vl_common.operation_failed', { errMsg }));
+      this.chat.showFailure(error);
     }
   };
 

@@ -50,10 +50,7 @@ export class ChatMenuHandler {
     return group?.owner === core.account.currentPubKey;
   }
 
-  private async performDeleteAction(
-    { remoteId = '' }: UIMessage,
-    option: DeleteOption,
-  ): Promise<void> {
+  async performDeleteAction({ remoteId = '' }: UIMessage, option: DeleteOption): Promise<void> {
     const { overlays, localized } = this.chat.app;
     try {
       const result = await VLLoading.during(overlays, () => this.deleteMessage(remoteId, option));

@@ -6,6 +6,7 @@ import { Event } from '../../nostr/Event.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
+import { readableText } from '../message/contentOf.ts';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
 
@@ -15,6 +16,8 @@ const UNNOTICED = 500;
 
 /** Sends what the user writes in one conversation. Its bubble is there before anything else happens. */
 export class ChatMessageSender {
+  private lastTurn: Promise<unknown> = Promise.resolve();
+
   constructor(private readonly chat: ChatGeneralHandler) {}
 
   /** False when nothing was sent or stored: the text is still the user's. */
@@ -27,9 +30,9 @@ export class ChatMessageSender {
     const repliedMessage = replyHandler.repliedMessage.value;
     const replyId = repliedMessage?.remoteId;
     replyHandler.updateReplyMessage(undefined);
-    const shown = { type: 'text', text, repliedMessage, repliedMessageId: replyId } as const;
+    const shown = { type: 'text', text: readableText(text) } as const;
     const isSent = await this.send(
-      { ...this.newMessage(), ...shown },
+      { ...this.newMessage(), ...shown, repliedMessage, repliedMessageId: replyId },
       { type: MessageType.text, content: text, replyId },
     );
     if (!isSent && !replyHandler.repliedMessage.value)
@@ -62,29 +65,36 @@ export class ChatMessageSender {
   }
 
   private async send(message: UIMessage, outgoing: OutgoingMessage): Promise<boolean> {
-    const { app, core, dataController, session } = this.chat;
+    const { dataController } = this.chat;
     if (dataController.loaded.value.hasMoreNewMessage)
       await dataController.insertFirstPageMessages();
     dataController.addMessage(message);
     setTimeout(() => this.showWaiting(message.id), UNNOTICED);
+    // A signer may answer the second question first.
+    const turn = this.lastTurn.then(() => this.store(message.id, outgoing));
+    this.lastTurn = turn.catch(() => {});
     try {
-      const strategy = ChatStrategyFactory.getStrategy(session, core);
-      const event = await strategy.getSendMessageEvent(outgoing);
-      dataController.updateMessage(message.id, {
-        remoteId: event.id,
-        createdAt: event.createdAt * 1000,
-        sourceKey: JSON.stringify(Event.toJson(event)),
-      });
-      await this.untilStored(event.id, (options) =>
-        strategy.doSendMessageAction(outgoing, event, options),
-      );
+      await turn;
       return true;
     } catch (error) {
       dataController.removeMessage(message.id);
-      const errMsg = error instanceof Error ? error.message : '';
-      CommonToast.show(app.overlays, app.localized.text('vl_common.operation_failed', { errMsg }));
+      this.chat.showFailure(error);
       return false;
     }
+  }
+
+  private async store(id: string, outgoing: OutgoingMessage): Promise<void> {
+    const { core, dataController, session } = this.chat;
+    const strategy = ChatStrategyFactory.getStrategy(session, core);
+    const event = await strategy.getSendMessageEvent(outgoing);
+    dataController.updateMessage(id, {
+      remoteId: event.id,
+      createdAt: event.createdAt * 1000,
+      sourceKey: JSON.stringify(Event.toJson(event)),
+    });
+    await this.untilStored(event.id, (options) =>
+      strategy.doSendMessageAction(outgoing, event, options),
+    );
   }
 
   /** The relay may take its time afterwards. Fails when the message is nowhere. */

@@ -11,9 +11,9 @@ export interface LoadedMessages {
 
 type Messages = readonly UIMessage[];
 
-/** Stored messages know only their second. */
-export function secondOf({ createdAt }: UIMessage): number {
-  return Math.floor(createdAt / 1000);
+/** Stored messages know only their second. One that is just being written comes after all others. */
+export function secondOf({ remoteId, createdAt }: UIMessage): number {
+  return remoteId ? Math.floor(createdAt / 1000) : Infinity;
 }
 
 /** By either of its ids. */
@@ -51,5 +51,5 @@ export function join(newer: Messages, older: Messages, known: Messages): Message
     const id = message.remoteId ?? message.id;
     if (!all.has(id)) all.set(id, byId.get(id) ?? message);
   }
-  return [...all.values()].sort((a, b) => secondOf(b) - secondOf(a));
+  return [...all.values()].sort((a, b) => secondOf(b) - secondOf(a) || 0);
 }

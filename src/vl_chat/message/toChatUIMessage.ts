@@ -29,7 +29,7 @@ export async function toChatUIMessage(
     remoteId: messageId,
     author: toUser(sender, core),
     createdAt: createTime * 1000,
-    status: getStatus(message, isMe),
+    status: getStatus(message, isMe, core),
     isMe,
     roomId,
     repliedMessageId: replyId || undefined,
@@ -45,10 +45,16 @@ export function toUser(id: string, { account }: ChatCoreManager): UIUser {
   return { id, profileRecord: account.getUserNotifier(id) };
 }
 
-function getStatus({ status }: MessageDBISAR, isMe: boolean): UIMessageStatus {
-  if (status === MessageStatus.sending && isMe) return UIMessageStatus.sending;
+/** What got no answer before the app ended can be sent again. */
+function getStatus(
+  { messageId, status }: MessageDBISAR,
+  isMe: boolean,
+  { messages }: ChatCoreManager,
+): UIMessageStatus {
   if (status === MessageStatus.failed) return UIMessageStatus.error;
-  return isMe ? UIMessageStatus.sent : UIMessageStatus.delivered;
+  if (!isMe) return UIMessageStatus.delivered;
+  if (status !== MessageStatus.sending) return UIMessageStatus.sent;
+  return messages.underWay.has(messageId) ? UIMessageStatus.sending : UIMessageStatus.error;
 }
 
 /** Whoever answers a message of another conversation quotes nothing. */

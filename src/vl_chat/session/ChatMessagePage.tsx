@@ -27,6 +27,6 @@ export const ChatMessagePage = {
       );
     const { navigator } = app;
     await (isPushWithReplace ? navigator.pushReplacement(page) : navigator.pushPage(page));
-    await chat.dispose();
+    chat.dispose();
   },
 };

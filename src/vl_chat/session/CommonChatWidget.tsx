@@ -15,7 +15,7 @@ interface CommonChatWidgetProps {
 
 /** What every conversation looks like. */
 export function CommonChatWidget({ chat, bottomHintParam }: CommonChatWidgetProps) {
-  const { dataController, replyHandler, session } = chat;
+  const { dataController, isSelfChat, otherUser, replyHandler } = chat;
   const { messages, hasMoreNewMessage, hasMoreOldMessage } = useNotifier(dataController.loaded);
   const [uiConfig] = useState(() => chatUIConfig(chat));
   return (
@@ -25,7 +25,7 @@ export function CommonChatWidget({ chat, bottomHintParam }: CommonChatWidgetProp
           chat.chatState = state;
         }}
         messages={messages}
-        showAuthorNames={!session.isSingleChat}
+        showAuthorNames={!isSelfChat && !otherUser}
         anchorMsgId={chat.anchorMsgId}
         atNewestMessage={!hasMoreNewMessage}
         noMoreOlderMessages={!hasMoreOldMessage}

@@ -63,7 +63,7 @@ export class PrivateChat {
     event: Event,
     options: SendOptions = {},
   ): Promise<OKEvent> {
-    return this.circle.work.track(this.send(message, event, options));
+    return this.messages.trackSending(event.id, () => this.send(message, event, options));
   }
 
   /** Also for one that the user has written elsewhere. One to several people belongs to no chat of two. */

@@ -28,8 +28,6 @@ export interface GroupMessage extends OutgoingMessage {
 /** What the user writes to groups. */
 export class GroupChat {
   private lastTime = 0;
-  /** The ids of messages that are being sent. */
-  private readonly underWay = new Set<string>();
   private readonly delivery: PrivateDelivery;
 
   constructor(private readonly parts: GroupParts) {
@@ -74,9 +72,8 @@ export class GroupChat {
     event: Event,
     options: SendOptions = {},
   ): Promise<OKEvent> {
-    this.underWay.add(event.id);
-    const sending = this.send(message, event, options);
-    return this.parts.circle.work.track(sending.finally(() => this.underWay.delete(event.id)));
+    const { messages } = this.parts;
+    return messages.trackSending(event.id, () => this.send(message, event, options));
   }
 
   /** Fails when the event cannot be encrypted. Otherwise the relay's answer counts. */
@@ -115,7 +112,9 @@ export class GroupChat {
     const { callBacks, circle, messages } = this.parts;
     const isUnanswered = 'WHERE status = ? AND groupEventId IS NOT NULL';
     const found = await circle.database.find(MessageDBISAR, isUnanswered, [MessageStatus.sending]);
-    for (const { messageId } of found.filter((message) => !this.underWay.has(message.messageId))) {
+    for (const { messageId } of found.filter(
+      (message) => !messages.underWay.has(message.messageId),
+    )) {
       const failed = await messages.updateMessage(messageId, { status: MessageStatus.failed });
       if (failed) callBacks.groupMessageUpdateCallBack(failed, messageId);
     }

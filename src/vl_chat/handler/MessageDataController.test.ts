@@ -1,0 +1,126 @@
+import { expect, vi } from 'vitest';
+import { test } from '../../../tests/clients/clients.ts';
+import { openChat, textsIn } from '../../../tests/clients/openChat.ts';
+import type { Person } from '../../../tests/clients/Person.ts';
+import { ChatType, MessageDBISAR, newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { newGroup } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { put } from '../../chatcore/common/database/recordType.ts';
+
+const group = newGroup({ privateGroupId: 'trip' });
+
+/** Three in each second. */
+function message(i: number, changes: Partial<MessageDBISAR> = {}): MessageDBISAR {
+  return newMessage({
+    messageId: `id ${i}`,
+    sender: 'b0'.repeat(32),
+    groupId: group.privateGroupId,
+    decryptContent: `${i}`,
+    createTime: 1_770_000_000 + Math.floor(i / 3),
+    chatType: ChatType.privateGroup,
+    ...changes,
+  });
+}
+
+const store = ({ core }: Person, ...messages: MessageDBISAR[]) =>
+  core.circle.database.write(put(MessageDBISAR, ...messages));
+
+const countdown = (from: number, to: number) =>
+  Array.from({ length: from - to + 1 }, (_, i) => `${from - i}`);
+
+async function arrive(person: Person, arrived: MessageDBISAR): Promise<void> {
+  await store(person, arrived);
+  person.callBacks.groups.groupMessageCallBack(arrived);
+}
+
+test('the history is read page by page to its first message, in the order in which it was stored', async ({
+  ann,
+}) => {
+  const broken = { type: 'template', decryptContent: '{"type": "8", "content": 4}' };
+  await store(
+    ann,
+    ...countdown(59, 0)
+      .reverse()
+      .map((i) => message(Number(i), i === '30' ? broken : {})),
+  );
+  const { dataController } = await openChat(ann, group);
+  expect(dataController.loaded.value).toMatchObject({
+    hasMoreOldMessage: true,
+    hasMoreNewMessage: false,
+  });
+  // Asked for at once, they still come one after the other.
+  await Promise.all(countdown(5, 1).map(() => dataController.loadMoreMessage()));
+  expect(dataController.loaded.value.hasMoreOldMessage).toBe(false);
+  const ids = dataController.loaded.value.messages.map(({ id }) => id);
+  expect(ids).toEqual(countdown(59, 0).map((i) => `id ${i}`));
+  expect(dataController.getMessage('id 30')).toMatchObject({
+    text: expect.stringContaining('not supported'),
+  });
+});
+
+test('a jump into the past shows what is around it, and the way back all that has come', async ({
+  ann,
+}) => {
+  await store(
+    ann,
+    ...countdown(99, 0)
+      .reverse()
+      .map((i) => message(Number(i))),
+  );
+  const chat = await openChat(ann, group);
+  const { dataController } = chat;
+  const newest = dataController.loaded.value;
+  await chat.scrollToMessage('nobody has stored this one');
+  expect(dataController.loaded.value).toBe(newest);
+
+  await chat.scrollToMessage('id 40');
+  const around = textsIn(chat);
+  expect(around).toEqual(countdown(Number(around[0]), Number(around.at(-1))));
+  expect(around).toContain('40');
+  expect(dataController.loaded.value).toMatchObject({
+    hasMoreOldMessage: true,
+    hasMoreNewMessage: true,
+  });
+
+  await arrive(ann, message(100));
+  await dataController.loadMoreMessage({ isLoadOlderData: false });
+  const further = textsIn(chat);
+  expect(further.length).toBeGreaterThan(around.length);
+  expect(further).toEqual(countdown(Number(further[0]), Number(around.at(-1))));
+
+  await chat.scrollToNewestMessage();
+  expect(textsIn(chat)[0]).toBe('100');
+  await arrive(ann, message(101));
+  await vi.waitFor(() => expect(textsIn(chat).slice(0, 3)).toEqual(['101', '100', '99']));
+});
+
+test('what comes, changes and goes while a page is read is neither lost nor doubled', async ({
+  ann,
+}) => {
+  await store(
+    ann,
+    ...countdown(39, 0)
+      .reverse()
+      .map((i) => message(Number(i))),
+  );
+  const chat = await openChat(ann, group);
+  const loading = chat.dataController.loadMoreMessage();
+  await arrive(ann, message(40));
+  ann.callBacks.groups.groupMessageCallBack(message(40));
+  await ann.core.messages.deleteMessagesFromDB(['id 22']);
+  const changed = message(39, { decryptContent: 'changed' });
+  ann.callBacks.groups.groupMessageUpdateCallBack(changed, changed.messageId);
+  await loading;
+  await vi.waitFor(() => expect(textsIn(chat).slice(0, 3)).toEqual(['40', 'changed', '38']));
+  expect(textsIn(chat)).not.toContain('22');
+  expect(new Set(textsIn(chat)).size).toBe(textsIn(chat).length);
+});
+
+test('messages disappear in their time, also those that last for months', async ({ ann }) => {
+  const now = Math.floor(Date.now() / 1000);
+  const lasting = [-10, 1, 90 * 86_400];
+  await store(ann, ...lasting.map((time, i) => message(i, { expiration: now + time })));
+  const chat = await openChat(ann, group);
+  expect(textsIn(chat)).toEqual(['2', '1']);
+  await vi.waitFor(() => expect(textsIn(chat)).toEqual(['2']), 3000);
+  chat.dispose();
+});

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { contentOf, UNSUPPORTED } from './contentOf.ts';
+import { sessionMessageText } from './messagePreviewText.ts';
+
+const card = (type: unknown, content: unknown) => JSON.stringify({ type, content });
+const unsupported = { type: 'text', text: UNSUPPORTED };
+const url = 'https://files.example/1';
+const picture = { url, encrypted: 'k', encryptedNonce: 'n' };
+
+test.each([
+  ['text', 'Hello', { text: 'Hello' }, 'Hello'],
+  [
+    'text',
+    '{"content": "from an older client"}',
+    { text: 'from an older client' },
+    'from an older client',
+  ],
+  ['text', '"Hello"', { text: '"Hello"' }, '"Hello"'],
+  ['text', '{"content": 1}', { text: '{"content": 1}' }, '{"content": 1}'],
+  ['text', '4711', { text: '4711' }, '4711'],
+  [
+    'encryptedImage',
+    url,
+    { metadata: { type: '7', content: picture } },
+    'vl_common.message_type_image',
+  ],
+  ['video', url, { metadata: { type: '8', content: picture } }, 'vl_common.message_type_video'],
+  [
+    'template',
+    card('7', { url, path: '/etc/passwd', width: 9, height: '9' }),
+    { metadata: { type: '7', content: { url, encrypted: '', encryptedNonce: '', width: 9 } } },
+    'vl_common.message_type_image',
+  ],
+  [
+    'template',
+    card('3', { title: 'Lunch', content: 4, link: 'https://example.com' }),
+    {
+      metadata: {
+        type: '3',
+        content: { title: 'Lunch', content: '', icon: '', link: 'https://example.com' },
+      },
+    },
+    'vl_common.message_type_templateLunch',
+  ],
+  ['template', card('4', {}), { type: 'custom' }, 'vl_common.message_type_template'],
+  ['template', card(7, { url }), unsupported, 'vl_common.message_type_unknown'],
+  ['template', card('toString', {}), unsupported, 'vl_common.message_type_unknown'],
+  ['template', card('3', null), unsupported, 'vl_common.message_type_unknown'],
+  ['template', 'no JSON', unsupported, 'vl_common.message_type_unknown'],
+  ['call', '{"media": "video"}', { type: 'custom' }, '[vl_chat.video_call]'],
+  ['call', 'no JSON', unsupported, 'vl_common.message_type_unknown'],
+  ['system', 'Ann joined the group', { type: 'system' }, 'Ann joined the group'],
+  ['audio', url, unsupported, 'vl_common.message_type_audio'],
+  ['file', url, unsupported, 'vl_common.message_type_file'],
+])('%s: %s', (type, decryptContent, content, preview) => {
+  const secret = { decryptSecret: 'k', decryptNonce: 'n' };
+  const message = newMessage({ messageId: '1', type, decryptContent, ...secret });
+  expect(contentOf(message)).toMatchObject(content);
+  expect(JSON.stringify(contentOf(message))).not.toContain('passwd');
+  expect(sessionMessageText(message, (key) => key)).toBe(preview);
+});
