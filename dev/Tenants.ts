@@ -154,6 +154,7 @@ export class Tenants {
       tenant_name: tenant.name,
       relay_url: this.relayUrlOf(tenant),
       base_domain: this.options.host,
+      subscription_status: 'active',
     }));
   }
 

@@ -13,6 +13,10 @@ export function localOperator(
   return {
     publisherKey: '',
     webOrigin,
+    webPages: {
+      privacyPolicy: `${webOrigin}/privacy`,
+      termsOfService: `${webOrigin}/terms`,
+    },
     circleApiBaseUrl: hostedBase,
     presetRelays: Object.fromEntries(presets.map((name) => [name, relayUrl])),
     endpoints: {

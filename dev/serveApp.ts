@@ -1,5 +1,6 @@
 import { build, createServer, type InlineConfig, preview } from 'vite';
 import { localOperator } from './localOperator.ts';
+import { localPages } from './localPages.ts';
 import type { Peers } from './startPeers.ts';
 
 const HOST = '127.0.0.1';
@@ -8,14 +9,21 @@ const HOST = '127.0.0.1';
 export async function serveSource(peers: Peers, port: number): Promise<void> {
   tellAbout(peers, port);
   // Never another port: another origin has other data, and the user's would seem to be gone.
-  const server = await createServer({ server: { host: HOST, port, strictPort: true } });
+  const server = await createServer({
+    plugins: [localPages()],
+    server: { host: HOST, port, strictPort: true },
+  });
   await server.listen();
 }
 
 /** The app as users get it. `port` 0 stands for any free one. */
 export async function serveBuilt(peers: Peers, port: number, outDir: string) {
   tellAbout(peers, port);
-  const config: InlineConfig = { build: { outDir, emptyOutDir: true }, logLevel: 'warn' };
+  const config: InlineConfig = {
+    plugins: [localPages()],
+    build: { outDir, emptyOutDir: true },
+    logLevel: 'warn',
+  };
   const { NODE_ENV = 'production' } = process.env;
   process.env.NODE_ENV = 'production';
   await build(config);

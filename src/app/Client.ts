@@ -11,9 +11,11 @@ import { DBKeyManager } from '../vl_common/login/DBKeyManager.ts';
 import { DemoReview } from '../vl_common/login/DemoReview.ts';
 import { LoginManager } from '../vl_common/login/LoginManager.ts';
 import { LoginUserNotifier } from '../vl_common/login/LoginUserNotifier.ts';
+import { NewProfile } from '../vl_common/login/NewProfile.ts';
 import { SignerAppLogin } from '../vl_common/login/SignerAppLogin.ts';
 import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import { VLHttpOverrides } from '../vl_common/network/VLHttpOverrides.ts';
+import { AppConfigHelper } from '../vl_common/utils/AppConfigHelper.ts';
 import type { Host } from './Host.ts';
 
 /** The whole app without its screens. Clients share nothing: two of them fit into one process. */
@@ -21,9 +23,11 @@ export class Client {
   readonly tor: TorNetworkHelper;
   readonly needs: CoreNeeds;
   readonly cache: VLCacheManager;
+  readonly appConfig: AppConfigHelper;
   readonly paths: AccountPathManager;
   readonly login: LoginManager;
   readonly loginUser: LoginUserNotifier;
+  readonly newProfile: NewProfile;
   readonly hub = new VLChatBinding();
   private readonly userInfo = new VLUserInfoManager(this.hub);
   /** What the core says, whatever circle it runs for. */
@@ -33,10 +37,20 @@ export class Client {
     readonly host: Host,
     operator: Operator,
   ) {
+    const { preferences, signerApps, storage } = host;
+    this.cache = new VLCacheManager(preferences);
+    this.appConfig = new AppConfigHelper(this.cache);
+    const { useTorNetworkNotifier } = this.appConfig;
     this.tor = new TorNetworkHelper(host.tor);
+    if (useTorNetworkNotifier.value) this.tor.initialize().catch(console.error);
     const endpoints = Object.values(operator.endpoints);
     const hostAliases = new Map(endpoints.map(({ address, alias }) => [address, alias]));
-    const gate = new VLHttpOverrides(host.connections, this.tor, hostAliases);
+    const gate = new VLHttpOverrides(
+      host.connections,
+      this.tor,
+      hostAliases,
+      () => useTorNetworkNotifier.value,
+    );
     this.needs = {
       operator,
       hostAliases,
@@ -50,8 +64,6 @@ export class Client {
       openSocket: (url) => gate.openSocket(url),
       httpFetch: (url, request) => gate.httpFetch(url, request),
     };
-    const { preferences, signerApps, storage } = host;
-    this.cache = new VLCacheManager(preferences);
     this.paths = new AccountPathManager(host.files, storage, () => ({
       publicKey: this.login.currentPubkey,
       circleId: this.login.currentCircle?.id ?? '',
@@ -69,6 +81,7 @@ export class Client {
     });
     this.userInfo.followCircleRelay(this.login.state);
     this.loginUser = new LoginUserNotifier(this.login.state);
+    this.newProfile = new NewProfile(host.files, this.paths, this.login);
     const { demo } = operator;
     if (demo) this.login.addObserver(new DemoReview(demo, this.login, this.hub, this.cache));
   }

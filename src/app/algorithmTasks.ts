@@ -4,4 +4,9 @@ import { decryptPrivateKey, encryptPrivateKey } from '../nostr/worker/keyProtect
 export const algorithmTasks: AlgorithmTasks = {
   encryptPrivateKey: async (...values) => encryptPrivateKey(...values),
   decryptPrivateKey: async (...values) => decryptPrivateKey(...values),
+  async readQrCode(picture) {
+    // Large, and most people never scan anything.
+    const { readQrCode } = await import('../platform/browser/readQrCode.ts');
+    return readQrCode(picture);
+  },
 };

@@ -1,6 +1,7 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { followChats } from '../vl_chat/followChats.ts';
+import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
 import { followBackButton } from '../vl_common/navigator/followBackButton.ts';
 import { NavigatorView } from '../vl_common/navigator/NavigatorView.tsx';
 import type { FeatureModules } from '../vl_common/utils/FeatureModules.ts';
@@ -10,6 +11,8 @@ import { VLModuleService } from '../vl_module_service/VLModuleService.ts';
 import { AppFrame } from './AppFrame.tsx';
 import { browserHost } from './browserHost.ts';
 import { Client } from './Client.ts';
+import { followOpeningLink } from './followOpeningLink.ts';
+import { followReturns } from './followReturns.ts';
 import { HomePage } from './HomePage.tsx';
 import { registerModules } from './registerModules.tsx';
 import { startInterface } from './startInterface.ts';
@@ -23,7 +26,7 @@ const app: VLApp = { client, modules, ...shown };
 await registerModules(app);
 keepSessions(app);
 followChats(app);
-const launch = client.login.autoLogin();
+const launch = attemptLogin(client.login, app.localized, () => client.login.autoLogin());
 void app.navigator.pushPage(<HomePage launch={launch} />, 'noAnimation');
 
 createRoot(document.getElementById('root') as HTMLElement).render(
@@ -36,6 +39,8 @@ createRoot(document.getElementById('root') as HTMLElement).render(
   </StrictMode>,
 );
 followBackButton(app.navigator);
+followReturns(client);
+followOpeningLink(app, launch).catch(console.error);
 
 client.host.threads.initialize();
 // Dialogs and conversations are large, and the first screen has none.

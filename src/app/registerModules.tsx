@@ -12,8 +12,8 @@ export async function registerModules(app: VLApp): Promise<void> {
   await Promise.all([
     modules.registerFeatureModule('vl_login', {
       async joinCircle() {
-        const { CircleSelectionPage } = await import('../vl_login/CircleSelectionPage.tsx');
-        await navigator.pushPage(<CircleSelectionPage />, 'present');
+        const { enterCircle } = await import('../vl_login/enterCircle.tsx');
+        await enterCircle(app, 'present');
       },
     }),
     modules.registerFeatureModule('vl_chat', {

@@ -3,42 +3,44 @@ import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import type { IconName } from '../vl_common/component/image/images.ts';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
-import { KnDialog } from '../vl_common/component/overlay/KnDialog.tsx';
 import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
-import { CircleJoinUtils } from '../vl_common/login/CircleJoinUtils.tsx';
+import { openFindPeoplePage } from '../vl_common/page/FindPeoplePage.tsx';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp } from '../vl_common/utils/VLApp.ts';
+import { CommonToast } from '../vl_common/widgets/CommonToast.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
+import { CircleRestorePage } from './CircleRestorePage.tsx';
 import styles from './CircleSelectionPage.module.css';
+import { fetchCirclesToRestore } from './fetchCirclesToRestore.ts';
+import { joinCustomRelay } from './joinCustomRelay.tsx';
 import steps from './steps.module.css';
 
-type Road = 'custom';
+type Road = 'invite' | 'custom';
 
 /** Into a circle, on whichever road people know one. */
 export function CircleSelectionPage() {
   const text = useText();
   const app = useApp();
   const { navigator, overlays } = app;
-  const [selected, setSelected] = useState<Road>();
+  const [road, setRoad] = useState<Road>();
   const [isBusy, during] = useOneAtATime();
 
-  async function joinRelay() {
-    const joining = new CircleJoinUtils(app);
-    const address = await KnDialog.showInputDialog(overlays, {
-      title: text('vl_login.add_relay_title'),
-      label: text('vl_login.relay_url_placeholder'),
-      initialValue: 'damus',
-      confirmText: text('vl_login.join'),
-      onConfirm: async (input) => {
-        await joining.processJoinCircle(input);
-        return true;
-      },
+  const connect = () =>
+    during(() => (road === 'invite' ? openFindPeoplePage(app, 'circle') : joinCustomRelay(app)));
+
+  const restore = () =>
+    during(async () => {
+      const circles = await fetchCirclesToRestore(app);
+      if (!circles.length) {
+        CommonToast.show(overlays, text('vl_usercenter.restore_private_relay_no_circles'));
+        return;
+      }
+      const goBack = () => void navigator.pop();
+      void navigator.pushPage(<CircleRestorePage circles={circles} onSkip={goBack} />);
     });
-    if (address) await navigator.popToRoot();
-  }
 
   return (
     <KnScaffold
@@ -47,7 +49,7 @@ export function CircleSelectionPage() {
         <KnButton.filled
           expanded
           height={Adapt.px(48)}
-          onTap={selected && !isBusy ? () => during(joinRelay) : undefined}
+          onTap={road && !isBusy ? connect : undefined}
         >
           {text('vl_login.connect')}
         </KnButton.filled>
@@ -63,12 +65,27 @@ export function CircleSelectionPage() {
           </KnText.bodyMedium>
         </header>
         <OptionCard
-          icon="icon_setting_lang"
+          icon="link"
+          title={text('vl_login.i_have_an_invite')}
+          subtitle={text('vl_login.enter_invitation_code')}
+          isChosen={road === 'invite'}
+          onTap={() => setRoad('invite')}
+        />
+        <div className={styles.separator}>
+          <KnText.labelSmall>{text('vl_login.or_connect_via')}</KnText.labelSmall>
+        </div>
+        <OptionCard
+          icon="dns"
           title={text('vl_login.custom_relay')}
           subtitle={text('vl_login.custom_relay_desc')}
-          isSelected={selected === 'custom'}
-          onTap={() => setSelected('custom')}
+          isChosen={road === 'custom'}
+          onTap={() => setRoad('custom')}
         />
+        <div className={styles.restore}>
+          <KnButton.text expanded onTap={restore}>
+            {text('vl_usercenter.restore_private_relay')}
+          </KnButton.text>
+        </div>
       </div>
     </KnScaffold>
   );
@@ -78,13 +95,13 @@ interface OptionCardProps {
   icon: IconName;
   title: string;
   subtitle: string;
-  isSelected: boolean;
+  isChosen: boolean;
   onTap: () => void;
 }
 
-function OptionCard({ icon, title, subtitle, isSelected, onTap }: OptionCardProps) {
+function OptionCard({ icon, title, subtitle, isChosen, onTap }: OptionCardProps) {
   return (
-    <button type="button" className={styles.card} aria-pressed={isSelected} onClick={onTap}>
+    <button type="button" className={styles.card} aria-pressed={isChosen} onClick={onTap}>
       <KnIcon icon={icon} size={Adapt.px(28)} />
       <span className={styles.words}>
         <KnText.titleMedium>{title}</KnText.titleMedium>

@@ -1,6 +1,9 @@
+import { type ReactNode, useEffect } from 'react';
 import { BannerCarousel } from '../vl_common/component/BannerCarousel.tsx';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import { CommonImage } from '../vl_common/component/image/CommonImage.tsx';
+import { KnCheckbox } from '../vl_common/component/input/KnCheckbox.tsx';
+import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
@@ -9,45 +12,117 @@ import { useApp } from '../vl_common/utils/VLApp.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './LoginPage.module.css';
 
-const banners = ['welcome', 'nostr', 'circle', 'relays'] as const;
+const banners = [
+  ['onboarding-welcome', 'vl_login.carousel_title_1', 'vl_login.carousel_text_1'],
+  ['onboarding-nostr', 'vl_login.carousel_title_2', 'vl_login.carousel_text_2'],
+  ['onboarding-circle', 'vl_login.carousel_title_3', 'vl_login.carousel_text_3'],
+  ['onboarding-relays', 'vl_login.carousel_title_4', 'vl_login.carousel_text_4'],
+] as const;
+
+/** The pages behind the buttons: the first screen does without them. */
+const loadPages = () => import('./firstPages.ts');
 
 /** Where everybody begins who is not signed in. */
 export function LoginPage() {
   const text = useText();
-  const { navigator } = useApp();
+  const app = useApp();
   const [, during] = useOneAtATime();
+  useEffect(() => {
+    loadPages().catch(() => {}); // a tap tries again, and says so
+  }, []);
 
-  const quickStart = () =>
+  const open = (page: 'ProfileSetupPage' | 'AccountKeyLoginPage') => () =>
     during(async () => {
-      const { ProfileSetupPage } = await import('./ProfileSetupPage.tsx');
-      void navigator.pushPage(<ProfileSetupPage />);
+      const { [page]: Page } = await loadPages();
+      void app.navigator.pushPage(<Page />);
+    });
+  const useSigner = () =>
+    during(async () => {
+      const { loginWithSigner } = await loadPages();
+      await loginWithSigner(app);
     });
 
   return (
     <KnScaffold ignoreSafeArea>
       <div className={styles.page}>
-        <BannerCarousel
-          height={Adapt.py(460)}
-          period={5000}
-          padding={Adapt.px(32)}
-          items={banners.map((name, index) => ({
-            image: <CommonImage name={`onboarding-${name}`} size={Adapt.px(280)} fit="contain" />,
-            title: text(`vl_login.carousel_title_${index + 1}`),
-            text: text(`vl_login.carousel_text_${index + 1}`),
-          }))}
-        />
+        <div className={styles.banners}>
+          <BannerCarousel
+            height={Adapt.py(460)}
+            period={5000}
+            padding={Adapt.px(32)}
+            items={banners.map(([drawing, title, words]) => ({
+              image: <CommonImage name={drawing} size={Adapt.px(280)} fit="contain" />,
+              title: text(title),
+              text: text(words),
+            }))}
+          />
+        </div>
         <div className={styles.actions}>
           <KnButton.filled
             expanded
             height={Adapt.py(48)}
             backgroundColor={ColorToken.white}
             foregroundColor={ColorToken.sovna}
-            onTap={quickStart}
+            onTap={open('ProfileSetupPage')}
           >
             {text('vl_login.get_started')}
           </KnButton.filled>
+          <KnButton.text
+            expanded
+            height={Adapt.py(48)}
+            color={ColorToken.white}
+            onTap={open('AccountKeyLoginPage')}
+          >
+            {text('vl_login.have_account')}
+          </KnButton.text>
+          <Terms />
+          {app.client.host.signerApps && (
+            <button type="button" className={styles.signer} onClick={useSigner}>
+              <CommonImage name="icon_login_amber" size={Adapt.px(48)} />
+              <KnText.labelSmall>{text('vl_login.login_with_signer')}</KnText.labelSmall>
+            </button>
+          )}
         </div>
       </div>
     </KnScaffold>
+  );
+}
+
+/** The tick only says what people do by going on. */
+function Terms() {
+  const text = useText();
+  const { webPages } = useApp().client.needs.operator;
+  const links: Record<string, ReactNode> = {
+    '{privacy_policy}': (
+      <Link key="privacy" to={webPages.privacyPolicy}>
+        {text('vl_login.privacy_policy')}
+      </Link>
+    ),
+    '{terms_of_service}': (
+      <Link key="terms" to={webPages.termsOfService}>
+        {text('vl_login.terms_of_service')}
+      </Link>
+    ),
+  };
+  const places = Object.keys(links);
+  const sentence = text(
+    'vl_login.agree_to_terms',
+    Object.fromEntries(places.map((place) => [place.slice(1, -1), place])),
+  );
+  return (
+    <div className={styles.terms}>
+      <KnCheckbox value size={Adapt.px(32)} />
+      <p className={styles.sentence}>
+        {sentence.split(new RegExp(`(${places.join('|')})`)).map((part) => links[part] ?? part)}
+      </p>
+    </div>
+  );
+}
+
+function Link({ to, children }: { to: string; children: string }) {
+  return (
+    <a href={to} target="_blank" rel="noreferrer" className={styles.link}>
+      {children}
+    </a>
   );
 }

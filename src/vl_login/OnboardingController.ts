@@ -1,6 +1,7 @@
 import { generate64RandomHexChars } from '../nostr/Keychain.ts';
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
-import type { LoginManager } from '../vl_common/login/LoginManager.ts';
+import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
+import type { VLApp } from '../vl_common/utils/VLApp.ts';
 
 /** Somebody new, until they have an account. */
 export class OnboardingController {
@@ -9,7 +10,7 @@ export class OnboardingController {
   /** Stays the same for each attempt. */
   private readonly privateKey = generate64RandomHexChars();
 
-  constructor(private readonly login: LoginManager) {}
+  constructor(private readonly app: Pick<VLApp, 'client' | 'localized'>) {}
 
   get fullName(): string {
     return `${this.firstName.value.trim()} ${this.lastName.value.trim()}`.trim();
@@ -19,10 +20,14 @@ export class OnboardingController {
     return this.firstName.value.trim() !== '';
   }
 
-  /** Somebody who comes back to this step has an account already. */
+  /** Whoever comes back to this step has an account already, and may have changed their mind about the name. */
   async invokeLoginAction(): Promise<void> {
-    if (this.login.state.value.account) return;
-    const isSignedIn = await this.login.loginWithPrivateKey(this.privateKey);
-    if (!isSignedIn) throw new Error('Failed to create account');
+    const { login, newProfile } = this.app.client;
+    if (!login.state.value.account) {
+      const signIn = () => login.loginWithPrivateKey(this.privateKey);
+      const isSignedIn = await attemptLogin(login, this.app.localized, signIn);
+      if (!isSignedIn) throw new Error('Failed to create account');
+    }
+    await newProfile.keep(login.currentPubkey, { name: this.fullName });
   }
 }

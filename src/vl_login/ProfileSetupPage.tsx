@@ -20,8 +20,9 @@ import styles from './steps.module.css';
 /** Makes a new account. */
 export function ProfileSetupPage() {
   const text = useText();
-  const { client, navigator, overlays } = useApp();
-  const [controller] = useState(() => new OnboardingController(client.login));
+  const app = useApp();
+  const { navigator, overlays } = app;
+  const [controller] = useState(() => new OnboardingController(app));
   const [isBusy, during] = useOneAtATime();
   useNotifier(controller.firstName);
   const canGoOn = controller.hasValidProfile && !isBusy;

@@ -15,6 +15,10 @@ export interface RelayAddressInfo {
   readonly baseDomain: string;
   /** May be empty. */
   readonly tenantName: string;
+  /** "active", "inactive", "expired" and the like, or empty. */
+  readonly subscriptionStatus: string;
+  /** In seconds since 1970, if it ends. */
+  readonly expiresAt?: number;
 }
 
 export interface JoinWithInvitationResult {
@@ -91,12 +95,15 @@ function failure(what: string, error: unknown): Error {
 }
 
 function readAddress(json: unknown): RelayAddressInfo {
-  const { tenant_id, relay_url, base_domain, tenant_name } = asObject(json);
+  const { tenant_id, relay_url, base_domain, tenant_name, subscription_status, expires_at } =
+    asObject(json);
   return {
     tenantId: asText(tenant_id),
     relayUrl: asText(relay_url),
     baseDomain: asText(base_domain),
     tenantName: asText(tenant_name),
+    subscriptionStatus: asText(subscription_status ?? ''),
+    expiresAt: expires_at == null ? undefined : asInteger(expires_at),
   };
 }
 

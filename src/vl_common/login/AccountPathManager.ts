@@ -34,6 +34,11 @@ export class AccountPathManager {
     return `${this.getCircleCachePath(publicKey, circleId)}/Video`;
   }
 
+  /** For what somebody new has said about themselves before they are in a circle. */
+  getNewProfilePath(publicKey: string): string {
+    return `${ACCOUNTS}/${publicKey}/profile`;
+  }
+
   /** Gives the path of a new, empty file in the circle where the user is. It goes when the user leaves. */
   async createTempFile(extension = ''): Promise<string> {
     try {

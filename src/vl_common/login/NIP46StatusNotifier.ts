@@ -40,11 +40,15 @@ export class NIP46StatusNotifier {
   }
 
   /** Asks whether to go on with something that the signer is needed for. */
-  async remoteSignerTips(content: string): Promise<boolean> {
-    const title = this.localized.text('vl_common.tips');
+  static async remoteSignerTips(
+    overlays: Overlays,
+    localized: Localized,
+    content: string,
+  ): Promise<boolean> {
+    const title = localized.text('vl_common.tips');
     const actions = [KnAlertAction.cancel, KnAlertAction.ok];
     const options = { title, content, barrierDismissible: false };
-    return (await KnAlertDialog.show(this.overlays, actions, options)) ?? false;
+    return (await KnAlertDialog.show(overlays, actions, options)) ?? false;
   }
 
   private follow(status: ValueNotifier<NIP46ConnectionStatus> | undefined): void {

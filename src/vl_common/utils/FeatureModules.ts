@@ -19,6 +19,9 @@ export interface FeatureModules {
     /** The conversation. */
     ChatMessagePage(session: ChatSessionModelISAR, options?: OpenChatOptions): Promise<void>;
     ContactUserInfoPage?(user: { pubkey: string }): Promise<void>;
+    KnNewMessagePage?(): Promise<void>;
+    /** Asks which chat the text is for. */
+    ChatChooseSharePage?(share: { text: string }): Promise<void>;
   };
   vl_usercenter: {
     /** The drawer beside the chats. `close` is called when it has led somewhere. */

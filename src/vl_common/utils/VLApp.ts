@@ -1,6 +1,8 @@
 import { createContext, useContext, useState } from 'react';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
+import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
+import type { SignerApps } from '../../platform/SignerApps.ts';
 import type { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import type { VLModuleService } from '../../vl_module_service/VLModuleService.ts';
@@ -9,16 +11,25 @@ import type { Overlays } from '../component/overlay/Overlays.ts';
 import type { VLChatBinding } from '../hub/VLChatBinding.ts';
 import type { LoginManager } from '../login/LoginManager.ts';
 import type { LoginUserNotifier } from '../login/LoginUserNotifier.ts';
+import type { NewProfile } from '../login/NewProfile.ts';
 import type { VLNavigator } from '../navigator/VLNavigator.ts';
 import type { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
+import type { AppConfigHelper } from './AppConfigHelper.ts';
 import type { FeatureModules } from './FeatureModules.ts';
 
 /** The app behind the screens, as they know it. */
 export interface VLClient {
+  /** Of the device, what screens use themselves. */
+  readonly host: {
+    readonly threads: ThreadPoolManager;
+    readonly signerApps?: SignerApps;
+  };
   readonly needs: CoreNeeds;
   readonly cache: VLCacheManager;
+  readonly appConfig: AppConfigHelper;
   readonly login: LoginManager;
   readonly loginUser: LoginUserNotifier;
+  readonly newProfile: NewProfile;
   readonly hub: VLChatBinding;
   readonly tor: TorNetworkHelper;
 }

@@ -19,6 +19,8 @@ export interface Operator {
   publisherKey: string;
   /** Where links to the app lead: "https://…" without a path. */
   webOrigin: string;
+  /** What people agree to, as pages for their browser. */
+  webPages: { privacyPolicy: string; termsOfService: string };
   /** Where the service for hosted circles answers. */
   circleApiBaseUrl: string;
   /** Relays that people can join by a short name, in lower case. */

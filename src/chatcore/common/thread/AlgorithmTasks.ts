@@ -4,4 +4,6 @@ export interface AlgorithmTasks {
   encryptPrivateKey(privateKey: string, password: string): Promise<string>;
   /** With a wrong password the answer is a wrong key. */
   decryptPrivateKey(encrypted: string, password: string): Promise<string>;
+  /** The first text in a picture, if there is one. */
+  readQrCode(picture: Blob | ImageBitmap): Promise<string | undefined>;
 }

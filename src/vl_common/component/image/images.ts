@@ -8,8 +8,11 @@ import check from '@material-symbols/svg-400/rounded/check.svg?raw';
 import check_circle from '@material-symbols/svg-400/rounded/check_circle-fill.svg?raw';
 import chevron_forward from '@material-symbols/svg-400/rounded/chevron_forward.svg?raw';
 import close from '@material-symbols/svg-400/rounded/close.svg?raw';
+import cloud from '@material-symbols/svg-400/rounded/cloud.svg?raw';
+import code from '@material-symbols/svg-400/rounded/code.svg?raw';
 import content_copy from '@material-symbols/svg-400/rounded/content_copy.svg?raw';
 import delete_outline from '@material-symbols/svg-400/rounded/delete.svg?raw';
+import dns from '@material-symbols/svg-400/rounded/dns.svg?raw';
 import download from '@material-symbols/svg-400/rounded/download.svg?raw';
 import error from '@material-symbols/svg-400/rounded/error.svg?raw';
 import error_filled from '@material-symbols/svg-400/rounded/error-fill.svg?raw';
@@ -17,6 +20,7 @@ import favorite from '@material-symbols/svg-400/rounded/favorite.svg?raw';
 import format_size from '@material-symbols/svg-400/rounded/format_size.svg?raw';
 import fullscreen from '@material-symbols/svg-400/rounded/fullscreen.svg?raw';
 import group_add from '@material-symbols/svg-400/rounded/group_add.svg?raw';
+import hub from '@material-symbols/svg-400/rounded/hub.svg?raw';
 import indeterminate_check_box from '@material-symbols/svg-400/rounded/indeterminate_check_box.svg?raw';
 import info from '@material-symbols/svg-400/rounded/info.svg?raw';
 import key from '@material-symbols/svg-400/rounded/key.svg?raw';
@@ -24,24 +28,33 @@ import keyboard_arrow_down from '@material-symbols/svg-400/rounded/keyboard_arro
 import language from '@material-symbols/svg-400/rounded/language.svg?raw';
 import lightbulb from '@material-symbols/svg-400/rounded/lightbulb.svg?raw';
 import link from '@material-symbols/svg-400/rounded/link.svg?raw';
+import login from '@material-symbols/svg-400/rounded/login.svg?raw';
 import more_vert from '@material-symbols/svg-400/rounded/more_vert.svg?raw';
 import notes from '@material-symbols/svg-400/rounded/notes.svg?raw';
 import notifications from '@material-symbols/svg-400/rounded/notifications.svg?raw';
 import palette from '@material-symbols/svg-400/rounded/palette.svg?raw';
 import pause from '@material-symbols/svg-400/rounded/pause-fill.svg?raw';
 import person from '@material-symbols/svg-400/rounded/person.svg?raw';
+import photo_camera from '@material-symbols/svg-400/rounded/photo_camera-fill.svg?raw';
+import photo_library from '@material-symbols/svg-400/rounded/photo_library.svg?raw';
 import play_arrow from '@material-symbols/svg-400/rounded/play_arrow-fill.svg?raw';
+import globe from '@material-symbols/svg-400/rounded/public.svg?raw';
 import qr_code from '@material-symbols/svg-400/rounded/qr_code.svg?raw';
+import qr_code_scanner from '@material-symbols/svg-400/rounded/qr_code_scanner.svg?raw';
 import refresh from '@material-symbols/svg-400/rounded/refresh.svg?raw';
 import reply from '@material-symbols/svg-400/rounded/reply.svg?raw';
+import schedule from '@material-symbols/svg-400/rounded/schedule.svg?raw';
 import search from '@material-symbols/svg-400/rounded/search.svg?raw';
 import send from '@material-symbols/svg-400/rounded/send-fill.svg?raw';
 import share from '@material-symbols/svg-400/rounded/share.svg?raw';
+import shield from '@material-symbols/svg-400/rounded/shield.svg?raw';
+import storage from '@material-symbols/svg-400/rounded/storage.svg?raw';
 import verified from '@material-symbols/svg-400/rounded/verified-fill.svg?raw';
 import videocam from '@material-symbols/svg-400/rounded/videocam.svg?raw';
 import visibility from '@material-symbols/svg-400/rounded/visibility.svg?raw';
 import visibility_off from '@material-symbols/svg-400/rounded/visibility_off.svg?raw';
 import warning from '@material-symbols/svg-400/rounded/warning-fill.svg?raw';
+import wifi_tethering from '@material-symbols/svg-400/rounded/wifi_tethering.svg?raw';
 import aegis from '../../assets/images/aegis.svg';
 import empty from '../../assets/images/empty.svg';
 import icon_badge_default from '../../assets/images/icon_badge_default.svg';
@@ -65,22 +78,36 @@ export const icons = {
   arrow_back,
   cancel,
   check,
-  share,
-  refresh,
-  qr_code,
-  link,
   check_circle,
   chevron_forward,
   close,
+  cloud,
+  code,
   delete: delete_outline,
+  dns,
   error,
+  globe,
+  hub,
   indeterminate_check_box,
+  key,
   lightbulb,
+  link,
+  login,
   more_vert,
+  photo_camera,
+  photo_library,
+  qr_code,
+  qr_code_scanner,
+  refresh,
+  schedule,
   search,
+  share,
+  shield,
+  storage,
   verified,
   visibility,
   visibility_off,
+  wifi_tethering,
 
   chat_highlight_mention: alternate_email,
   chat_highlight_reaction: favorite,
@@ -137,7 +164,7 @@ export const drawings = {
 };
 
 /** They point along the text, so they turn round where it runs from right to left. */
-export const iconsAlongText = new Set([arrow_back, chevron_forward, send]);
+export const iconsAlongText = new Set([arrow_back, chevron_forward, login, send]);
 
 export type IconName = keyof typeof icons;
 export type DrawingName = keyof typeof drawings;

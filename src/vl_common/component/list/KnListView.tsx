@@ -1,3 +1,4 @@
+import { DrawSafely } from '../DrawSafely.tsx';
 import { KnListTile } from './KnListTile.tsx';
 import styles from './KnListView.module.css';
 import type { ListViewItem } from './ListViewItem.ts';
@@ -17,7 +18,9 @@ export function KnListView({ items, isEditing, onDelete, padding, shrinkWrap }: 
     <ul className={`${styles.list} ${shrinkWrap ? '' : styles.scrolling}`} style={{ padding }}>
       {items.map((item, index) => (
         <li key={index} className={styles.item}>
-          <KnListTile item={item} isEditing={isEditing} onDelete={onDelete} />
+          <DrawSafely>
+            <KnListTile item={item} isEditing={isEditing} onDelete={onDelete} />
+          </DrawSafely>
         </li>
       ))}
     </ul>

@@ -1,0 +1,30 @@
+import { KnButton } from '../vl_common/component/button/KnButton.tsx';
+import { KnText } from '../vl_common/component/KnText.tsx';
+import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
+import { useText } from '../vl_common/utils/useText.ts';
+import { ColorToken } from '../vl_theme/ColorToken.ts';
+import styles from './LaunchFailure.module.css';
+
+interface LaunchFailureProps {
+  failure: Error;
+  onLogin: () => void;
+}
+
+/** Somebody is signed in on this device, but their account cannot be opened now. */
+export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
+  const text = useText();
+  return (
+    <KnScaffold>
+      <div role="alert" className={styles.content}>
+        <KnText.titleLarge textAlign="center">{text('vl_common.error')}</KnText.titleLarge>
+        <KnText.bodyMedium textAlign="center" colorToken={ColorToken.onSurfaceVariant}>
+          {failure.message}
+        </KnText.bodyMedium>
+        <KnButton.filled onTap={() => location.reload()}>
+          {text('vl_common.try_again')}
+        </KnButton.filled>
+        <KnButton.text onTap={onLogin}>{text('vl_login.login_button')}</KnButton.text>
+      </div>
+    </KnScaffold>
+  );
+}

@@ -1,0 +1,26 @@
+import type { LoginManager } from '../vl_common/login/LoginManager.ts';
+import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import { openingLink } from './openingLink.ts';
+
+/** Somebody new comes with an invitation: it waits until they have an account, also while the page is loaded anew. */
+export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): Promise<void> {
+  const link = openingLink(location, app.client.needs.operator.webOrigin);
+  if (!link) return;
+  await launch.catch(() => {}); // the first page says why
+  await somebodySignedIn(app.client.login);
+  const { followLink } = await import('../vl_home/followLink.ts');
+  await followLink(link, app).catch(console.error);
+  history.replaceState(history.state, '', '/');
+}
+
+function somebodySignedIn({ state }: LoginManager): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (!state.value.account) return;
+      leave();
+      resolve();
+    };
+    const leave = state.subscribe(look);
+    look();
+  });
+}

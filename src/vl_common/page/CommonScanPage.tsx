@@ -1,0 +1,78 @@
+import { useCallback, useContext, useEffect, useRef } from 'react';
+import { KnIcon } from '../component/KnIcon.tsx';
+import { KnText } from '../component/KnText.tsx';
+import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
+import { ClosePageContext } from '../component/page/ClosePageContext.ts';
+import { Adapt } from '../utils/Adapt.ts';
+import { ImagePickerUtils } from '../utils/ImagePickerUtils.ts';
+import { useOneAtATime } from '../utils/useOneAtATime.ts';
+import { useText } from '../utils/useText.ts';
+import { useApp } from '../utils/VLApp.ts';
+import { CommonToast } from '../widgets/CommonToast.ts';
+import styles from './CommonScanPage.module.css';
+import { watchCamera } from './watchCamera.ts';
+
+/** Reads a QR code with the camera, or from a picture. The page around it closes with the first text. */
+export function CommonScanPage() {
+  const text = useText();
+  const { client, overlays } = useApp();
+  const closePage = useContext(ClosePageContext);
+  const [, during] = useOneAtATime();
+  const video = useRef<HTMLVideoElement>(null);
+  const hasScanned = useRef(false);
+  const { readQrCode } = client.host.threads.runAlgorithmTask;
+
+  const found = useCallback(
+    (code: string) => {
+      if (hasScanned.current) return;
+      hasScanned.current = true;
+      closePage?.(code);
+    },
+    [closePage],
+  );
+
+  useEffect(() => {
+    if (!video.current) return;
+    const failed = (error: Error) => {
+      const isRefused = error.name === 'NotAllowedError';
+      const content = isRefused
+        ? text('vl_common.str_permission_camera_hint')
+        : `${text('vl_common.str_error')}: ${error.message}`;
+      void KnAlertDialog.show(overlays, [KnAlertAction.ok], { title: '', content });
+    };
+    return watchCamera(video.current, readQrCode, found, failed);
+  }, [readQrCode, found, overlays, text]);
+
+  const readPicture = () =>
+    during(async () => {
+      const picture = await ImagePickerUtils.pickImage();
+      if (!picture) return;
+      const code = await readQrCode(picture).catch(console.error);
+      if (code) found(code);
+      else CommonToast.show(overlays, text('vl_common.str_invalid_qr_code'));
+    });
+
+  return (
+    <div className={styles.page}>
+      <video ref={video} className={styles.preview} muted playsInline />
+      <div className={styles.window}>
+        <span />
+        <span />
+        <span />
+        <span />
+      </div>
+      <div className={styles.hint}>
+        <KnText.bodyMedium textAlign="center">
+          {text('vl_common.str_scan_contact_qr_hint')}
+        </KnText.bodyMedium>
+      </div>
+      <button type="button" className={styles.album} onClick={readPicture}>
+        <span className={styles.albumIcon}>
+          <KnIcon icon="photo_library" size={Adapt.px(24)} color="currentColor" />
+        </span>
+        <KnText.labelSmall>{text('vl_common.str_album')}</KnText.labelSmall>
+      </button>
+    </div>
+  );
+}

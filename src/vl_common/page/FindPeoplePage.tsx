@@ -1,0 +1,108 @@
+import { useState } from 'react';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { ColorToken } from '../../vl_theme/ColorToken.ts';
+import { KnButton } from '../component/button/KnButton.tsx';
+import { KnTextField } from '../component/input/KnTextField.tsx';
+import { LoseFocusWrap } from '../component/input/LoseFocusWrap.tsx';
+import { KnIcon } from '../component/KnIcon.tsx';
+import { KnText } from '../component/KnText.tsx';
+import { KnAppBar } from '../component/page/KnAppBar.tsx';
+import { KnScaffold } from '../component/page/KnScaffold.tsx';
+import { InviteLink } from '../scheme/InviteLink.ts';
+import { ScanUtils } from '../scheme/ScanUtils.ts';
+import { useNotifier } from '../utils/useNotifier.ts';
+import { useOneAtATime } from '../utils/useOneAtATime.ts';
+import { useText } from '../utils/useText.ts';
+import { useApp, type VLApp } from '../utils/VLApp.ts';
+import styles from './FindPeoplePage.module.css';
+import { scanQrCode } from './scanQrCode.tsx';
+
+const texts = {
+  circle: {
+    title: 'vl_chat.join_circle_title',
+    placeholder: 'vl_chat.enter_circle_invite_link',
+    notice: 'vl_chat.find_people_join_circle_notice',
+  },
+  friend: {
+    title: 'vl_chat.add_friends_to_chat',
+    placeholder: 'vl_chat.enter_user_id',
+    notice: 'vl_chat.find_people_privacy_notice',
+  },
+};
+
+/** Takes an invitation or somebody's key, typed or scanned. `wanted` changes only what the page says. */
+export function FindPeoplePage({ wanted }: { wanted: keyof typeof texts }) {
+  const text = useText();
+  const app = useApp();
+  const [isBusy, during] = useOneAtATime();
+  const [input$] = useState(() => new ValueNotifier(''));
+  const [error, setError] = useState('');
+  const input = useNotifier(input$).trim();
+  const { title, placeholder, notice } = texts[wanted];
+
+  async function follow(words: string) {
+    const isInvitation = InviteLink.isOne(words, app.client.needs.operator.webOrigin);
+    const complaint =
+      isInvitation || wanted === 'circle'
+        ? text('vl_common.failed_to_process_invite_link')
+        : text('vl_common.user_not_found');
+    try {
+      const isUnderstood = await new ScanUtils(app).analysis(words);
+      if (!isUnderstood) setError(complaint);
+    } catch (cause) {
+      throw new Error(complaint, { cause });
+    }
+  }
+
+  const findAndAdd = () => during(async () => input && follow(input));
+  const scan = () =>
+    during(async () => {
+      const code = await scanQrCode(app);
+      if (code) await follow(code);
+    });
+
+  return (
+    <LoseFocusWrap>
+      <KnScaffold
+        appBar={
+          <KnAppBar
+            title={text(title)}
+            actions={
+              <KnButton.text onTap={input && !isBusy ? findAndAdd : undefined}>
+                {text('vl_chat.next')}
+              </KnButton.text>
+            }
+          />
+        }
+      >
+        <div className={styles.content}>
+          <KnTextField
+            text$={input$}
+            placeholder={text(placeholder)}
+            maxLines={4}
+            textInputAction="go"
+            error={error}
+            onChanged={() => setError('')}
+            onSubmitted={findAndAdd}
+          />
+          <KnText.bodySmall colorToken={ColorToken.onSurfaceVariant}>
+            {text(notice)}
+          </KnText.bodySmall>
+          <button type="button" className={styles.scan} onClick={scan}>
+            <KnIcon icon="qr_code_scanner" />
+            <KnText.titleMedium>{text('vl_common.scan_qr_code')}</KnText.titleMedium>
+          </button>
+        </div>
+      </KnScaffold>
+    </LoseFocusWrap>
+  );
+}
+
+/** The page's texts are those of the chats, which may not have been opened yet. */
+export async function openFindPeoplePage(
+  { localized, navigator }: VLApp,
+  wanted: keyof typeof texts,
+): Promise<void> {
+  await localized.registerLocale('vl_chat');
+  await navigator.pushPage(<FindPeoplePage wanted={wanted} />);
+}

@@ -1,0 +1,13 @@
+import { KnAppBar } from '../component/page/KnAppBar.tsx';
+import { KnScaffold } from '../component/page/KnScaffold.tsx';
+import type { VLApp } from '../utils/VLApp.ts';
+
+/** Opens the scanner. Gives what the code says, or nothing when people go back. */
+export async function scanQrCode({ navigator, localized }: VLApp): Promise<string | undefined> {
+  const { CommonScanPage } = await import('./CommonScanPage.tsx');
+  return navigator.pushPage<string>(
+    <KnScaffold appBar={<KnAppBar title={localized.text('vl_common.scan_qr_code')} />}>
+      <CommonScanPage />
+    </KnScaffold>,
+  );
+}

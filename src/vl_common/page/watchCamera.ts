@@ -1,0 +1,43 @@
+const PERIOD = 250;
+
+/** Shows the camera at the phone's back and looks for a code in what it sees. Gives the function that ends it. */
+export function watchCamera(
+  video: HTMLVideoElement,
+  read: (picture: ImageBitmap) => Promise<string | undefined>,
+  found: (code: string) => void,
+  failed: (error: Error) => void,
+): () => void {
+  const ending = new AbortController();
+  const { signal } = ending;
+
+  async function open(): Promise<void> {
+    const { mediaDevices } = navigator as { mediaDevices?: MediaDevices };
+    if (!mediaDevices) throw new Error('The camera needs a page that is served over https.');
+    const stream = await mediaDevices.getUserMedia({
+      video: { facingMode: 'environment', width: { ideal: 1920 }, height: { ideal: 1080 } },
+    });
+    const stop = () => {
+      for (const track of stream.getTracks()) track.stop();
+    };
+    signal.addEventListener('abort', stop);
+    if (signal.aborted) return stop();
+    video.srcObject = stream;
+    await video.play();
+  }
+
+  async function look(): Promise<void> {
+    while (!signal.aborted) {
+      const code = await read(await createImageBitmap(video));
+      if (signal.aborted) return;
+      if (code) return found(code);
+      await new Promise((resolve) => setTimeout(resolve, PERIOD));
+    }
+  }
+
+  open()
+    .then(look)
+    .catch((error: Error) => {
+      if (!signal.aborted) failed(error);
+    });
+  return () => ending.abort();
+}

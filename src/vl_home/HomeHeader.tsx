@@ -1,0 +1,73 @@
+import { CircleType } from '../chatcore/circle/Circle.ts';
+import { ConnectStatus } from '../chatcore/common/network/ConnectStatus.ts';
+import { KnButton } from '../vl_common/component/button/KnButton.tsx';
+import { KnProgressIndicator } from '../vl_common/component/KnProgressIndicator.tsx';
+import { KnText } from '../vl_common/component/KnText.tsx';
+import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
+import { Adapt } from '../vl_common/utils/Adapt.ts';
+import { useNotifier } from '../vl_common/utils/useNotifier.ts';
+import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
+import { useText } from '../vl_common/utils/useText.ts';
+import { useApp } from '../vl_common/utils/VLApp.ts';
+import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
+import { ColorToken } from '../vl_theme/ColorToken.ts';
+import styles from './HomeHeader.module.css';
+import { useConnectStatus } from './useConnectStatus.ts';
+
+/** Who is signed in, and how things stand with their circle. */
+export function HomeHeader() {
+  const text = useText();
+  const { client, modules } = useApp();
+  const [, during] = useOneAtATime();
+  const user = useNotifier(client.loginUser.user);
+  const { circle } = useNotifier(client.login.state);
+  const openNewMessage = modules.module('vl_chat')?.KnNewMessagePage;
+  const canWrite = openNewMessage && circle && circle.type !== CircleType.meshchat;
+  return (
+    <KnAppBar
+      leading={
+        <span className={styles.avatar}>
+          <VLUserAvatar user={user} size={Adapt.px(32)} />
+        </span>
+      }
+      title={<Title />}
+      actions={
+        canWrite ? (
+          <KnButton.icon
+            icon="icon_common_add"
+            iconSize={Adapt.px(28)}
+            label={text('vl_chat.str_title_new_message')}
+            onTap={() => during(openNewMessage)}
+          />
+        ) : (
+          <span className={styles.balance} />
+        )
+      }
+    />
+  );
+}
+
+function Title() {
+  const text = useText();
+  const status = useConnectStatus();
+  if (status === ConnectStatus.open) {
+    return (
+      <h1 className={styles.title}>
+        <KnText.titleLarge maxLines={1}>{text('vl_usercenter.chat')}</KnText.titleLarge>
+      </h1>
+    );
+  }
+  const isConnecting = status === ConnectStatus.connecting;
+  return (
+    <h1 className={styles.title}>
+      {isConnecting && (
+        <KnProgressIndicator.circular size={Adapt.px(20)} color={ColorToken.onSurfaceVariant} />
+      )}
+      <KnText.titleMedium maxLines={1}>
+        {isConnecting
+          ? text('vl_home.circle_status_connecting')
+          : text('vl_home.circle_status_disconnected')}
+      </KnText.titleMedium>
+    </h1>
+  );
+}

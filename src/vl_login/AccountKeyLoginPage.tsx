@@ -1,0 +1,108 @@
+import { useState } from 'react';
+import { Nip19 } from '../nostr/codecs/identifiers/Nip19.ts';
+import { ValueNotifier } from '../platform/ValueNotifier.ts';
+import { KnButton } from '../vl_common/component/button/KnButton.tsx';
+import { KnTextField } from '../vl_common/component/input/KnTextField.tsx';
+import { LoseFocusWrap } from '../vl_common/component/input/LoseFocusWrap.tsx';
+import { KnDescription } from '../vl_common/component/KnDescription.tsx';
+import { KnText } from '../vl_common/component/KnText.tsx';
+import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
+import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
+import { NIP46StatusNotifier } from '../vl_common/login/NIP46StatusNotifier.ts';
+import { Adapt } from '../vl_common/utils/Adapt.ts';
+import { useNotifier } from '../vl_common/utils/useNotifier.ts';
+import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
+import { useText } from '../vl_common/utils/useText.ts';
+import { useApp } from '../vl_common/utils/VLApp.ts';
+import { enterCircle } from './enterCircle.tsx';
+import { NostrIntroductionPage } from './NostrIntroductionPage.tsx';
+import styles from './steps.module.css';
+
+const KEY_LENGTH = 63;
+
+/** For people who have an account: with its private key, or with the link to a remote signer. */
+export function AccountKeyLoginPage() {
+  const text = useText();
+  const app = useApp();
+  const [isBusy, during] = useOneAtATime();
+  const [input$] = useState(() => new ValueNotifier(''));
+  const input = useNotifier(input$).trim();
+  const login = wayIn(input);
+  const isWrongKey = !login && input.startsWith('nsec') && input.length >= KEY_LENGTH;
+
+  function wayIn(typed: string): (() => Promise<boolean>) | undefined {
+    const manager = app.client.login;
+    if (typed.startsWith('bunker://')) {
+      return async () => {
+        const question = text('vl_login.wait_link_service');
+        const { overlays, localized } = app;
+        const isReady = await NIP46StatusNotifier.remoteSignerTips(overlays, localized, question);
+        return isReady && manager.loginWithNostrConnect(typed);
+      };
+    }
+    const privateKey = privateKeyIn(typed);
+    return privateKey ? () => manager.loginWithPrivateKey(privateKey) : undefined;
+  }
+
+  const submit = () =>
+    during(async () => {
+      const { client, localized, navigator } = app;
+      if (!login || !(await attemptLogin(client.login, localized, login))) return;
+      if (client.login.state.value.account?.circles.length) await navigator.popToRoot();
+      else await enterCircle(app);
+    });
+
+  return (
+    <LoseFocusWrap>
+      <KnScaffold
+        appBar={<KnAppBar title={text('vl_login.login_button')} />}
+        bottomWidget={
+          <KnButton.filled
+            expanded
+            height={Adapt.px(48)}
+            onTap={login && !isBusy ? submit : undefined}
+          >
+            {isBusy ? text('vl_common.loading') : text('vl_login.login_button')}
+          </KnButton.filled>
+        }
+      >
+        <div className={styles.content}>
+          <div className={styles.fields}>
+            <KnText.headlineSmall>
+              {text('vl_login.enter_account_key_login_hint')}
+            </KnText.headlineSmall>
+            <KnTextField
+              text$={input$}
+              placeholder={text('vl_login.account_key_placeholder')}
+              isSecret
+              maxLines={Number.POSITIVE_INFINITY}
+              enabled={!isBusy}
+              textInputAction="done"
+              onSubmitted={submit}
+              error={isWrongKey ? text('vl_login.str_nesc_invalid_hint') : undefined}
+            />
+            <KnDescription
+              text={`${text('vl_login.enter_nostr_key_or_remote_signer')} ${text('vl_login.learn_more')}`}
+              rules={[
+                {
+                  pattern: text('vl_login.learn_more'),
+                  onTap: () => void app.navigator.pushPage(<NostrIntroductionPage />, 'present'),
+                },
+              ]}
+            />
+          </div>
+        </div>
+      </KnScaffold>
+    </LoseFocusWrap>
+  );
+}
+
+/** In hexadecimal. Empty while the text is none. */
+function privateKeyIn(typed: string): string {
+  try {
+    return typed.length < KEY_LENGTH ? '' : Nip19.decodePrivkey(typed);
+  } catch {
+    return ''; // the error repeats the text, and nobody else may read that
+  }
+}

@@ -1,0 +1,33 @@
+import { useText } from '../vl_common/utils/useText.ts';
+import { Introduction } from '../vl_common/widgets/Introduction.tsx';
+
+const { Page, Section, Card, Box, Point } = Introduction;
+
+export function NostrIntroductionPage() {
+  const text = useText();
+  return (
+    <Page
+      title={text('vl_login.understanding_nostr_relay')}
+      subtitle={text('vl_login.nostr_intro_subtitle')}
+    >
+      <Section title={text('vl_login.what_is_nostr_title')}>
+        <Card icon="globe">{text('vl_login.nostr_explanation')}</Card>
+      </Section>
+      <Section title={text('vl_login.nostr_private_key_title')}>
+        <Card icon="key">{text('vl_login.nostr_private_key_explanation')}</Card>
+        <Card icon="code">{text('vl_login.nsec_format_explanation')}</Card>
+      </Section>
+      <Section title={text('vl_login.remote_signer_title')}>
+        <Card icon="cloud">{text('vl_login.remote_signer_explanation')}</Card>
+        <Card icon="shield">{text('vl_login.bunker_protocol_explanation')}</Card>
+      </Section>
+      <Section title={text('vl_login.how_to_use_title')}>
+        <Box>
+          <Point icon="key">{`1. ${text('vl_login.how_to_use_step_1')}`}</Point>
+          <Point icon="cloud">{`2. ${text('vl_login.how_to_use_step_2')}`}</Point>
+          <Point icon="login">{`3. ${text('vl_login.how_to_use_step_3')}`}</Point>
+        </Box>
+      </Section>
+    </Page>
+  );
+}

@@ -1,0 +1,20 @@
+import type { VLPushPageType } from '../vl_common/navigator/VLNavigator.ts';
+import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import { CircleRestorePage } from './CircleRestorePage.tsx';
+import { CircleSelectionPage } from './CircleSelectionPage.tsx';
+import { fetchCirclesToRestore } from './fetchCirclesToRestore.ts';
+
+/** Offers the account's own circles if there are any to restore, or else the choice of a new one. */
+export async function enterCircle(app: VLApp, type?: VLPushPageType): Promise<void> {
+  const { navigator } = app;
+  const circles = await fetchCirclesToRestore(app);
+  const choose = () => void navigator.pushPage(<CircleSelectionPage />);
+  void navigator.pushPage(
+    circles.length ? (
+      <CircleRestorePage circles={circles} onSkip={choose} />
+    ) : (
+      <CircleSelectionPage />
+    ),
+    type,
+  );
+}

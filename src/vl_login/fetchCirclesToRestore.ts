@@ -1,0 +1,19 @@
+import { CircleApi, type RelayAddressInfo } from '../chatcore/circle/CircleApi.ts';
+import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import { VLLoading } from '../vl_common/widgets/VLLoading.ts';
+
+/** The account's hosted circles that are not on this device. None when the service does not answer. */
+export function fetchCirclesToRestore({ client, overlays }: VLApp): Promise<RelayAddressInfo[]> {
+  return VLLoading.during(overlays, async () => {
+    const { account, signer } = client.login.state.value;
+    if (!account || !signer) return [];
+    const known = new Set(account.circles.map(({ relayUrl }) => relayUrl));
+    try {
+      const hosted = await new CircleApi(signer, client.needs).getRelayAddresses();
+      return hosted.filter(({ relayUrl }) => !known.has(relayUrl));
+    } catch (error) {
+      console.error('The circles to restore are not known:', error);
+      return [];
+    }
+  });
+}
