@@ -1,9 +1,8 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import type { MessageDBISAR } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
-import { remove } from '../chatcore/common/database/recordType.ts';
 import {
-  ChatSessionModelISAR,
+  type ChatSessionModelISAR,
   chatIdOf,
   sessionOfMessage,
 } from '../vl_common/hub/ChatSessionModelISAR.ts';
@@ -12,101 +11,98 @@ import type { VLChatBinding } from '../vl_common/hub/VLChatBinding.ts';
 import type { VLChatObserver } from '../vl_common/hub/VLChatObserver.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
 import type { Localized } from '../vl_localizable/Localized.ts';
-import { SessionOrder } from './SessionOrder.ts';
-
-/** The database is read in pages: the first one is on the screen while the others follow. */
-const PAGE = 200;
+import { SessionRows } from './SessionRows.ts';
 
 type Changes = Partial<ChatSessionModelISAR>;
+type Markers = 'mentionMessageIds' | 'reactionMessageIds';
 
-/**
- * The list of chats of one stay in a circle. It holds all rows, so that each change is made to the newest version, and
- * the first two messages of a chat find the same row. What comes before the rows are read waits for them.
- */
+/** The list of chats of one stay in a circle: what happens there, and what people do with their chats. */
 export class SessionListDataController implements SessionKeeper, VLChatObserver {
-  private readonly home = new SessionOrder();
-  private readonly archived = new SessionOrder();
-  readonly sessions = this.home.rows;
-  readonly archivedSessions = this.archived.rows;
-  private readonly rows = new Map<string, ChatSessionModelISAR>();
-  private readonly loaded: Promise<void>;
+  private readonly rows: SessionRows;
   private readonly stopObserving: () => void;
-  private isOver = false;
 
   constructor(
     private readonly core: ChatCoreManager,
     private readonly hub: VLChatBinding,
     private readonly localized: Localized,
   ) {
-    const { work } = core.circle;
-    this.loaded = work.track(this.load());
-    work.start('Reading the chats', this.loaded);
+    this.rows = new SessionRows(core.circle, (row) => hub.tell('didSessionUpdate', row));
     this.stopObserving = hub.addObserver(this);
     hub.sessions = this;
   }
 
   /** From then on nothing changes any more. */
   dispose(): void {
-    this.isOver = true;
+    this.rows.dispose();
     this.stopObserving();
     if (this.hub.sessions === this) this.hub.sessions = undefined;
   }
 
-  async sessionList(): Promise<ChatSessionModelISAR[]> {
-    await this.loaded;
-    return [...this.rows.values()];
+  get sessions() {
+    return this.rows.home.rows;
   }
 
-  async getSessionModel(chatId: string): Promise<ChatSessionModelISAR | undefined> {
-    await this.loaded;
+  get archivedSessions() {
+    return this.rows.archived.rows;
+  }
+
+  sessionList(): Promise<ChatSessionModelISAR[]> {
+    return this.rows.all();
+  }
+
+  getSessionModel(chatId: string): Promise<ChatSessionModelISAR | undefined> {
     return this.rows.get(chatId);
   }
 
   clearUnreadCount(chatId: string): Promise<void> {
-    return this.change(chatId, () => ({ unreadCount: 0 }));
+    return this.rows.change(chatId, () => ({ unreadCount: 0 }));
   }
 
   updateDraft(chatId: string, draft: string): Promise<void> {
-    return this.change(chatId, () => ({ draft }));
+    return this.rows.change(chatId, () => ({ draft }));
   }
 
   updateReplyDraft(chatId: string, replyMessageId: string): Promise<void> {
-    return this.change(chatId, () => ({ replyMessageId }));
+    return this.rows.change(chatId, () => ({ replyMessageId }));
   }
 
   updatePinStatus(chatId: string, alwaysTop: boolean): Promise<void> {
-    return this.change(chatId, () => ({ alwaysTop }));
+    return this.rows.change(chatId, () => ({ alwaysTop }));
   }
 
   updateArchiveStatus(chatId: string, isArchived: boolean): Promise<void> {
-    return this.change(chatId, () => ({ isArchived }));
+    return this.rows.change(chatId, () => ({ isArchived }));
   }
 
   updateMentionStatus(chatId: string, isMentioned: boolean): Promise<void> {
-    return this.change(chatId, () => ({ isMentioned }));
+    return this.rows.change(chatId, () => ({ isMentioned }));
   }
 
-  deleteSessions(chatIds: readonly string[]): Promise<void> {
-    return this.whenLoaded(async () => {
-      for (const chatId of chatIds) {
-        this.rows.delete(chatId);
-        this.home.remove(chatId);
-        this.archived.remove(chatId);
-      }
-      const isOneOf = 'WHERE chatId IN (SELECT value FROM json_each(?))';
-      const parameters = [JSON.stringify(chatIds)];
-      await this.core.circle.database.write(remove(ChatSessionModelISAR, isOneOf, parameters));
-    });
+  async deleteSession(chatId: string): Promise<void> {
+    await this.deleteMessages(chatId);
+    await this.rows.remove(chatId);
+  }
+
+  async clearHistory(chatId: string): Promise<void> {
+    await this.deleteMessages(chatId);
+    const nothing = { unreadCount: 0, mentionMessageIds: [], reactionMessageIds: [] };
+    await this.rows.change(chatId, () => ({ ...nothing, content: '' }));
   }
 
   didReceiveMessageCallback(message: MessageDBISAR): void {
     const isRead = this.markIfSeen(message);
-    this.inBackground(this.whenLoaded(() => this.takeMessage(message, isRead)));
+    const chatId = this.chatIdOf(message);
+    const take = (row: ChatSessionModelISAR) => ({
+      ...this.changesBy(message, row),
+      unreadCount: row.unreadCount + Number(!isRead),
+    });
+    this.inBackground(this.rows.change(chatId, take, () => this.newRow(chatId, message)));
   }
 
   didChatMessageUpdateCallBack(message: MessageDBISAR): void {
     this.markIfSeen(message);
-    this.inBackground(this.change(this.chatIdOf(message), (row) => this.changesBy(message, row)));
+    const chatId = this.chatIdOf(message);
+    this.inBackground(this.rows.change(chatId, (row) => this.changesBy(message, row)));
   }
 
   didMessageDeleteCallBack(messages: MessageDBISAR[]): void {
@@ -115,81 +111,25 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
   }
 
   deleteSessionCallback(chatIds: string[]): void {
-    this.inBackground(this.deleteSessions(chatIds));
+    for (const chatId of chatIds) this.inBackground(this.rows.remove(chatId));
   }
 
   addMentionMessageCallback(chatId: string, messageId: string): void {
-    const add = ({ mentionMessageIds: ids }: ChatSessionModelISAR) => ({
-      mentionMessageIds: ids.includes(messageId) ? ids : [...ids, messageId],
-    });
-    this.inBackground(this.change(chatId, add));
+    const add = ({ mentionMessageIds: ids }: ChatSessionModelISAR) =>
+      ids.includes(messageId) ? {} : { mentionMessageIds: [...ids, messageId] };
+    this.inBackground(this.rows.change(chatId, add));
   }
 
   removeMentionMessageCallback(chatId: string): void {
-    const clear = ({ mentionMessageIds: ids }: ChatSessionModelISAR) => ({
-      mentionMessageIds: ids.length ? [] : ids,
-    });
-    this.inBackground(this.change(chatId, clear));
+    this.clearMarkers(chatId, 'mentionMessageIds');
   }
 
   removeReactionMessageCallback(chatId: string): void {
-    const clear = ({ reactionMessageIds: ids }: ChatSessionModelISAR) => ({
-      reactionMessageIds: ids.length ? [] : ids,
-    });
-    this.inBackground(this.change(chatId, clear));
+    this.clearMarkers(chatId, 'reactionMessageIds');
   }
 
-  private async load(): Promise<void> {
-    await this.loadInto(this.home, false);
-    await this.loadInto(this.archived, true);
-  }
-
-  /** Nobody else writes rows, so the pages fit together. */
-  private async loadInto(order: SessionOrder, isArchived: boolean): Promise<void> {
-    const { database } = this.core.circle;
-    const clauses =
-      'WHERE isArchived = ? ORDER BY alwaysTop DESC, lastActivityTime DESC LIMIT ? OFFSET ?';
-    let page: ChatSessionModelISAR[];
-    let count = 0;
-    do {
-      const parameters = [Number(isArchived), PAGE, count];
-      page = await database.find(ChatSessionModelISAR, clauses, parameters);
-      for (const row of page) this.rows.set(row.chatId, row);
-      order.append(page);
-      count += page.length;
-    } while (page.length === PAGE && !this.isOver);
-  }
-
-  private async whenLoaded(run: () => void | Promise<void>): Promise<void> {
-    await this.loaded;
-    if (!this.isOver) await run();
-  }
-
-  private change(chatId: string, changesOf: (row: ChatSessionModelISAR) => Changes): Promise<void> {
-    return this.whenLoaded(() => {
-      const row = this.rows.get(chatId);
-      if (!row) return;
-      const changed = { ...row, ...changesOf(row) };
-      const names = Object.keys(changed) as (keyof ChatSessionModelISAR)[];
-      if (names.some((name) => changed[name] !== row[name])) this.save(changed);
-    });
-  }
-
-  private save(row: ChatSessionModelISAR): void {
-    this.core.circle.database.saveToDB(ChatSessionModelISAR, row);
-    this.rows.set(row.chatId, row);
-    const [shown, other] = row.isArchived ? [this.archived, this.home] : [this.home, this.archived];
-    shown.put(row);
-    other.remove(row.chatId);
-    this.hub.tell('didSessionUpdate', row);
-  }
-
-  /** An archived chat stays where it is. */
-  private takeMessage(message: MessageDBISAR, isRead: boolean): void {
-    const chatId = this.chatIdOf(message);
-    const row = this.rows.get(chatId) ?? this.newRow(chatId, message);
-    const unreadCount = row.unreadCount + Number(!isRead);
-    this.save({ ...row, ...this.changesBy(message, row), unreadCount });
+  private clearMarkers(chatId: string, name: Markers): void {
+    this.inBackground(this.rows.change(chatId, (row) => (row[name].length ? { [name]: [] } : {})));
   }
 
   private newRow(chatId: string, message: MessageDBISAR): ChatSessionModelISAR {
@@ -197,12 +137,19 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     return sessionOfMessage(message, groups.groups.get(chatId)?.value, account.currentPubKey);
   }
 
-  /** One that comes late is not shown. Of two in the same second it is the later one. */
+  /** A message that comes late is not shown. Of two in the same second it is the later one. */
   private changesBy(message: MessageDBISAR, row: ChatSessionModelISAR): Changes {
     const time = message.createTime * 1000;
     if (time < row.createTime) return {};
-    const content = this.subtitleOf(message, row.isSingleChat);
-    return { content, createTime: time, lastActivityTime: Math.max(time, row.lastActivityTime) };
+    const group = this.core.groups.groups.get(row.chatId)?.value;
+    const isSingleChat = group?.members.length ? group.isDirectMessage : row.isSingleChat;
+    const content = this.subtitleOf(message, isSingleChat);
+    return {
+      content,
+      isSingleChat,
+      createTime: time,
+      lastActivityTime: Math.max(time, row.lastActivityTime),
+    };
   }
 
   /** The user's own messages, and those that arrive before their eyes, are read. */
@@ -210,7 +157,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     if (message.read) return true;
     const { account, circle, messages } = this.core;
     const isSeen =
-      message.sender === account.currentPubKey || this.hub.isMessageInOpenChat?.(message) === true;
+      message.sender === account.currentPubKey || this.hub.isMessageInOpenChat(message);
     if (isSeen) {
       const marking = messages.updateMessage(message.messageId, { read: true });
       circle.work.start('Marking a message as read', marking);
@@ -220,13 +167,23 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
 
   /** The row may show one of the messages that are gone. */
   private async showNewestMessage(chatId: string): Promise<void> {
-    const { messages } = this.core;
-    const row = await this.getSessionModel(chatId);
+    const row = await this.rows.get(chatId);
     if (!row) return;
     const place = row.groupId ? { groupId: row.groupId } : { receiver: chatId };
-    const [newest] = await messages.loadMessagesFromDB({ ...place, limit: 1 });
+    const [newest] = await this.core.messages.loadMessagesFromDB({ ...place, limit: 1 });
     const content = newest ? this.subtitleOf(newest, row.isSingleChat) : '';
-    await this.change(chatId, () => ({ content }));
+    await this.rows.change(chatId, () => ({ content }));
+  }
+
+  /** Only on this device. */
+  private async deleteMessages(chatId: string): Promise<void> {
+    const { messages } = this.core;
+    const row = await this.rows.get(chatId);
+    if (!row) return;
+    if (row.groupId) return messages.deleteGroupMessagesFromDB(row.groupId);
+    const found = await messages.loadMessagesFromDB({ receiver: chatId });
+    const messageIds = found.map(({ messageId }) => messageId);
+    await messages.deleteMessagesFromDB(messageIds, { notify: false });
   }
 
   /** In a group with the name of whoever wrote it. */

@@ -1,4 +1,83 @@
+import { isPaidRelay } from '../chatcore/circle/isPaidRelay.ts';
+import { KnButton } from '../vl_common/component/button/KnButton.tsx';
+import { CommonImage } from '../vl_common/component/image/CommonImage.tsx';
+import { KnIcon } from '../vl_common/component/KnIcon.tsx';
+import { KnText } from '../vl_common/component/KnText.tsx';
+import type { SessionKeeper } from '../vl_common/hub/SessionKeeper.ts';
+import { Adapt } from '../vl_common/utils/Adapt.ts';
+import { useNotifier } from '../vl_common/utils/useNotifier.ts';
+import { useText } from '../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../vl_common/utils/VLApp.ts';
+import { ColorToken } from '../vl_theme/ColorToken.ts';
+import { ArchivedChatsPage } from './ArchivedChatsPage.tsx';
+import { SessionListView } from './SessionListView.tsx';
+import styles from './SessionListWidget.module.css';
+import { useSessionKeeper } from './useSessionKeeper.ts';
+
 /** The chats of the circle that the user is in. */
 export function SessionListWidget() {
-  return null;
+  const keeper = useSessionKeeper();
+  return keeper && <Sessions keeper={keeper} />;
+}
+
+function Sessions({ keeper }: { keeper: SessionKeeper }) {
+  const sessions = useNotifier(keeper.sessions);
+  const archived = useNotifier(keeper.archivedSessions);
+  if (!sessions) return null;
+  const hasArchivedChats = archived !== undefined && archived.length > 0;
+  if (sessions.length || hasArchivedChats)
+    return <SessionListView sessions={sessions} footer={hasArchivedChats && <ArchivedFooter />} />;
+  return archived && <EmptyState />;
+}
+
+function ArchivedFooter() {
+  const text = useText();
+  const { navigator } = useApp();
+  return (
+    <KnButton.text expanded onTap={() => void navigator.pushPage(<ArchivedChatsPage />)}>
+      {text('vl_chat.archived_chats')}
+      <KnIcon icon="chevron_forward" color="currentColor" />
+    </KnButton.text>
+  );
+}
+
+/** Says how to find the first person to chat with. In a hosted circle only its administrator can invite people. */
+function EmptyState() {
+  const text = useText();
+  const { client, modules } = useApp();
+  const { circle, tenant } = useCore();
+  useNotifier(tenant.info);
+  const isHosted = isPaidRelay(circle.relay, circle.needs.operator);
+  const { FindPeoplePage } = modules.module('vl_chat') ?? {};
+  const { QRCodeDisplayPage } = modules.module('vl_usercenter') ?? {};
+  return (
+    <div className={styles.empty}>
+      <CommonImage name="empty" size={Adapt.px(120)} />
+      <div className={styles.texts}>
+        <KnText.headlineSmall textAlign="center">
+          {text('vl_chat.welcome_to_sovna')}
+        </KnText.headlineSmall>
+        <KnText.bodyMedium textAlign="center" maxLines={3} colorToken={ColorToken.onSurfaceVariant}>
+          {text('vl_chat.welcome_description')}
+        </KnText.bodyMedium>
+      </div>
+      {!isHosted && FindPeoplePage && (
+        <KnButton.filled expanded onTap={() => void FindPeoplePage()}>
+          <KnIcon icon="person_add" color="currentColor" />
+          {text('vl_chat.add_friends_to_chat')}
+        </KnButton.filled>
+      )}
+      {isHosted && tenant.isAdministrator && QRCodeDisplayPage && (
+        <KnButton.filled expanded onTap={() => void QRCodeDisplayPage(client.login.currentCircle)}>
+          <KnIcon icon="person_add" color="currentColor" />
+          {text('vl_usercenter.invite_to_circle')}
+        </KnButton.filled>
+      )}
+      {!isHosted && QRCodeDisplayPage && (
+        <KnButton.text color={ColorToken.onSurfaceSovna} onTap={() => void QRCodeDisplayPage()}>
+          {text('vl_chat.invite_friends_link')}
+        </KnButton.text>
+      )}
+    </div>
+  );
 }

@@ -1,10 +1,12 @@
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 
-/** Some rows in their order: the pinned ones first, then by their last activity. */
+/** Some rows in their order: by their last activity, after those that are pinned. */
 export class SessionOrder {
   readonly rows = new ValueNotifier<readonly ChatSessionModelISAR[] | undefined>(undefined);
   private readonly changed = new Map<string, ChatSessionModelISAR | undefined>();
+
+  constructor(readonly hasPinned: boolean) {}
 
   /** For rows that come in their order, after all others. */
   append(sorted: readonly ChatSessionModelISAR[]): void {
@@ -33,23 +35,23 @@ export class SessionOrder {
     const moved = [...this.changed.values()].filter((row) => row !== undefined);
     this.changed.clear();
     if (!moved.length && rows.length === before.length) return;
-    for (const row of moved) rows.splice(placeOf(row, rows), 0, row);
+    for (const row of moved) rows.splice(this.placeOf(row, rows), 0, row);
     this.rows.value = rows;
   }
-}
 
-function placeOf(row: ChatSessionModelISAR, rows: readonly ChatSessionModelISAR[]): number {
-  let [low, high] = [0, rows.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    const other = rows[middle];
-    if (other && isBefore(row, other)) high = middle;
-    else low = middle + 1;
+  private placeOf(row: ChatSessionModelISAR, rows: readonly ChatSessionModelISAR[]): number {
+    let [low, high] = [0, rows.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      const other = rows[middle];
+      if (other && this.isBefore(row, other)) high = middle;
+      else low = middle + 1;
+    }
+    return low;
   }
-  return low;
-}
 
-function isBefore(a: ChatSessionModelISAR, b: ChatSessionModelISAR): boolean {
-  if (a.alwaysTop !== b.alwaysTop) return a.alwaysTop;
-  return a.lastActivityTime > b.lastActivityTime;
+  private isBefore(a: ChatSessionModelISAR, b: ChatSessionModelISAR): boolean {
+    if (this.hasPinned && a.alwaysTop !== b.alwaysTop) return a.alwaysTop;
+    return a.lastActivityTime > b.lastActivityTime;
+  }
 }

@@ -17,6 +17,8 @@ export interface SessionKeeper {
   updatePinStatus(chatId: string, isPinned: boolean): Promise<void>;
   updateArchiveStatus(chatId: string, isArchived: boolean): Promise<void>;
   updateMentionStatus(chatId: string, isMentioned: boolean): Promise<void>;
-  /** The rows go, the messages stay. */
-  deleteSessions(chatIds: readonly string[]): Promise<void>;
+  /** With its messages, on this device. */
+  deleteSession(chatId: string): Promise<void>;
+  /** The row stays. */
+  clearHistory(chatId: string): Promise<void>;
 }

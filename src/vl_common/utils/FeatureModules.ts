@@ -22,6 +22,8 @@ export interface FeatureModules {
     KnNewMessagePage?(): Promise<void>;
     /** Asks which chat the text is for. */
     ChatChooseSharePage?(share: { text: string }): Promise<void>;
+    /** For finding somebody by their public key or address. */
+    FindPeoplePage?(): Promise<void>;
   };
   vl_usercenter: {
     /** The drawer beside the chats. `close` is called when it has led somewhere. */

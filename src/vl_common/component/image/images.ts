@@ -1,6 +1,7 @@
 import add from '@material-symbols/svg-400/rounded/add.svg?raw';
 import add_circle from '@material-symbols/svg-400/rounded/add_circle.svg?raw';
 import alternate_email from '@material-symbols/svg-400/rounded/alternate_email.svg?raw';
+import archive from '@material-symbols/svg-400/rounded/archive.svg?raw';
 import arrow_back from '@material-symbols/svg-400/rounded/arrow_back.svg?raw';
 import call from '@material-symbols/svg-400/rounded/call.svg?raw';
 import cancel from '@material-symbols/svg-400/rounded/cancel-fill.svg?raw';
@@ -14,6 +15,7 @@ import content_copy from '@material-symbols/svg-400/rounded/content_copy.svg?raw
 import delete_outline from '@material-symbols/svg-400/rounded/delete.svg?raw';
 import dns from '@material-symbols/svg-400/rounded/dns.svg?raw';
 import download from '@material-symbols/svg-400/rounded/download.svg?raw';
+import edit_note from '@material-symbols/svg-400/rounded/edit_note.svg?raw';
 import error from '@material-symbols/svg-400/rounded/error.svg?raw';
 import error_filled from '@material-symbols/svg-400/rounded/error-fill.svg?raw';
 import favorite from '@material-symbols/svg-400/rounded/favorite.svg?raw';
@@ -23,6 +25,8 @@ import group_add from '@material-symbols/svg-400/rounded/group_add.svg?raw';
 import hub from '@material-symbols/svg-400/rounded/hub.svg?raw';
 import indeterminate_check_box from '@material-symbols/svg-400/rounded/indeterminate_check_box.svg?raw';
 import info from '@material-symbols/svg-400/rounded/info.svg?raw';
+import keep_off from '@material-symbols/svg-400/rounded/keep_off.svg?raw';
+import keep from '@material-symbols/svg-400/rounded/keep-fill.svg?raw';
 import key from '@material-symbols/svg-400/rounded/key.svg?raw';
 import keyboard_arrow_down from '@material-symbols/svg-400/rounded/keyboard_arrow_down.svg?raw';
 import language from '@material-symbols/svg-400/rounded/language.svg?raw';
@@ -35,12 +39,14 @@ import notifications from '@material-symbols/svg-400/rounded/notifications.svg?r
 import palette from '@material-symbols/svg-400/rounded/palette.svg?raw';
 import pause from '@material-symbols/svg-400/rounded/pause-fill.svg?raw';
 import person from '@material-symbols/svg-400/rounded/person.svg?raw';
+import person_add from '@material-symbols/svg-400/rounded/person_add.svg?raw';
 import photo_camera from '@material-symbols/svg-400/rounded/photo_camera-fill.svg?raw';
 import photo_library from '@material-symbols/svg-400/rounded/photo_library.svg?raw';
 import play_arrow from '@material-symbols/svg-400/rounded/play_arrow-fill.svg?raw';
 import globe from '@material-symbols/svg-400/rounded/public.svg?raw';
 import qr_code from '@material-symbols/svg-400/rounded/qr_code.svg?raw';
 import qr_code_scanner from '@material-symbols/svg-400/rounded/qr_code_scanner.svg?raw';
+import radio_button_unchecked from '@material-symbols/svg-400/rounded/radio_button_unchecked.svg?raw';
 import refresh from '@material-symbols/svg-400/rounded/refresh.svg?raw';
 import reply from '@material-symbols/svg-400/rounded/reply.svg?raw';
 import schedule from '@material-symbols/svg-400/rounded/schedule.svg?raw';
@@ -53,6 +59,8 @@ import verified from '@material-symbols/svg-400/rounded/verified-fill.svg?raw';
 import videocam from '@material-symbols/svg-400/rounded/videocam.svg?raw';
 import visibility from '@material-symbols/svg-400/rounded/visibility.svg?raw';
 import visibility_off from '@material-symbols/svg-400/rounded/visibility_off.svg?raw';
+import volume_off from '@material-symbols/svg-400/rounded/volume_off.svg?raw';
+import volume_up from '@material-symbols/svg-400/rounded/volume_up.svg?raw';
 import warning from '@material-symbols/svg-400/rounded/warning-fill.svg?raw';
 import wifi_tethering from '@material-symbols/svg-400/rounded/wifi_tethering.svg?raw';
 import aegis from '../../assets/images/aegis.svg';
@@ -75,6 +83,7 @@ import recorder_btn_active from '../../assets/images/recorder_btn_active.svg';
 /** Material Symbols, which take the colour of what is around them. */
 export const icons = {
   add,
+  archive,
   arrow_back,
   cancel,
   check,
@@ -85,6 +94,7 @@ export const icons = {
   code,
   delete: delete_outline,
   dns,
+  edit_note,
   error,
   globe,
   hub,
@@ -108,6 +118,12 @@ export const icons = {
   visibility,
   visibility_off,
   wifi_tethering,
+  keep,
+  keep_off,
+  person_add,
+  radio_button_unchecked,
+  volume_off,
+  volume_up,
 
   chat_highlight_mention: alternate_email,
   chat_highlight_reaction: favorite,

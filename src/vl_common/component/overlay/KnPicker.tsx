@@ -14,21 +14,24 @@ export const KnPicker = {
   show<Value>(
     overlays: Overlays,
     items: readonly KnPickerItem<Value>[],
+    title?: string,
   ): Promise<Value | undefined> {
-    return overlays.show<Value>((close) => <Picker items={items} close={close} />);
+    return overlays.show<Value>((close) => <Picker items={items} close={close} title={title} />);
   },
 };
 
 interface PickerProps<Value> {
   items: readonly KnPickerItem<Value>[];
   close: Close<Value>;
+  title: string | undefined;
 }
 
-function Picker<Value>({ items, close }: PickerProps<Value>) {
+function Picker<Value>({ items, close, title }: PickerProps<Value>) {
   const text = useText();
   return (
-    <BottomSheet label={text('vl_common.choose')}>
+    <BottomSheet label={title ?? text('vl_common.choose')}>
       <div className={styles.items}>
+        {title && <h2 className={styles.title}>{title}</h2>}
         {items.map((item, index) => (
           <button
             key={index}

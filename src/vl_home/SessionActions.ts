@@ -1,0 +1,116 @@
+import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
+import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
+import { KnPicker } from '../vl_common/component/overlay/KnPicker.tsx';
+import { type ChatSessionModelISAR, isSelfChat } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { ChatSessionUtils } from '../vl_common/hub/ChatSessionUtils.ts';
+import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import { CommonToast } from '../vl_common/widgets/CommonToast.ts';
+import { VLLoading } from '../vl_common/widgets/VLLoading.ts';
+
+/** What can be deleted of a chat, with the texts that offer it, explain it and confirm it. */
+const deletions = {
+  clearHistory: ['clear_history', 'clear_history_content', 'clear_history'],
+  selfChatDelete: ['delete', 'delete_self_chat_content', 'delete'],
+  singleDeleteForMe: ['delete_just_for_me', 'delete_for_me_content', 'delete'],
+  singleDeleteForAll: ['delete_for_me_and_user', 'delete_for_all_content', 'delete_all'],
+  groupDeleteForMe: ['delete_group_item', 'leave_group_content', 'delete_group_item'],
+  groupDeleteForAll: ['delete_for_all_members', 'delete_group_content', 'delete_all'],
+} as const;
+type SessionDeleteAction = keyof typeof deletions;
+
+interface DeleteOptions {
+  actions: SessionDeleteAction[];
+  /** The question's text. */
+  title?: string;
+}
+
+/** What people do with a chat in the list. */
+export class SessionActions {
+  constructor(
+    private readonly app: VLApp,
+    private readonly core: ChatCoreManager,
+  ) {}
+
+  open(session: ChatSessionModelISAR): void {
+    void this.app.modules.module('vl_chat')?.ChatMessagePage?.(session);
+  }
+
+  togglePin({ chatId, alwaysTop }: ChatSessionModelISAR): void {
+    void this.sessions?.updatePinStatus(chatId, !alwaysTop);
+  }
+
+  toggleArchive({ chatId, isArchived }: ChatSessionModelISAR): void {
+    void this.sessions?.updateArchiveStatus(chatId, !isArchived);
+  }
+
+  toggleMute(session: ChatSessionModelISAR): void {
+    const { value } = ChatSessionUtils.getMuteNotifier(session, this.core);
+    const muting = ChatSessionUtils.setChatMute(session, !value.mute, this.core);
+    this.core.circle.work.start('Muting a chat', muting);
+  }
+
+  /** Asks what is to go, and whether that is meant. */
+  async delete(session: ChatSessionModelISAR): Promise<void> {
+    const { overlays, localized } = this.app;
+    const { value } = ChatSessionUtils.getChatValueNotifier(session, this.core);
+    const name = ChatSessionUtils.nameOf(value);
+    const text = (key: string) =>
+      localized.text(`vl_chat.${key}`, { userName: name, chatName: name });
+
+    const { actions, title } = this.optionsFor(session);
+    const items = actions.map((action) => ({
+      label: text(deletions[action][0]),
+      value: action,
+      isDestructive: action !== 'clearHistory',
+    }));
+    const action = await KnPicker.show(overlays, items, title && text(title));
+    if (!action) return;
+    const [, content, label] = deletions[action];
+    const goOn = { label: text(label), value: true, isDestructive: true };
+    const isMeant = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, goOn], {
+      content: text(content),
+    });
+    if (!isMeant) return;
+    try {
+      await VLLoading.during(overlays, () => this.perform(action, session));
+    } catch (error) {
+      CommonToast.show(overlays, error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  private optionsFor(session: ChatSessionModelISAR): DeleteOptions {
+    const { account, groups } = this.core;
+    const { groupId = '', isSingleChat } = session;
+    if (isSelfChat(session, account.currentPubKey))
+      return { actions: ['clearHistory', 'selfChatDelete'] };
+    const isIn = groups.checkInMyGroupList(groupId);
+    if (isSingleChat) {
+      const title = 'delete_private_chat_title';
+      const forMe = 'singleDeleteForMe';
+      return { title, actions: isIn ? [forMe, 'singleDeleteForAll'] : [forMe] };
+    }
+    if (groups.getPrivateGroupNotifier(groupId).value.owner !== account.currentPubKey)
+      return { title: 'leave_group_title', actions: ['clearHistory', 'groupDeleteForMe'] };
+    const title = 'leave_and_delete_group_title';
+    return { title, actions: isIn ? ['clearHistory', 'groupDeleteForAll'] : ['clearHistory'] };
+  }
+
+  /** What the relay refuses fails with its sentence, and nothing is deleted. */
+  private async perform(
+    action: SessionDeleteAction,
+    { chatId, groupId = '' }: ChatSessionModelISAR,
+  ): Promise<void> {
+    if (action === 'clearHistory') return this.sessions?.clearHistory(chatId);
+    const isIn = this.core.groups.checkInMyGroupList(groupId);
+    if (action !== 'singleDeleteForMe' && isIn)
+      await ChatSessionUtils.leaveGroup(groupId, action === 'groupDeleteForAll', this.app);
+    await this.sessions?.deleteSession(chatId);
+  }
+
+  /** Of the circle in which the list was drawn, and of no other. */
+  private get sessions() {
+    const { client } = this.app;
+    return client.login.state.value.core === this.core ? client.hub.sessions : undefined;
+  }
+}

@@ -1,0 +1,132 @@
+import { memo } from 'react';
+import { KnIcon } from '../vl_common/component/KnIcon.tsx';
+import { KnText } from '../vl_common/component/KnText.tsx';
+import { KnListTileActions } from '../vl_common/component/overlay/KnListTileActions.tsx';
+import { type ChatSessionModelISAR, isSelfChat } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { type ChatEntity, ChatSessionUtils } from '../vl_common/hub/ChatSessionUtils.ts';
+import { Adapt } from '../vl_common/utils/Adapt.ts';
+import { useNotifier } from '../vl_common/utils/useNotifier.ts';
+import { useLocalized, useText } from '../vl_common/utils/useText.ts';
+import { useCore } from '../vl_common/utils/VLApp.ts';
+import { VLDateUtils } from '../vl_common/utils/VLDateUtils.ts';
+import { SmartGroupAvatar } from '../vl_common/widgets/SmartGroupAvatar.tsx';
+import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
+import { ColorToken } from '../vl_theme/ColorToken.ts';
+import type { SessionActions } from './SessionActions.ts';
+import styles from './SessionListItemWidget.module.css';
+
+const AVATAR = Adapt.px(40);
+
+interface SessionListItemProps {
+  session: ChatSessionModelISAR;
+  actions: SessionActions;
+}
+
+/** A chat in a list. A tap opens it, a long press shows what can be done with it. */
+export const SessionListItemWidget = memo((props: SessionListItemProps) => {
+  const { session, actions } = props;
+  const text = useText();
+  const core = useCore();
+  const entity = useNotifier<ChatEntity>(ChatSessionUtils.getChatValueNotifier(session, core));
+  const { mute } = useNotifier<ChatEntity>(ChatSessionUtils.getMuteNotifier(session, core));
+  const { alwaysTop, isArchived } = session;
+  const isSelf = isSelfChat(session, core.account.currentPubKey);
+  const name = isSelf ? text('vl_chat.file_transfer_assistant') : ChatSessionUtils.nameOf(entity);
+
+  const menu = [
+    {
+      id: 'pin',
+      label: text(alwaysTop ? 'vl_chat.unpin_item' : 'vl_chat.pin_item'),
+      icon: alwaysTop ? 'keep_off' : 'keep',
+      onTap: () => actions.togglePin(session),
+    },
+    {
+      id: 'archive',
+      label: text(isArchived ? 'vl_chat.unarchive_item' : 'vl_chat.archive_item'),
+      icon: 'archive',
+      onTap: () => actions.toggleArchive(session),
+    },
+    {
+      id: 'mute',
+      label: text(mute ? 'vl_chat.un_mute_item' : 'vl_chat.mute_item'),
+      icon: mute ? 'volume_up' : 'volume_off',
+      onTap: () => actions.toggleMute(session),
+    },
+    {
+      id: 'delete',
+      label: text('vl_chat.delete'),
+      icon: 'delete',
+      onTap: () => void actions.delete(session),
+    },
+  ] as const;
+
+  return (
+    <KnListTileActions actions={menu}>
+      <button
+        type="button"
+        className={`${styles.row} ${alwaysTop && !isArchived ? styles.pinned : ''}`}
+        onClick={() => actions.open(session)}
+      >
+        <Avatar entity={entity} isSelf={isSelf} />
+        <span className={styles.texts}>
+          <span className={styles.line}>
+            <span className={styles.name}>
+              <KnText.bodyLarge maxLines={1} dir="auto">
+                {name}
+              </KnText.bodyLarge>
+              {isSelf && <KnIcon icon="verified" size={Adapt.px(16)} />}
+            </span>
+            <Time time={session.createTime} />
+          </span>
+          <span className={styles.line}>
+            <Subtitle session={session} />
+            <Badge unreadCount={session.unreadCount} isMute={mute} />
+          </span>
+        </span>
+      </button>
+    </KnListTileActions>
+  );
+});
+
+function Avatar({ entity, isSelf }: { entity: ChatEntity; isSelf: boolean }) {
+  const { groups } = useCore();
+  if (isSelf) return <KnIcon icon="icon_self_chat" size={AVATAR} />;
+  if ('pubKey' in entity) return <VLUserAvatar size={AVATAR} user={entity} />;
+  return <SmartGroupAvatar size={AVATAR} groupId={entity.privateGroupId} groups={groups} />;
+}
+
+function Time({ time }: { time: number }) {
+  const localized = useLocalized();
+  return (
+    <KnText.labelSmall colorToken={ColorToken.onSurfaceVariant}>
+      {VLDateUtils.convertTimeFormatString2(time, localized)}
+    </KnText.labelSmall>
+  );
+}
+
+/** What has not been seen yet comes first, then what has not been sent. */
+function Subtitle({ session }: { session: ChatSessionModelISAR }) {
+  const text = useText();
+  const { content = '', draft = '', mentionMessageIds } = session;
+  const isMentioned = mentionMessageIds.length > 0;
+  const marker = isMentioned
+    ? text('vl_chat.session_content_mentioned')
+    : draft && text('vl_chat.session_content_draft');
+  return (
+    <KnText.bodyMedium maxLines={2} dir="auto" colorToken={ColorToken.onSecondaryContainer}>
+      {marker && <span className={styles.marker}>[{marker}] </span>}
+      {isMentioned ? content : draft || content}
+    </KnText.bodyMedium>
+  );
+}
+
+/** A muted chat has a dot, whatever there is. */
+function Badge({ unreadCount, isMute }: { unreadCount: number; isMute: boolean }) {
+  if (isMute) return <span className={styles.dot} />;
+  if (!unreadCount) return null;
+  return (
+    <span className={styles.badge} dir="ltr">
+      {unreadCount > 99 ? '99+' : unreadCount}
+    </span>
+  );
+}

@@ -1,0 +1,55 @@
+import { type ReactNode, type UIEvent, useState } from 'react';
+import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { useApp, useCore } from '../vl_common/utils/VLApp.ts';
+import { SessionActions } from './SessionActions.ts';
+import { SessionListItemWidget } from './SessionListItemWidget.tsx';
+import styles from './SessionListView.module.css';
+
+/** How many rows more than are visible are drawn above and below. */
+const SPARE = 10;
+
+interface SessionListViewProps {
+  sessions: readonly ChatSessionModelISAR[];
+  /** After the last row. */
+  footer?: ReactNode;
+}
+
+/** Any number of chats: only rows near the screen exist. All are equally high, so each has its place. */
+export function SessionListView({ sessions, footer }: SessionListViewProps) {
+  const app = useApp();
+  const core = useCore();
+  const [actions] = useState(() => new SessionActions(app, core));
+  const [range, setRange] = useState({ start: 0, end: 2 * SPARE });
+
+  function showRange({ currentTarget: scroller }: UIEvent<HTMLElement>) {
+    const rowHeight = (scroller.firstElementChild?.clientHeight ?? 0) / sessions.length;
+    if (!rowHeight) return;
+    // In steps: most scrolling draws nothing.
+    const start = Math.floor(scroller.scrollTop / rowHeight / SPARE - 1) * SPARE;
+    const end = start + Math.ceil(scroller.clientHeight / rowHeight) + 3 * SPARE;
+    if (start !== range.start || end !== range.end) setRange({ start, end });
+  }
+
+  const start = Math.max(0, range.start);
+  return (
+    <div className={styles.scroller} onScroll={showRange}>
+      <ul
+        className={styles.list}
+        style={{ height: `calc(${sessions.length} * var(--row-height))` }}
+      >
+        {sessions.slice(start, range.end).map((session, index) => (
+          <li
+            key={session.chatId}
+            className={styles.item}
+            style={{ top: `calc(${start + index} * var(--row-height))` }}
+            aria-setsize={sessions.length}
+            aria-posinset={start + index + 1}
+          >
+            <SessionListItemWidget session={session} actions={actions} />
+          </li>
+        ))}
+      </ul>
+      {footer}
+    </div>
+  );
+}

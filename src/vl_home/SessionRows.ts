@@ -1,0 +1,100 @@
+import type { OpenCircle } from '../chatcore/circle/OpenCircle.ts';
+import { remove } from '../chatcore/common/database/recordType.ts';
+import { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { SessionOrder } from './SessionOrder.ts';
+
+/** The database is read in pages: the first one is on the screen while the others follow. */
+const PAGE = 200;
+
+type Changes = Partial<ChatSessionModelISAR>;
+
+/**
+ * All rows of one stay in a circle. Nobody else writes them, so each change is made to the newest version, and the
+ * first two messages of a chat find the same row. What comes before the rows are read waits for them.
+ */
+export class SessionRows {
+  readonly home = new SessionOrder(true);
+  readonly archived = new SessionOrder(false);
+  private readonly rows = new Map<string, ChatSessionModelISAR>();
+  private readonly loaded: Promise<void>;
+  private isOver = false;
+
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly onChange: (row: ChatSessionModelISAR) => void,
+  ) {
+    this.loaded = this.load();
+    circle.work.start('Reading the chats', this.loaded);
+  }
+
+  /** From then on nothing changes any more. */
+  dispose(): void {
+    this.isOver = true;
+  }
+
+  async all(): Promise<ChatSessionModelISAR[]> {
+    await this.loaded;
+    return [...this.rows.values()];
+  }
+
+  async get(chatId: string): Promise<ChatSessionModelISAR | undefined> {
+    await this.loaded;
+    return this.rows.get(chatId);
+  }
+
+  /** Without `newRow` a chat that has no row gets none. */
+  async change(
+    chatId: string,
+    changesOf: (row: ChatSessionModelISAR) => Changes,
+    newRow?: () => ChatSessionModelISAR,
+  ): Promise<void> {
+    await this.loaded;
+    if (this.isOver) return;
+    const stored = this.rows.get(chatId);
+    const row = stored ?? newRow?.();
+    if (!row) return;
+    const changed = { ...row, ...changesOf(row) };
+    if (!stored || !isSame(changed, stored)) this.save(changed);
+  }
+
+  async remove(chatId: string): Promise<void> {
+    await this.loaded;
+    if (this.isOver || !this.rows.delete(chatId)) return;
+    this.home.remove(chatId);
+    this.archived.remove(chatId);
+    await this.circle.database.write(remove(ChatSessionModelISAR, 'WHERE chatId = ?', [chatId]));
+  }
+
+  private save(row: ChatSessionModelISAR): void {
+    this.circle.database.saveToDB(ChatSessionModelISAR, row);
+    this.rows.set(row.chatId, row);
+    const [shown, other] = row.isArchived ? [this.archived, this.home] : [this.home, this.archived];
+    shown.put(row);
+    other.remove(row.chatId);
+    this.onChange(row);
+  }
+
+  private async load(): Promise<void> {
+    await this.loadInto(this.home, false);
+    await this.loadInto(this.archived, true);
+  }
+
+  private async loadInto(order: SessionOrder, isArchived: boolean): Promise<void> {
+    const sorting = `${order.hasPinned ? 'alwaysTop DESC, ' : ''}lastActivityTime DESC`;
+    const clauses = `WHERE isArchived = ? ORDER BY ${sorting} LIMIT ? OFFSET ?`;
+    let page: ChatSessionModelISAR[];
+    let count = 0;
+    do {
+      const parameters = [Number(isArchived), PAGE, count];
+      page = await this.circle.database.find(ChatSessionModelISAR, clauses, parameters);
+      for (const row of page) this.rows.set(row.chatId, row);
+      order.append(page);
+      count += page.length;
+    } while (page.length === PAGE && !this.isOver);
+  }
+}
+
+function isSame(a: ChatSessionModelISAR, b: ChatSessionModelISAR): boolean {
+  const names = Object.keys(a) as (keyof ChatSessionModelISAR)[];
+  return names.every((name) => a[name] === b[name]);
+}
