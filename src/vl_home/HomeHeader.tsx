@@ -15,7 +15,7 @@ import styles from './HomeHeader.module.css';
 import { useConnectStatus } from './useConnectStatus.ts';
 
 /** Who is signed in, and how things stand with their circle. */
-export function HomeHeader() {
+export function HomeHeader({ onAvatarTap }: { onAvatarTap: () => void }) {
   const text = useText();
   const { client, modules } = useApp();
   const [, during] = useOneAtATime();
@@ -26,9 +26,14 @@ export function HomeHeader() {
   return (
     <KnAppBar
       leading={
-        <span className={styles.avatar}>
+        <button
+          type="button"
+          className={styles.avatar}
+          aria-label={text('vl_usercenter.str_settings')}
+          onClick={onAvatarTap}
+        >
           <VLUserAvatar user={user} size={Adapt.px(32)} />
-        </span>
+        </button>
       }
       title={<Title />}
       actions={

@@ -51,7 +51,9 @@ export function LoginPage() {
             period={5000}
             padding={Adapt.px(32)}
             items={banners.map(([drawing, title, words]) => ({
-              image: <CommonImage name={drawing} size={Adapt.px(280)} fit="contain" />,
+              image: (
+                <CommonImage name={drawing} width={Adapt.px(280)} height="100%" fit="contain" />
+              ),
               title: text(title),
               text: text(words),
             }))}
