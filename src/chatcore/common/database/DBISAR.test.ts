@@ -108,6 +108,15 @@ test('what was called first is on disk first', async () => {
   expect(await ages(database)).toEqual({ Ann: 3, Cid: 2 });
 });
 
+test('a read waits for nothing that it could not find', async () => {
+  const { database, write } = await openDatabase();
+  database.saveToDB(Note, { id: 0, text: 'hello' });
+  await database.find(Person);
+  expect(write).not.toHaveBeenCalled();
+  expect(await database.find(Person, 'WHERE name NOT IN (SELECT text FROM Note)')).toEqual([]);
+  expect(write).toHaveBeenCalledTimes(1);
+});
+
 test("somebody else's transaction comes after older copies of its records", async () => {
   const { database, disk, ages } = await openDatabase();
   database.saveToDB(Person, person('Ann', 1));

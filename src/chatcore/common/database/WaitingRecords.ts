@@ -20,8 +20,9 @@ export class WaitingRecords {
     this.tables.set(type.name, copies);
   }
 
-  has(table: string): boolean {
-    return this.tables.has(table);
+  /** Whether the statement speaks of any of them. */
+  concern(sql: string): boolean {
+    return [...this.tables.keys()].some((table) => sql.includes(table));
   }
 
   /** The oldest first. */
