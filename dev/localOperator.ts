@@ -18,6 +18,8 @@ export function localOperator(
       termsOfService: `${webOrigin}/terms`,
     },
     circleApiBaseUrl: hostedBase,
+    fileServerUrl: fileUrl,
+    pomfHost: '',
     presetRelays: Object.fromEntries(presets.map((name) => [name, relayUrl])),
     endpoints: {
       publicRelay: at(relayUrl),

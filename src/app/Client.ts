@@ -1,3 +1,4 @@
+import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { schemaOf } from '../chatcore/common/database/recordType.ts';
@@ -15,6 +16,8 @@ import { NewProfile } from '../vl_common/login/NewProfile.ts';
 import { SignerAppLogin } from '../vl_common/login/SignerAppLogin.ts';
 import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import { VLHttpOverrides } from '../vl_common/network/VLHttpOverrides.ts';
+import { CircleFiles } from '../vl_common/upload/CircleFiles.ts';
+import { FileServerModel } from '../vl_common/upload/FileServerModel.ts';
 import { AppConfigHelper } from '../vl_common/utils/AppConfigHelper.ts';
 import type { Host } from './Host.ts';
 
@@ -32,6 +35,8 @@ export class Client {
   private readonly userInfo = new VLUserInfoManager(this.hub);
   /** What the core says, whatever circle it runs for. */
   readonly callBacks = this.userInfo.addChatCallBack();
+
+  private readonly files = new WeakMap<ChatCoreManager, CircleFiles>();
 
   constructor(
     readonly host: Host,
@@ -59,10 +64,12 @@ export class Client {
         host.storage.openStorage(name, keyHex, [
           ...tables,
           schemaOf(ChatSessionModelISAR),
+          schemaOf(FileServerModel),
           schemaOf(ChatDraftISAR),
         ]),
       openSocket: (url) => gate.openSocket(url),
       httpFetch: (url, request) => gate.httpFetch(url, request),
+      httpUpload: (url, upload) => gate.httpUpload(url, upload),
     };
     this.paths = new AccountPathManager(host.files, storage, () => ({
       publicKey: this.login.currentPubkey,
@@ -84,5 +91,12 @@ export class Client {
     this.newProfile = new NewProfile(host.files, this.paths, this.login);
     const { demo } = operator;
     if (demo) this.login.addObserver(new DemoReview(demo, this.login, this.hub, this.cache));
+  }
+
+  filesOf(core: ChatCoreManager): CircleFiles {
+    const { host, paths } = this;
+    const known = this.files.get(core) ?? new CircleFiles(core, { ...host, paths });
+    this.files.set(core, known);
+    return known;
   }
 }

@@ -2,6 +2,7 @@ import { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.t
 import { BrowserFiles } from '../platform/browser/BrowserFiles.ts';
 import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
 import { BrowserSecureStore } from '../platform/browser/BrowserSecureStore.ts';
+import { xhrUpload } from '../platform/browser/xhrUpload.ts';
 import { WorkerThread } from '../platform/WorkerThread.ts';
 import type { Host } from './Host.ts';
 import type { StorageTasks } from './storageTasks.ts';
@@ -24,6 +25,7 @@ export function browserHost(): Host {
     connections: {
       openSocket: (url) => new WebSocket(url),
       httpFetch: (url, request) => fetch(url, request),
+      httpUpload: xhrUpload,
     },
     files: new BrowserFiles(),
     preferences: new BrowserPreferences(),

@@ -1,4 +1,5 @@
 import type { NostrTasks } from '../nostr/NostrTasks.ts';
+import type { HttpUpload } from '../platform/Connections.ts';
 import type { Table } from '../platform/SqlStore.ts';
 import type { Operator } from './common/config/Operator.ts';
 import type { CircleStorage } from './common/database/CircleStorage.ts';
@@ -13,6 +14,7 @@ export interface CoreNeeds {
   openSocket(url: string): Promise<WebSocket>;
   /** The one way to everything that is asked for over HTTP. */
   httpFetch(url: string, request?: RequestInit): Promise<Response>;
+  httpUpload(url: string, upload: HttpUpload): Promise<Response>;
   /** Opens or creates, and adds what is missing. Throws WrongKeyError, InUseError. */
   openStorage(name: string, keyHex: string, tables: Table[]): Promise<CircleStorage>;
 }

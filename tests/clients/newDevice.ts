@@ -18,7 +18,7 @@ export function newDevice(): Host {
   return {
     threads: new ThreadPoolManager(thread(tasks), thread(algorithmTasks)),
     storage: thread(storageTasks(sqliteStore(''))).tasks,
-    connections: { openSocket, httpFetch: fetch },
+    connections: { openSocket, httpFetch: fetch, httpUpload: fetch },
     files: memoryFiles(),
     preferences: memoryPreferences(),
     secureStore: memorySecureStore(),

@@ -13,6 +13,7 @@ function noting(): Connections & { to: string[] } {
     to,
     openSocket: (url) => ({ url: to.push(url) }) as unknown as WebSocket,
     httpFetch: async (url) => new Response(String(to.push(url))),
+    httpUpload: async (url) => new Response(String(to.push(url))),
   };
 }
 

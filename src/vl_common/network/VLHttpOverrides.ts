@@ -1,4 +1,4 @@
-import type { Connections } from '../../platform/Connections.ts';
+import type { Connections, HttpUpload } from '../../platform/Connections.ts';
 import { TorNetworkHelper } from './TorNetworkHelper.ts';
 
 /** The one gate through which everything leaves the app. */
@@ -20,6 +20,10 @@ export class VLHttpOverrides {
 
   async httpFetch(url: string, request?: RequestInit): Promise<Response> {
     return (await this.wayTo(url)).httpFetch(url, request);
+  }
+
+  async httpUpload(url: string, upload: HttpUpload): Promise<Response> {
+    return (await this.wayTo(url)).httpUpload(url, upload);
   }
 
   private async wayTo(url: string): Promise<Connections> {

@@ -14,6 +14,7 @@ import type { LoginUserNotifier } from '../login/LoginUserNotifier.ts';
 import type { NewProfile } from '../login/NewProfile.ts';
 import type { VLNavigator } from '../navigator/VLNavigator.ts';
 import type { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
+import type { CircleFiles } from '../upload/CircleFiles.ts';
 import type { AppConfigHelper } from './AppConfigHelper.ts';
 import type { FeatureModules } from './FeatureModules.ts';
 
@@ -32,6 +33,8 @@ export interface VLClient {
   readonly newProfile: NewProfile;
   readonly hub: VLChatBinding;
   readonly tor: TorNetworkHelper;
+  /** The pictures and files of the circle that this core runs for. */
+  filesOf(core: ChatCoreManager): CircleFiles;
 }
 
 /** What every screen and its controller work with. */

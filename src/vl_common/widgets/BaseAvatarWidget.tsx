@@ -3,6 +3,7 @@ import type { DrawingName } from '../component/image/images.ts';
 import { avatarGradient } from './avatarGradient.ts';
 import { avatarInitials } from './avatarInitials.ts';
 import styles from './BaseAvatarWidget.module.css';
+import { usePicture } from './usePicture.ts';
 
 interface BaseAvatarWidgetProps {
   /** `Adapt.px(40)` */
@@ -11,6 +12,8 @@ interface BaseAvatarWidgetProps {
   name?: string;
   /** Chooses the colours: whoever keeps it keeps them. */
   id?: string;
+  /** The address of a picture. Until it is there, and without one, the initials stand for it. */
+  picture?: string;
   /** For a name without letters. */
   defaultImage: DrawingName;
   /** Otherwise the picture has rounded corners. */
@@ -19,10 +22,12 @@ interface BaseAvatarWidgetProps {
 }
 
 export function BaseAvatarWidget(props: BaseAvatarWidgetProps) {
-  const { size, name = '', id = name, defaultImage, isCircular = true, onTap } = props;
+  const { size, name = '', id = name, picture, defaultImage, isCircular = true, onTap } = props;
+  const { address } = usePicture({ url: picture, thumbnail: Math.round(80 * devicePixelRatio) });
   const initials = avatarInitials(name);
   const box = { width: size, height: size };
-  const picture = initials ? (
+  const shape = isCircular ? styles.round : styles.rounded;
+  const placeholder = initials ? (
     <span
       aria-hidden
       className={styles.initials}
@@ -31,14 +36,25 @@ export function BaseAvatarWidget(props: BaseAvatarWidgetProps) {
       {initials}
     </span>
   ) : (
-    <span className={isCircular ? styles.round : styles.rounded} style={box}>
+    <span className={shape} style={box}>
       <CommonImage name={defaultImage} size={size} />
     </span>
   );
-  if (!onTap) return picture;
+  const avatar = address ? (
+    <img
+      className={`${shape} ${styles.picture}`}
+      src={address}
+      alt=""
+      decoding="async"
+      style={box}
+    />
+  ) : (
+    placeholder
+  );
+  if (!onTap) return avatar;
   return (
     <button type="button" className={styles.button} aria-label={name} onClick={onTap}>
-      {picture}
+      {avatar}
     </button>
   );
 }

@@ -16,6 +16,7 @@ export function VLUserAvatar({ user, ...avatar }: VLUserAvatarProps) {
       {...avatar}
       name={user && getUserShowName(user)}
       id={user?.pubKey}
+      picture={user?.picture}
       defaultImage="icon_user_default"
     />
   );

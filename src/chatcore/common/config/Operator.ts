@@ -23,6 +23,10 @@ export interface Operator {
   webPages: { privacyPolicy: string; termsOfService: string };
   /** Where the service for hosted circles answers. */
   circleApiBaseUrl: string;
+  /** Takes files where the user and the circle have no server of their own. */
+  fileServerUrl: string;
+  /** The host of a file server that speaks the older "pomf" way, if there is one. */
+  pomfHost: string;
   /** Relays that people can join by a short name, in lower case. */
   presetRelays: Record<string, string>;
   /** The account that people use who look at the app before it is published. */

@@ -4,6 +4,10 @@ export interface AlgorithmTasks {
   encryptPrivateKey(privateKey: string, password: string): Promise<string>;
   /** With a wrong password the answer is a wrong key. */
   decryptPrivateKey(encrypted: string, password: string): Promise<string>;
+  /** For a file that leaves the device. Without a nonce it is all zeros. */
+  encryptFile(file: Blob, key: string, nonce?: string): Promise<Blob>;
+  /** Fails when the key is wrong, or the file is not whole. */
+  decryptFile(file: Blob, key: string, nonce?: string): Promise<Blob>;
   /** The first text in a picture, if there is one. */
   readQrCode(picture: Blob | ImageBitmap): Promise<string | undefined>;
 }

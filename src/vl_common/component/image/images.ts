@@ -23,6 +23,7 @@ import format_size from '@material-symbols/svg-400/rounded/format_size.svg?raw';
 import fullscreen from '@material-symbols/svg-400/rounded/fullscreen.svg?raw';
 import group_add from '@material-symbols/svg-400/rounded/group_add.svg?raw';
 import hub from '@material-symbols/svg-400/rounded/hub.svg?raw';
+import image from '@material-symbols/svg-400/rounded/image.svg?raw';
 import indeterminate_check_box from '@material-symbols/svg-400/rounded/indeterminate_check_box.svg?raw';
 import info from '@material-symbols/svg-400/rounded/info.svg?raw';
 import keep_off from '@material-symbols/svg-400/rounded/keep_off.svg?raw';
@@ -96,6 +97,7 @@ export const icons = {
   dns,
   edit_note,
   error,
+  image,
   globe,
   hub,
   indeterminate_check_box,

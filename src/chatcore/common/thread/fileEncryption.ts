@@ -1,0 +1,59 @@
+/** How files are locked before they go to a server. Keys and nonces are hexadecimal, as messages carry them. */
+import { gcm } from '@noble/ciphers/aes.js';
+import { hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
+
+const BLOCK = 16;
+
+/** AES-GCM: as long as the file, and 16 bytes that tell whether it is whole. */
+export async function encryptFile(file: Blob, key: string, nonce = ''): Promise<Blob> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const iv = nonce ? hexToBytes(nonce) : new Uint8Array(BLOCK);
+  return new Blob([await aesGcm('encrypt', hexToBytes(key), iv, bytes)]);
+}
+
+/** Fails rather than to give half a file, or an empty one. */
+export async function decryptFile(file: Blob, key: string, nonce = ''): Promise<Blob> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const secret = hexToBytes(key);
+  const iv = nonce ? hexToBytes(nonce) : new Uint8Array(BLOCK);
+  try {
+    return new Blob([await aesGcm('decrypt', secret, iv, bytes)]);
+  } catch {
+    // Some clients took the letters of the nonce for its bytes; older ones had no nonce, and another mode.
+    const plain = nonce
+      ? await aesGcm('decrypt', secret, utf8ToBytes(nonce), bytes)
+      : await decryptOldFile(secret, bytes);
+    return new Blob([plain]);
+  }
+}
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+async function aesGcm(
+  direction: 'encrypt' | 'decrypt',
+  key: Uint8Array,
+  iv: Uint8Array,
+  bytes: Bytes,
+): Promise<Bytes> {
+  // Browsers refuse keys of this length.
+  if (key.length === 24) return Uint8Array.from(gcm(key, iv)[direction](bytes));
+  const imported = await crypto.subtle.importKey('raw', Uint8Array.from(key), 'AES-GCM', false, [
+    direction,
+  ]);
+  const parameters = { name: 'AES-GCM', iv: Uint8Array.from(iv) };
+  return new Uint8Array(await crypto.subtle[direction](parameters, imported, bytes));
+}
+
+/** Counter mode, padded to whole blocks. */
+async function decryptOldFile(key: Uint8Array, bytes: Bytes): Promise<Bytes> {
+  const imported = await crypto.subtle.importKey('raw', Uint8Array.from(key), 'AES-CTR', false, [
+    'decrypt',
+  ]);
+  const parameters = { name: 'AES-CTR', counter: new Uint8Array(BLOCK), length: 128 };
+  const padded = new Uint8Array(await crypto.subtle.decrypt(parameters, imported, bytes));
+  const padding = padded.at(-1) ?? 0;
+  const isWhole = padding > 0 && padding <= BLOCK && padded.length % BLOCK === 0;
+  if (!isWhole || padded.subarray(-padding).some((byte) => byte !== padding))
+    throw new Error('The file cannot be read with this key');
+  return padded.subarray(0, -padding);
+}

@@ -1,0 +1,60 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { S3Config } from '../../chatcore/circle/S3Config.ts';
+import { put, remove } from '../../chatcore/common/database/recordType.ts';
+import { FileServerModel, FileServerType, newFileServer } from './FileServerModel.ts';
+import type { S3Credentials } from './S3Credentials.ts';
+
+/** Where the files of a circle go. */
+export class FileServerHelper {
+  constructor(
+    private readonly core: ChatCoreManager,
+    private readonly credentials: S3Credentials,
+  ) {}
+
+  /** Those that the user has added. */
+  fetch(): Promise<FileServerModel[]> {
+    return this.core.circle.database.find(FileServerModel);
+  }
+
+  async create(server: FileServerModel): Promise<void> {
+    await this.core.circle.database.write(put(FileServerModel, server));
+  }
+
+  async delete(id: number): Promise<void> {
+    await this.core.circle.database.write(remove(FileServerModel, 'WHERE id = ?', [id]));
+  }
+
+  /** In the order in which they are tried. There is always one. */
+  async currentUploadCandidates(): Promise<FileServerModel[]> {
+    const { circleConfig } = this.core;
+    const { selectedFileServerUrl } = circleConfig.current.value;
+    if (selectedFileServerUrl) {
+      const selected = (await this.fetch()).find(({ url }) => url === selectedFileServerUrl);
+      if (selected) return [selected];
+      circleConfig.saveConfig({ selectedFileServerUrl: '' });
+    }
+    const { fileServerUrl } = this.core.circle.needs.operator;
+    const standard = newFileServer({ type: FileServerType.filedrop, url: fileServerUrl });
+    const own = await this.getCircleFileServerForDisplay();
+    return own ? [own, standard] : [standard];
+  }
+
+  /** The hosted circle's own storage. */
+  async getCircleFileServerForDisplay(): Promise<FileServerModel | undefined> {
+    const config = await this.credentials.current();
+    if (!config) return undefined;
+    const circle = await this.core.accountCircle.getCircle();
+    return newFileServer({
+      type: FileServerType.minio,
+      url: S3Config.getS3FileServerUrl(config),
+      name: circle?.tenantName || circle?.name || '',
+      accessKey: config.accessKeyId,
+      secretKey: config.secretAccessKey,
+      bucketName: config.bucket,
+      pathPrefix: config.pathPrefix,
+      region: config.region,
+      sessionToken: config.sessionToken,
+      expiration: config.expiration,
+    });
+  }
+}

@@ -1,0 +1,47 @@
+import type { S3Config } from '../../chatcore/circle/S3Config.ts';
+import {
+  newRecord,
+  type RecordWith,
+  recordType,
+} from '../../chatcore/common/database/recordType.ts';
+
+export const FileServerType = { nip96: 0, blossom: 1, minio: 2, filedrop: 3 } as const;
+export type FileServerType = (typeof FileServerType)[keyof typeof FileServerType];
+
+/** A server that the user has added for their files. */
+export const FileServerModel = recordType('FileServerModel', 'id', {
+  id: 'integer',
+  /** A `FileServerType`. */
+  type: 'integer',
+  name: 'text',
+  url: 'text',
+  /** From here on for S3 only. */
+  accessKey: 'text',
+  secretKey: 'text',
+  bucketName: 'text',
+  pathPrefix: 'text?',
+  region: 'text',
+  sessionToken: 'text?',
+  /** In seconds. */
+  expiration: 'integer?',
+});
+export type FileServerModel = RecordWith<typeof FileServerModel.fields>;
+
+export function newFileServer(
+  values: Partial<FileServerModel> & Pick<FileServerModel, 'type' | 'url'>,
+): FileServerModel {
+  return newRecord(FileServerModel, { id: 0, name: new URL(values.url).host, ...values });
+}
+
+export function s3ConfigOf(server: FileServerModel): S3Config {
+  return {
+    bucket: server.bucketName,
+    region: server.region,
+    accessKeyId: server.accessKey,
+    secretAccessKey: server.secretKey,
+    endpointUrl: server.url,
+    pathPrefix: server.pathPrefix,
+    sessionToken: server.sessionToken,
+    expiration: server.expiration,
+  };
+}

@@ -1,0 +1,88 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import type { Files } from '../../platform/Files.ts';
+import type { S3Credentials } from './S3Credentials.ts';
+import { MinioUploader, parseS3Url } from './servers/MinioUploader.ts';
+import { sha256Hex } from './servers/sha256Hex.ts';
+
+const MOST_DOWNLOADS = 10;
+
+/** Files from elsewhere, kept in a folder of the circle until the circle goes. */
+export class KnCacheManager {
+  private readonly downloads = new Map<string, Promise<Blob>>();
+  private readonly waiting: (() => void)[] = [];
+  private running = 0;
+
+  constructor(
+    private readonly core: ChatCoreManager,
+    private readonly credentials: S3Credentials,
+    private readonly files: Files,
+    private readonly folder: string,
+  ) {}
+
+  /** As it was stored, whatever its age, or else from its server. Fails when it is nowhere. */
+  getSingleFile(url: string): Promise<Blob> {
+    const known = this.downloads.get(url);
+    if (known) return known;
+    const file = this.load(url).finally(() => this.downloads.delete(url));
+    this.downloads.set(url, file);
+    return file;
+  }
+
+  /** Nothing when it is not stored. */
+  async getCacheFile(url: string): Promise<Blob | undefined> {
+    const file = await this.files.read(await this.pathOf(url)).catch(() => undefined);
+    return file?.size ? file : undefined;
+  }
+
+  /** For what has been made here: nobody needs to download it. With a full disk it is only not kept. */
+  async putFile(url: string, file: Blob): Promise<void> {
+    await this.files.write(await this.pathOf(url), file).catch((error) => {
+      console.warn('A file could not be kept:', error);
+    });
+  }
+
+  private async load(url: string): Promise<Blob> {
+    const stored = await this.getCacheFile(url);
+    if (stored) return stored;
+    const file = await this.inTurn(() => this.download(url));
+    await this.putFile(url, file);
+    return file;
+  }
+
+  private async download(url: string): Promise<Blob> {
+    const { needs, work } = this.core.circle;
+    const address = url.startsWith('s3://') ? await this.presign(url) : url;
+    const response = await needs.httpFetch(address, { signal: work.signal });
+    if (!response.ok) throw new Error(`The file is not there (${response.status})`);
+    return response.blob();
+  }
+
+  private async presign(url: string): Promise<string> {
+    const place = parseS3Url(url);
+    if (!place) throw new Error(`Invalid s3:// URL: ${url}`);
+    const config = await this.credentials.current();
+    if (config?.bucket !== place.bucket)
+      throw new Error(`Failed to generate presigned URL for: ${url}`);
+    const { needs, work } = this.core.circle;
+    return new MinioUploader(config, { ...needs, signal: work.signal }).getPresignedUrl(
+      place.objectName,
+    );
+  }
+
+  private async inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
+    if (this.running >= MOST_DOWNLOADS)
+      await new Promise<void>((resolve) => this.waiting.push(resolve));
+    this.running++;
+    try {
+      return await run();
+    } finally {
+      this.running--;
+      this.waiting.shift()?.();
+    }
+  }
+
+  /** An address can hold anything, a file's name cannot. */
+  private async pathOf(url: string): Promise<string> {
+    return `${this.folder}/${await sha256Hex(new Blob([url]))}`;
+  }
+}

@@ -1,0 +1,20 @@
+import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
+import type { Signer } from '../../nostr/Signer.ts';
+
+/** What it takes to bring a file to a server. */
+export interface UploadNeeds extends Pick<CoreNeeds, 'httpFetch' | 'httpUpload'> {
+  /** Servers want to know who uploads. */
+  readonly signer: Signer;
+  /** Ends what is under way. */
+  readonly signal: AbortSignal;
+}
+
+export type OnProgress = (share: number) => void;
+
+/** Gives the link under which others find the file. Fails with what the server says. */
+export type Uploader = (
+  serverUrl: string,
+  file: File,
+  needs: UploadNeeds,
+  onProgress?: OnProgress,
+) => Promise<string>;

@@ -1,0 +1,52 @@
+import type { FileServerHelper } from './FileServerHelper.ts';
+import { type FileServerModel, FileServerType, s3ConfigOf } from './FileServerModel.ts';
+import type { FileType } from './FileType.ts';
+import { MinioUploader } from './servers/MinioUploader.ts';
+import { uploadBlossom } from './servers/uploadBlossom.ts';
+import { uploadFileDrop, uploadPomf } from './servers/uploadFileDrop.ts';
+import { uploadNip96 } from './servers/uploadNip96.ts';
+import type { OnProgress, Uploader, UploadNeeds } from './UploadNeeds.ts';
+
+/** Brings files to the circle's servers. */
+export class UploadUtils {
+  constructor(
+    private readonly fileServers: FileServerHelper,
+    private readonly needs: UploadNeeds,
+    /** A host in whose words pomf servers are spoken to, although people add it as another kind. */
+    private readonly pomfHost: string,
+  ) {}
+
+  /** Tries one server after the other. Gives the file's link, or fails with what the last server said. */
+  async uploadFile(file: File, type: FileType, onProgress?: OnProgress): Promise<string> {
+    let failure = new Error('No file server configured.');
+    for (const server of await this.fileServers.currentUploadCandidates()) {
+      try {
+        return await this.uploadTo(server, file, type, onProgress);
+      } catch (error) {
+        console.info(`[Upload File] server(${server.url}) upload failed:`, error);
+        failure = error instanceof Error ? error : new Error(String(error));
+        this.needs.signal.throwIfAborted();
+      }
+    }
+    throw failure;
+  }
+
+  private uploadTo(
+    server: FileServerModel,
+    file: File,
+    type: FileType,
+    onProgress?: OnProgress,
+  ): Promise<string> {
+    if (server.type === FileServerType.minio) {
+      const storage = new MinioUploader(s3ConfigOf(server), this.needs);
+      return storage.uploadFile(file, type, onProgress);
+    }
+    return this.uploaderFor(server)(server.url, file, this.needs, onProgress);
+  }
+
+  private uploaderFor({ type, url }: FileServerModel): Uploader {
+    if (type === FileServerType.blossom) return uploadBlossom;
+    if (type === FileServerType.filedrop) return uploadFileDrop;
+    return this.pomfHost && new URL(url).host.includes(this.pomfHost) ? uploadPomf : uploadNip96;
+  }
+}

@@ -1,0 +1,88 @@
+import { AwsClient } from 'aws4fetch';
+import { S3Config } from '../../../chatcore/circle/S3Config.ts';
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
+import type { FileType } from '../FileType.ts';
+import type { OnProgress, UploadNeeds } from '../UploadNeeds.ts';
+import { sendFile } from './sendFile.ts';
+import { sha256Hex } from './sha256Hex.ts';
+
+const SEVEN_DAYS = 604_800;
+
+/** Files in a bucket of S3-compatible storage. Their links begin with "s3://": only who has credentials can open them. */
+export class MinioUploader {
+  private readonly client: AwsClient;
+
+  constructor(
+    private readonly config: S3Config,
+    private readonly needs: Pick<UploadNeeds, 'httpFetch' | 'httpUpload' | 'signal'>,
+  ) {
+    const { accessKeyId, secretAccessKey, sessionToken, region } = config;
+    this.client = new AwsClient({
+      accessKeyId,
+      secretAccessKey,
+      sessionToken,
+      region: region || 'us-east-1',
+      service: 's3',
+    });
+  }
+
+  /** The same content is stored once. */
+  async uploadFile(file: File, type: FileType, onProgress?: OnProgress): Promise<string> {
+    const prefix = this.config.pathPrefix?.replace(/\/?$/, '/') ?? '';
+    const extension = /\.([a-z0-9]+)$/i.exec(file.name)?.[0] ?? '';
+    const key = `${prefix === '/' ? '' : prefix}${folders[type]}/${await sha256Hex(file)}${extension}`;
+    if (!(await this.isThere(key))) {
+      const { url, headers } = await this.sign(key, 'PUT', {
+        'Content-Type': file.type || 'application/octet-stream',
+      });
+      await sendFile(url, { method: 'PUT', headers, body: file }, this.needs, onProgress);
+    }
+    return `s3://${this.config.bucket}/${key}`;
+  }
+
+  /** A link that opens the file for a while, for everybody. */
+  async getPresignedUrl(key: string): Promise<string> {
+    const url = new URL(this.addressOf(key));
+    url.searchParams.set('X-Amz-Expires', String(this.calculateMaxExpiration()));
+    return (await this.client.sign(url, { aws: { signQuery: true } })).url;
+  }
+
+  async bucketExists(): Promise<boolean> {
+    return this.isThere('');
+  }
+
+  private async isThere(key: string): Promise<boolean> {
+    const { url, headers } = await this.sign(key, 'HEAD');
+    const { httpFetch, signal } = this.needs;
+    const answer = await httpFetch(url, { method: 'HEAD', headers, signal }).catch(() => undefined);
+    return answer?.ok ?? false;
+  }
+
+  private async sign(key: string, method: string, headers: Record<string, string> = {}) {
+    const signed = await this.client.sign(this.addressOf(key), { method, headers });
+    const { host, ...sent } = Object.fromEntries(signed.headers);
+    return { url: signed.url, headers: sent };
+  }
+
+  private addressOf(key: string): string {
+    const server = S3Config.getS3FileServerUrl(this.config).replace(/\/$/, '');
+    return `${server}/${this.config.bucket}/${key}`;
+  }
+
+  /** Links go with the credentials that made them. */
+  private calculateMaxExpiration(): number {
+    const { expiration } = this.config;
+    if (!expiration) return SEVEN_DAYS;
+    const left = Math.floor((expiration - currentUnixTimestampSeconds()) * 0.9);
+    if (left <= 0) throw new Error('The access to the files of this circle has run out');
+    return Math.min(left, SEVEN_DAYS);
+  }
+}
+
+const folders: Record<FileType, string> = { image: 'images', voice: 'voice', video: 'video' };
+
+/** Gives nothing when the text is no such link. */
+export function parseS3Url(text: string): { bucket: string; objectName: string } | undefined {
+  const [, bucket, objectName] = /^s3:\/\/([^/]+)\/(.+)$/.exec(text) ?? [];
+  return bucket && objectName ? { bucket, objectName } : undefined;
+}

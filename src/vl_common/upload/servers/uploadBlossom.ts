@@ -1,0 +1,37 @@
+/** https://github.com/hzrd149/blossom/blob/master/buds/02.md */
+import { asObject, asText } from '../../../nostr/checked.ts';
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
+import type { Uploader } from '../UploadNeeds.ts';
+import { authorisation } from './authorisation.ts';
+import { sendFile } from './sendFile.ts';
+import { sha256Hex } from './sha256Hex.ts';
+
+const BLOSSOM_AUTHORISATION = 24242;
+const TEN_MINUTES = 600;
+
+export const uploadBlossom: Uploader = async (serverUrl, file, needs, onProgress) => {
+  const draft = {
+    kind: BLOSSOM_AUTHORISATION,
+    content: `Upload ${file.name}`,
+    tags: [
+      ['t', 'upload'],
+      ['expiration', String(currentUnixTimestampSeconds() + TEN_MINUTES)],
+      ['size', String(file.size)],
+      ['x', await sha256Hex(file)],
+    ],
+  };
+  const headers = {
+    ...(await authorisation(draft, needs.signer)),
+    'Content-Type': file.type || 'application/octet-stream',
+  };
+  const url = new URL('/upload', serverUrl);
+  const answer = await sendFile(
+    url.href,
+    { method: 'PUT', headers, body: file },
+    needs,
+    onProgress,
+  );
+  const link = asObject(answer).url;
+  if (!link) throw new Error(`${url.host} Bad Gateway`);
+  return asText(link);
+};

@@ -1,0 +1,46 @@
+/** https://github.com/nostr-protocol/nips/blob/master/96.md */
+import { asList, asObject, asText } from '../../../nostr/checked.ts';
+import type { Uploader, UploadNeeds } from '../UploadNeeds.ts';
+import { authorisation } from './authorisation.ts';
+import { sendFile } from './sendFile.ts';
+import { sha256Hex } from './sha256Hex.ts';
+
+const HTTP_AUTHORISATION = 27235;
+
+interface Nip96ServerAdaptation {
+  apiUrl: string;
+  isSigned: boolean;
+}
+
+export const uploadNip96: Uploader = async (serverUrl, file, needs, onProgress) => {
+  const { apiUrl, isSigned } = await pullServerAdaptation(serverUrl, needs);
+  const tags = [
+    ['u', apiUrl],
+    ['method', 'POST'],
+    ['payload', await sha256Hex(file)],
+  ];
+  const headers = isSigned
+    ? await authorisation({ kind: HTTP_AUTHORISATION, tags }, needs.signer)
+    : {};
+  const body = new FormData();
+  body.append('file', file);
+  const answer = asObject(
+    await sendFile(apiUrl, { method: 'POST', headers, body }, needs, onProgress),
+  );
+  if (answer.status !== 'success') throw new Error('The file server has not taken the file');
+  const described = asList(asObject(answer.nip94_event).tags).map(asList);
+  return asText(described.find(([name]) => name === 'url')?.[1]);
+};
+
+/** Also tells whether there is such a server at all. */
+export async function pullServerAdaptation(
+  serverUrl: string,
+  { httpFetch, signal }: Pick<UploadNeeds, 'httpFetch' | 'signal'>,
+): Promise<Nip96ServerAdaptation> {
+  const url = new URL('/.well-known/nostr/nip96.json', serverUrl).href;
+  const response = await httpFetch(url, { signal });
+  if (!response.ok) throw new Error('This is no NIP-96 server');
+  const { api_url, plans } = asObject(await response.json());
+  const free = Object(Object(plans).free);
+  return { apiUrl: asText(api_url), isSigned: free.is_nip98_required === true };
+}

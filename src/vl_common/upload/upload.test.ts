@@ -1,0 +1,109 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, expect, onTestFinished, vi } from 'vitest';
+import { test } from '../../../tests/clients/clients.ts';
+import type { Person } from '../../../tests/clients/Person.ts';
+import { type FileServerModel, FileServerType, newFileServer } from './FileServerModel.ts';
+import { generateMultiSampleFileKey } from './generateMultiSampleFileKey.ts';
+
+const photo = new File(['a photo'], 'ann.jpeg', { type: 'image/jpeg' });
+const { nip96, blossom, filedrop, minio } = FileServerType;
+
+afterEach(() => void vi.restoreAllMocks());
+
+/** Uploads with these servers, tried in this order, and reads the file from where its link leads. */
+async function upload({ client, core }: Person, ...servers: FileServerModel[]) {
+  const files = client.filesOf(core);
+  vi.spyOn(files.fileServers, 'currentUploadCandidates').mockResolvedValue(servers);
+  vi.spyOn(console, 'info').mockReturnValue();
+  const link = await files.uploads.uploadFile(photo, 'image');
+  return { link, text: await (await files.imageCache.getSingleFile(link)).text() };
+}
+
+/** A server that gives the same answer to everything. */
+async function answering(status: number, body: string): Promise<string> {
+  const server = createServer((_, response) => response.writeHead(status).end(body));
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  onTestFinished(() => void server.close());
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
+
+test('a file comes back from every kind of server, whatever the first one does', async ({
+  ann,
+  peers,
+}) => {
+  const dead = newFileServer({ type: blossom, url: 'http://127.0.0.1:9' });
+  const refusing = newFileServer({ type: filedrop, url: await answering(507, 'No space left') });
+  const lying = newFileServer({ type: blossom, url: await answering(200, '{"url":null}') });
+  for (const type of [nip96, blossom, filedrop]) {
+    const good = newFileServer({ type, url: peers.fileUrl });
+    const { link, text } = await upload(ann, dead, refusing, lying, good);
+    expect(new URL(link).port).toBe(new URL(peers.fileUrl).port);
+    expect(text).toBe('a photo');
+  }
+  await expect(upload(ann, lying, refusing)).rejects.toThrow('No space left');
+});
+
+test('a hosted circle keeps the files of its members, and only they can open them', async ({
+  ann,
+  peers,
+}) => {
+  peers.tenants.create('family', { name: 'Family', invitationCode: 'aunts' });
+  await ann.acceptInvitation('aunts');
+  await vi.waitFor(async () => expect(await ann.core.accountCircle.getCircle()).toBeDefined());
+  const files = ann.client.filesOf(ann.core);
+  const [own, standard] = await files.fileServers.currentUploadCandidates();
+  expect([own?.type, standard?.type]).toEqual([minio, filedrop]);
+  const link = await files.uploadPicture(photo);
+  expect(link).toMatch(/^s3:\/\/circles\/.*images\/[0-9a-f]{64}\.jpeg$/);
+  expect(await files.uploadPicture(photo)).toBe(link);
+
+  const asked = vi.spyOn(ann.core.circle.needs, 'httpFetch');
+  expect(await (await files.imageCache.getSingleFile(link)).text()).toBe('a photo');
+  expect(asked).not.toHaveBeenCalled();
+  await ann.client.host.files.remove('accounts');
+  expect(await (await files.imageCache.getSingleFile(link)).text()).toBe('a photo');
+  expect(asked).toHaveBeenCalled();
+});
+
+test('a chosen server is the only one, until it is gone', async ({ ann, peers }) => {
+  const { fileServers } = ann.client.filesOf(ann.core);
+  const url = 'https://files.example';
+  await fileServers.create(newFileServer({ type: blossom, url }));
+  ann.core.circleConfig.saveConfig({ selectedFileServerUrl: url });
+  const addresses = async () =>
+    (await fileServers.currentUploadCandidates()).map((server) => server.url);
+  expect(await addresses()).toEqual([url]);
+  const [stored] = await fileServers.fetch();
+  await fileServers.delete(stored?.id ?? 0);
+  expect(await addresses()).toEqual([peers.fileUrl]);
+  expect(ann.core.circleConfig.current.value.selectedFileServerUrl).toBe('');
+});
+
+test('a file of a message is uploaded once, unless it is locked anew', async ({ ann }) => {
+  const { chatUploads, uploads } = ann.client.filesOf(ann.core);
+  const upload = vi.spyOn(uploads, 'uploadFile').mockImplementation(async (_, __, onProgress) => {
+    onProgress?.(0.5);
+    return 'https://files.example/1';
+  });
+  upload.mockRejectedValueOnce(new Error('offline'));
+  const file = { fileId: '1', ownerKey: 'bob', file: photo, type: 'image' } as const;
+  const progress = chatUploads.getUploadProgress(file);
+  await expect(chatUploads.uploadFile(file)).rejects.toThrow('offline');
+  await Promise.all([chatUploads.uploadFile(file), chatUploads.uploadFile(file)]);
+  expect(upload).toHaveBeenCalledTimes(2);
+  expect(progress.value).toBe(0.5);
+  await chatUploads.uploadFile({ ...file, encryptedKey: 'a1' });
+  expect(upload).toHaveBeenCalledTimes(3);
+});
+
+test('files are told apart by their size and what lies at ten places', async () => {
+  const letters = 'abcdefghij'.repeat(500).split('');
+  const key = (text: string) => generateMultiSampleFileKey(new Blob([text]));
+  const first = await key(letters.join(''));
+  expect(first).toMatch(/^[0-9a-f]{64}$/);
+  expect(await key(letters.with(4950, '!').join(''))).not.toBe(first);
+  expect(await key(letters.with(300, '!').join(''))).toBe(first);
+  expect(await key(`${letters.join('')}k`)).not.toBe(first);
+  expect(await key('')).toBe('');
+});

@@ -1,0 +1,39 @@
+import { ColorToken } from '../../vl_theme/ColorToken.ts';
+import { KnIcon } from '../component/KnIcon.tsx';
+import type { PictureSource } from '../upload/Pictures.ts';
+import styles from './KnCachedNetworkImage.module.css';
+import { usePicture } from './usePicture.ts';
+
+interface KnCachedNetworkImageProps extends PictureSource {
+  /** For people who hear the screen. */
+  alt: string;
+  fit?: 'cover' | 'contain';
+  width?: string;
+  height?: string;
+}
+
+/** A picture from elsewhere, also a locked one. Until it is there, its place shows that one is coming. */
+export function KnCachedNetworkImage(props: KnCachedNetworkImageProps) {
+  const { alt, fit = 'cover', width, height, ...source } = props;
+  const { address, error } = usePicture(source);
+  if (address) {
+    return (
+      <img
+        className={styles.picture}
+        src={address}
+        alt={alt}
+        decoding="async"
+        style={{ width, height, objectFit: fit }}
+      />
+    );
+  }
+  const hasFailed = error !== undefined || !source.url;
+  return (
+    <span className={styles.place} role="img" aria-label={alt} style={{ width, height }}>
+      <KnIcon
+        icon={hasFailed ? 'error' : 'image'}
+        color={hasFailed ? ColorToken.error : ColorToken.onSurfaceVariant}
+      />
+    </span>
+  );
+}
