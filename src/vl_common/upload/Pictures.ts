@@ -1,5 +1,6 @@
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { KnCacheManager } from './KnCacheManager.ts';
+import { reducePicture } from './reducePicture.ts';
 
 /** Decoded, so that nobody can fill the phone's memory with one message. */
 const LARGEST_INLINE_PICTURE = 10_485_760;
@@ -54,7 +55,7 @@ export class Pictures {
     const stored = await this.cache.getCacheFile(name);
     if (stored) return stored;
     const picture = await withType(await this.cache.getSingleFile(url));
-    const thumbnail = await reduce(picture, size);
+    const thumbnail = await reducePicture(picture, size);
     if (thumbnail !== picture) await this.cache.putFile(name, thumbnail);
     return thumbnail;
   }
@@ -76,18 +77,4 @@ async function withType(file: Blob): Promise<Blob> {
   const start = (await file.slice(0, 200).text()).trimStart();
   const isSvg = start.startsWith('<svg') || (start.startsWith('<?xml') && start.includes('<svg'));
   return isSvg ? new Blob([file], { type: 'image/svg+xml' }) : file;
-}
-
-/** The picture itself when it is small enough, or drawn by numbers. */
-async function reduce(picture: Blob, size: number): Promise<Blob> {
-  if (picture.type === 'image/svg+xml') return picture;
-  const whole = await createImageBitmap(picture);
-  const scale = size / Math.min(whole.width, whole.height);
-  if (scale >= 1) return picture;
-  const canvas = new OffscreenCanvas(whole.width * scale, whole.height * scale);
-  const context = canvas.getContext('2d');
-  if (context) context.imageSmoothingQuality = 'high';
-  context?.drawImage(whole, 0, 0, canvas.width, canvas.height);
-  whole.close();
-  return canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });
 }

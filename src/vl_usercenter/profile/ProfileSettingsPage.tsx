@@ -11,6 +11,7 @@ import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp } from '../../vl_common/utils/VLApp.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
+import { AvatarDisplayPage } from './AvatarDisplayPage.tsx';
 import { confirmDeleteAccount, confirmLogout } from './accountActions.ts';
 import { KeysPage } from './KeysPage.tsx';
 import styles from './profile.module.css';
@@ -25,6 +26,7 @@ export function ProfileSettingsPage() {
   const user = useNotifier(loginUser.user);
   const [isBusy, during] = useOneAtATime();
   const { currentCircle } = login;
+  const editPhoto = () => void navigator.pushPage(<AvatarDisplayPage />, 'opacity');
   const isHosted = currentCircle && isPaidRelay(currentCircle.relayUrl, needs.operator);
   const refresh = !isHosted && (
     <KnButton.icon
@@ -40,7 +42,8 @@ export function ProfileSettingsPage() {
       <KnSectionListView
         headerWidget={
           <div className={styles.header}>
-            <VLUserAvatar user={user} size={Adapt.px(80)} />
+            <VLUserAvatar user={user} size={Adapt.px(80)} onTap={editPhoto} />
+            <KnButton.tonal onTap={editPhoto}>{text('vl_common.edit_photo')}</KnButton.tonal>
           </div>
         }
         items={[

@@ -1,0 +1,88 @@
+import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
+import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
+import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { reducePicture } from '../../vl_common/upload/reducePicture.ts';
+import { ImagePickerUtils } from '../../vl_common/utils/ImagePickerUtils.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { usePicture } from '../../vl_common/widgets/usePicture.ts';
+import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
+import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
+import styles from './AvatarDisplayPage.module.css';
+import { useZoom } from './useZoom.ts';
+
+/** Large enough for any screen, small enough for a slow network. */
+const LARGEST_SIDE = 1024;
+
+type AvatarAction = 'gallery' | 'camera' | 'remove';
+
+/** The user's own photo, large, and another one in its place. */
+export function AvatarDisplayPage() {
+  const text = useText();
+  const { client, navigator, overlays } = useApp();
+  const core = useCore();
+  const me = useNotifier(core.account.getUserNotifier(core.account.currentPubKey));
+  const { address } = usePicture({ url: me.picture });
+  const zoom = useZoom(() => void navigator.pop());
+  const [, during] = useOneAtATime();
+
+  async function edit() {
+    const action = await KnPicker.show<AvatarAction>(
+      overlays,
+      [
+        { label: text('vl_common.str_album'), value: 'gallery' },
+        { label: text('vl_usercenter.camera'), value: 'camera' },
+        { label: text('vl_usercenter.removePhoto'), value: 'remove', isDestructive: true },
+      ],
+      text('vl_common.edit_photo'),
+    );
+    if (action === 'remove') await publish(async () => '');
+    if (action === 'gallery') await publishPhoto(await ImagePickerUtils.pickImage());
+    if (action === 'camera') await publishPhoto(await ImagePickerUtils.openCamera());
+  }
+
+  async function publishPhoto(photo: File | undefined) {
+    if (!photo) return;
+    await publish(async () => {
+      const avatar = await reducePicture(photo, LARGEST_SIDE);
+      const name = `avatar_${Date.now()}.${avatar.type.split('/')[1] ?? 'png'}`;
+      return client.filesOf(core).uploadPicture(new File([avatar], name, { type: avatar.type }));
+    });
+  }
+
+  async function publish(upload: () => Promise<string>) {
+    const published = await VLLoading.during(overlays, async () =>
+      core.account.profile.updateProfile({ picture: await upload() }),
+    );
+    if (!published) throw new Error(text('vl_usercenter.profile_not_published'));
+  }
+
+  return (
+    <div className={styles.dark}>
+      <KnScaffold
+        backgroundColor="#000"
+        appBar={
+          <KnAppBar
+            backgroundColor="#000"
+            actions={
+              <KnButton.text onTap={() => during(edit)}>
+                {text('vl_common.edit_photo')}
+              </KnButton.text>
+            }
+          />
+        }
+      >
+        <div className={styles.place}>
+          {address ? (
+            <img className={styles.photo} src={address} alt="" draggable={false} {...zoom} />
+          ) : (
+            <VLUserAvatar user={me} size="60vw" />
+          )}
+        </div>
+      </KnScaffold>
+    </div>
+  );
+}
