@@ -9,6 +9,10 @@ const INSTALLED = 'node_modules/.installed.json';
 export function installMissing() {
   if (existsSync(INSTALLED) && readFileSync(INSTALLED).equals(readFileSync(WANTED))) return;
   console.log('Installing packages …');
-  execSync('npm ci --include=dev --no-audit --no-fund --loglevel=error', { stdio: 'inherit' });
+  // `ci` deletes what is there: too slow when only one package is new.
+  const command = existsSync(INSTALLED) ? 'install' : 'ci';
+  execSync(`npm ${command} --include=dev --no-audit --no-fund --loglevel=error`, {
+    stdio: 'inherit',
+  });
   copyFileSync(WANTED, INSTALLED);
 }
