@@ -1,27 +1,36 @@
-import { useEffect, useState } from 'react';
+import { type ComponentType, useEffect, useState } from 'react';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useApp } from '../vl_common/utils/VLApp.ts';
-import { HomeScaffold } from '../vl_home/HomeScaffold.tsx';
 import { LoginPage } from '../vl_login/LoginPage.tsx';
 import styles from './HomePage.module.css';
 import { LaunchFailure } from './LaunchFailure.tsx';
 
-/** The first page: empty until it is known who is signed in, then theirs or everybody's. */
-export function HomePage({ launch }: { launch: Promise<unknown> }) {
-  const { account } = useNotifier(useApp().client.login.state);
-  const [isLaunched, setLaunched] = useState(false);
+interface HomePageProps {
+  /** The screen for whoever is signed in, once it is loaded. */
+  home: Promise<ComponentType>;
+  /** Over when it is known who is signed in. Fails with what is in the way. */
+  launch: Promise<unknown>;
+}
+
+/** The first page: for whoever is signed in, or for everybody else. */
+export function HomePage({ home, launch }: HomePageProps) {
+  const { login } = useApp().client;
+  const { account } = useNotifier(login.state);
+  const [Home, setHome] = useState<ComponentType>();
+  const [isLaunching, setLaunching] = useState(login.remembersAccount);
   const [failure, setFailure] = useState<Error>();
 
   useEffect(() => {
-    launch.catch(setFailure).finally(() => setLaunched(true));
-  }, [launch]);
+    home.then((Loaded) => setHome(() => Loaded)).catch(console.error); // `launch` fails with it
+    launch.catch(setFailure).finally(() => setLaunching(false));
+  }, [home, launch]);
 
-  if (!isLaunched) return <KnScaffold>{null}</KnScaffold>;
   if (failure) return <LaunchFailure failure={failure} onLogin={() => setFailure(undefined)} />;
+  if (isLaunching || (account && !Home)) return <KnScaffold>{null}</KnScaffold>;
   return (
     <div key={account ? 'home' : 'login'} className={styles.appearing}>
-      {account ? <HomeScaffold /> : <LoginPage />}
+      {account && Home ? <Home /> : <LoginPage isReady={home} />}
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { KnButton } from '../vl_common/component/button/KnButton.tsx';
+import { FilledButton, TextButton } from '../vl_common/component/button/PushButton.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useText } from '../vl_common/utils/useText.ts';
@@ -20,10 +20,8 @@ export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
         <KnText.bodyMedium textAlign="center" colorToken={ColorToken.onSurfaceVariant}>
           {failure.message}
         </KnText.bodyMedium>
-        <KnButton.filled onTap={() => location.reload()}>
-          {text('vl_common.try_again')}
-        </KnButton.filled>
-        <KnButton.text onTap={onLogin}>{text('vl_login.login_button')}</KnButton.text>
+        <FilledButton onTap={() => location.reload()}>{text('vl_common.try_again')}</FilledButton>
+        <TextButton onTap={onLogin}>{text('vl_login.login_button')}</TextButton>
       </div>
     </KnScaffold>
   );

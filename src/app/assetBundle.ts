@@ -1,9 +1,18 @@
 import type { AssetBundle } from '../platform/AssetBundle.ts';
 
-const files = import.meta.glob('../*/assets/locale/*.json', { import: 'default' });
-const loaders = new Map(
-  Object.entries(files).map(([path, load]) => [path.replace('../', ''), load]),
+/** The first screen does not wait for these: every other language falls back to them. */
+const atHand = import.meta.glob('../{vl_common,vl_login}/assets/locale/i18n_en.json', {
+  import: 'default',
+  eager: true,
+});
+const others = import.meta.glob(
+  ['../*/assets/locale/*.json', '!../{vl_common,vl_login}/assets/locale/i18n_en.json'],
+  { import: 'default' },
 );
+const loaders = new Map<string, () => unknown>([
+  ...Object.entries(atHand).map(([path, file]) => [nameOf(path), () => file] as const),
+  ...Object.entries(others).map(([path, load]) => [nameOf(path), load] as const),
+]);
 
 /** The modules' files as the bundler finds them; each is fetched when it is first needed. */
 export const assetBundle: AssetBundle = {
@@ -14,3 +23,7 @@ export const assetBundle: AssetBundle = {
     return load();
   },
 };
+
+function nameOf(path: string): string {
+  return path.replace('../', '');
+}

@@ -12,7 +12,7 @@ export async function startInterface(cache: VLCacheManager) {
   const deviceLanguage = new Intl.Locale(window.navigator.language).language;
   const localized = new Localized(cache, assetBundle, deviceLanguage);
   followChoices(themeManager, localized);
-  const moduleNames = ['vl_common', 'vl_home', 'vl_usercenter'];
+  const moduleNames = ['vl_common', 'vl_login'];
   await Promise.all(moduleNames.map((name) => localized.registerLocale(name)));
   const overlays = new Overlays();
   return { themeManager, localized, overlays, navigator: new VLNavigator(overlays) };

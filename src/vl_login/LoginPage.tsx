@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { BannerCarousel } from '../vl_common/component/BannerCarousel.tsx';
-import { KnButton } from '../vl_common/component/button/KnButton.tsx';
-import { CommonImage } from '../vl_common/component/image/CommonImage.tsx';
+import { FilledButton, TextButton } from '../vl_common/component/button/PushButton.tsx';
+import { Drawing } from '../vl_common/component/image/Drawing.tsx';
 import { KnCheckbox } from '../vl_common/component/input/KnCheckbox.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
@@ -22,23 +22,23 @@ const banners = [
 /** The pages behind the buttons: the first screen does without them. */
 const loadPages = () => import('./firstPages.ts');
 
-/** Where everybody begins who is not signed in. */
-export function LoginPage() {
+/** Where everybody begins who is not signed in. Its buttons wait for what must be there when somebody is. */
+export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
   const text = useText();
   const app = useApp();
   const [, during] = useOneAtATime();
   useEffect(() => {
-    loadPages().catch(() => {}); // a tap tries again, and says so
-  }, []);
+    isReady.then(loadPages).catch(() => {}); // a tap tries again, and says so
+  }, [isReady]);
 
   const open = (page: 'ProfileSetupPage' | 'AccountKeyLoginPage') => () =>
     during(async () => {
-      const { [page]: Page } = await loadPages();
+      const [{ [page]: Page }] = await Promise.all([loadPages(), isReady]);
       void app.navigator.pushPage(<Page />);
     });
   const useSigner = () =>
     during(async () => {
-      const { loginWithSigner } = await loadPages();
+      const [{ loginWithSigner }] = await Promise.all([loadPages(), isReady]);
       await loginWithSigner(app);
     });
 
@@ -51,16 +51,14 @@ export function LoginPage() {
             period={5000}
             padding={Adapt.px(32)}
             items={banners.map(([drawing, title, words]) => ({
-              image: (
-                <CommonImage name={drawing} width={Adapt.px(280)} height="100%" fit="contain" />
-              ),
+              image: <Drawing name={drawing} width={Adapt.px(280)} height="100%" fit="contain" />,
               title: text(title),
               text: text(words),
             }))}
           />
         </div>
         <div className={styles.actions}>
-          <KnButton.filled
+          <FilledButton
             expanded
             height={Adapt.py(48)}
             backgroundColor={ColorToken.white}
@@ -68,19 +66,19 @@ export function LoginPage() {
             onTap={open('ProfileSetupPage')}
           >
             {text('vl_login.get_started')}
-          </KnButton.filled>
-          <KnButton.text
+          </FilledButton>
+          <TextButton
             expanded
             height={Adapt.py(48)}
             color={ColorToken.white}
             onTap={open('AccountKeyLoginPage')}
           >
             {text('vl_login.have_account')}
-          </KnButton.text>
+          </TextButton>
           <Terms />
           {app.client.host.signerApps && (
             <button type="button" className={styles.signer} onClick={useSigner}>
-              <CommonImage name="icon_login_amber" size={Adapt.px(48)} />
+              <Drawing name="icon_login_amber" width={Adapt.px(48)} />
               <KnText.labelSmall>{text('vl_login.login_with_signer')}</KnText.labelSmall>
             </button>
           )}

@@ -1,9 +1,91 @@
+import { nip19 } from 'nostr-tools';
+import type { Page } from 'playwright';
+import { inject } from 'vitest';
+import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { expect, test } from './people.ts';
-import { signUp } from './signUp.ts';
+import { createAccount, joinRelay, signUp } from './signUp.ts';
+
+const home = (page: Page) => page.getByRole('heading', { name: 'Chats' });
 
 test('somebody new is in a circle, and still there after a reload', async ({ person }) => {
   const page = await person();
   await signUp(page, 'Ada');
   await page.reload();
-  await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await expect(page.getByText('Ada', { exact: true })).toBeVisible();
 });
+
+test('an invitation opens the app, and waits for the new account', async ({ person }) => {
+  const page = await person();
+  await page.goto(`/sovna/invite?${inject('invitation')}`);
+  await page.getByRole('button', { name: 'Create an account' }).click();
+  await page.reload();
+  await createAccount(page, 'Ben');
+  await page.getByRole('button', { name: 'Join circle' }).click();
+  await expect(home(page)).toBeVisible();
+  expect(new URL(page.url()).pathname).toBe('/');
+});
+
+test('whoever has a key finds their circles on a new device', async ({ person }) => {
+  const key = nip19.nsecEncode(Buffer.from(generate64RandomHexChars(), 'hex'));
+  const old = await person();
+  await logIn(old, key);
+  await old.getByRole('button', { name: 'I have an invitation' }).click();
+  await old.getByRole('button', { name: 'Continue' }).click();
+  await old.getByLabel('Paste an invitation link').fill(`sovna://invite?${inject('invitation')}`);
+  await old.getByRole('button', { name: 'Next' }).click();
+  await old.getByRole('button', { name: 'Join circle' }).click();
+  await expect(home(old)).toBeVisible();
+
+  const recent = await person();
+  await logIn(recent, key);
+  await recent.getByRole('button', { name: 'Restore circles (1)' }).click();
+  await expect(home(recent)).toBeVisible();
+});
+
+test('a mistyped key is no way in', async ({ person }) => {
+  const page = await person();
+  const key = nip19.nsecEncode(Buffer.from(generate64RandomHexChars(), 'hex'));
+  await openLogin(
+    page,
+    key.replace(/.$/, (last) => (last === 'q' ? 'p' : 'q')),
+  );
+  await expect(page.getByText('This key doesn’t work. Copy the whole key.')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Log in' })).toBeDisabled();
+});
+
+test('without a network the account is there, and the circle as soon as it can', async ({
+  person,
+}) => {
+  const page = await person();
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await page.context().setOffline(true);
+  await page.reload();
+  await createAccount(page, 'Cem');
+  await joinRelay(page, inject('relayUrl'));
+  await page.getByRole('button', { name: 'Join anyway' }).click();
+  await expect(page.getByRole('heading', { name: /connect/i })).toBeVisible();
+  await page.context().setOffline(false);
+  await expect(home(page)).toBeVisible();
+});
+
+test('a second tab says where the app is open', async ({ person }) => {
+  const first = await person();
+  await signUp(first, 'Dee');
+  const second = await first.context().newPage();
+  await second.goto('/');
+  await expect(second.getByText('Sovna is open in another tab')).toBeVisible();
+  await first.close();
+  await second.getByRole('button', { name: 'Try again' }).click();
+  await expect(home(second)).toBeVisible();
+});
+
+async function openLogin(page: Page, key: string): Promise<void> {
+  await page.getByRole('button', { name: 'I have an account' }).click();
+  await page.getByLabel('nsec… or bunker://…').fill(key);
+}
+
+async function logIn(page: Page, key: string): Promise<void> {
+  await openLogin(page, key);
+  await page.getByRole('button', { name: 'Log in' }).click();
+}

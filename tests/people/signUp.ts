@@ -4,9 +4,7 @@ import { expect } from './people.ts';
 /** From the first screen to home, the way most people go: in the circle of the local relay. */
 export async function signUp(page: Page, firstName: string): Promise<void> {
   await createAccount(page, firstName);
-  await page.getByRole('button', { name: 'Choose a relay' }).click();
-  await page.getByRole('button', { name: 'Continue' }).click();
-  await page.getByRole('button', { name: 'Join', exact: true }).click();
+  await joinRelay(page);
   await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
 }
 
@@ -14,4 +12,12 @@ export async function createAccount(page: Page, firstName: string): Promise<void
   await page.getByRole('button', { name: 'Create an account' }).click();
   await page.getByLabel('First name').fill(firstName);
   await page.getByRole('button', { name: 'Next' }).click();
+}
+
+/** On the page that asks how to join. Without an address: the one that is suggested. */
+export async function joinRelay(page: Page, address?: string): Promise<void> {
+  await page.getByRole('button', { name: 'Choose a relay' }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  if (address !== undefined) await page.getByLabel('Relay address').fill(address);
+  await page.getByRole('button', { name: 'Join', exact: true }).click();
 }

@@ -4,13 +4,16 @@ import { join } from 'node:path';
 import { chromium } from 'playwright';
 import type { TestProject } from 'vitest/node';
 import { serveBuilt } from '../../dev/serveApp.ts';
-import { startPeers } from '../../dev/startPeers.ts';
+import { type Peers, startPeers } from '../../dev/startPeers.ts';
 import { chromiumOptions } from '../support/chromiumOptions.ts';
 
 declare module 'vitest' {
   export interface ProvidedContext {
     appUrl: string;
     browserUrl: string;
+    relayUrl: string;
+    /** Into a hosted circle: what follows the "?" of its links. */
+    invitation: string;
   }
 }
 
@@ -23,6 +26,8 @@ export default async function startWorld(project: TestProject) {
 
   project.provide('appUrl', app.url);
   project.provide('browserUrl', browser.wsEndpoint());
+  project.provide('relayUrl', peers.relayUrl);
+  project.provide('invitation', invitationTo(peers, 'family'));
 
   return async () => {
     await browser.close();
@@ -30,4 +35,11 @@ export default async function startWorld(project: TestProject) {
     await peers.close();
     rmSync(built, { recursive: true });
   };
+}
+
+function invitationTo({ tenants, hostedBase }: Peers, id: string): string {
+  const invitationCode = `${id}-code`;
+  tenants.create(id, { name: id, invitationCode });
+  const relay = `${hostedBase.replace('http', 'ws')}/${id}`;
+  return String(new URLSearchParams({ code: invitationCode, relay }));
 }

@@ -32,6 +32,12 @@ export class AccountLogin {
     this.signers = new AccountSigners(needs);
   }
 
+  /** Of whoever was signed in when the app ended. Empty when there was nobody. */
+  get lastPubkey(): string {
+    const pubkey = this.needs.cache.getForeverData(LAST_PUBKEY);
+    return typeof pubkey === 'string' ? pubkey : '';
+  }
+
   loginWithPrivateKey(text: string): Promise<boolean> {
     return this.attempt('Login failed', async () => {
       const { encryptPrivateKey } = this.needs.threads.runAlgorithmTask;
@@ -68,8 +74,8 @@ export class AccountLogin {
 
   /** Whoever was signed in when the app ended. When there was nobody the observers hear nothing. */
   async autoLogin(): Promise<boolean> {
-    const pubkey = this.needs.cache.getForeverData(LAST_PUBKEY);
-    if (typeof pubkey !== 'string' || !pubkey) return false;
+    const pubkey = this.lastPubkey;
+    if (!pubkey) return false;
     return this.attempt('Auto login failed', () =>
       this.begin(pubkey, async (database) => {
         const stored = await AccountHelper.load(database);

@@ -46,6 +46,11 @@ export class LoginManager {
     return this.state.value.circle;
   }
 
+  /** Whether `autoLogin` has somebody to sign in. */
+  get remembersAccount(): boolean {
+    return this.accounts.lastPubkey !== '';
+  }
+
   get isLoginCircle(): boolean {
     return this.currentCircle !== undefined;
   }

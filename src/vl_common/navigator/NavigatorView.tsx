@@ -1,7 +1,6 @@
 import { createContext, useContext, useLayoutEffect, useMemo, useRef } from 'react';
 import { DrawSafely } from '../component/DrawSafely.tsx';
 import { ClosePageContext } from '../component/page/ClosePageContext.ts';
-import { KnAppBar } from '../component/page/KnAppBar.tsx';
 import { KnScaffold } from '../component/page/KnScaffold.tsx';
 import { useNotifier } from '../utils/useNotifier.ts';
 import styles from './NavigatorView.module.css';
@@ -69,9 +68,7 @@ function Page({ stack, entry, isFirst, isCurrent }: PageProps) {
     <div ref={element} className={styles.page} inert={!isCurrent}>
       <ClosePageContext value={closePage}>
         <CurrentPageContext value={isCurrent}>
-          <DrawSafely instead={<KnScaffold appBar={<KnAppBar />}>{null}</KnScaffold>}>
-            {entry.page}
-          </DrawSafely>
+          <DrawSafely instead={<KnScaffold>{null}</KnScaffold>}>{entry.page}</DrawSafely>
         </CurrentPageContext>
       </ClosePageContext>
       {entry.transition === 'slide' && !isFirst && <div className={styles.edge} {...swipe} />}

@@ -1,7 +1,8 @@
 import { KnText } from '../KnText.tsx';
 import styles from './CommonImage.samples.module.css';
 import { CommonImage } from './CommonImage.tsx';
-import { type DrawingName, drawings, type IconName, icons } from './images.ts';
+import { type DrawingName, drawings } from './drawings.ts';
+import { type IconName, icons } from './images.ts';
 
 export function Samples() {
   return (

@@ -1,6 +1,8 @@
 import type { CSSProperties } from 'react';
 import styles from './CommonImage.module.css';
-import { type DrawingName, drawings, type IconName, icons, iconsAlongText } from './images.ts';
+import { Drawing } from './Drawing.tsx';
+import { type DrawingName, drawings } from './drawings.ts';
+import { type IconName, icons, iconsAlongText } from './images.ts';
 
 interface CommonImageProps {
   name: IconName | DrawingName;
@@ -17,10 +19,7 @@ interface CommonImageProps {
 /** An icon or a drawing of ours. It says nothing to screen readers: what is around it does. */
 export function CommonImage({ name, size, width, height, color, fit }: CommonImageProps) {
   const box = { width: size ?? width, height: size ?? height };
-  if (isDrawing(name)) {
-    const style = { ...box, objectFit: fit };
-    return <img src={drawings[name]} alt="" className={styles.image} style={style} />;
-  }
+  if (isDrawing(name)) return <Drawing name={name} {...box} fit={fit} />;
   const svg = icons[name];
   const direction = iconsAlongText.has(svg) ? styles.alongText : '';
   return (

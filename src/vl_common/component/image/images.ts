@@ -64,22 +64,6 @@ import volume_off from '@material-symbols/svg-400/rounded/volume_off.svg?raw';
 import volume_up from '@material-symbols/svg-400/rounded/volume_up.svg?raw';
 import warning from '@material-symbols/svg-400/rounded/warning-fill.svg?raw';
 import wifi_tethering from '@material-symbols/svg-400/rounded/wifi_tethering.svg?raw';
-import aegis from '../../assets/images/aegis.svg';
-import empty from '../../assets/images/empty.svg';
-import icon_badge_default from '../../assets/images/icon_badge_default.svg';
-import icon_chat_settings_left from '../../assets/images/icon_chat_settings_left.svg';
-import icon_chat_settings_right from '../../assets/images/icon_chat_settings_right.svg';
-import icon_group_default from '../../assets/images/icon_group_default.svg';
-import icon_login_amber from '../../assets/images/icon_login_amber.svg';
-import icon_self_chat from '../../assets/images/icon_self_chat.svg';
-import icon_user_default from '../../assets/images/icon_user_default.svg';
-import nowser from '../../assets/images/nowser.svg';
-import onboarding_circle from '../../assets/images/onboarding-circle.svg';
-import onboarding_nostr from '../../assets/images/onboarding-nostr.svg';
-import onboarding_relays from '../../assets/images/onboarding-relays.svg';
-import onboarding_welcome from '../../assets/images/onboarding-welcome.svg';
-import recorder_bg_color from '../../assets/images/recorder_bg_color.svg';
-import recorder_btn_active from '../../assets/images/recorder_btn_active.svg';
 
 /** Material Symbols, which take the colour of what is around them. */
 export const icons = {
@@ -161,28 +145,8 @@ export const icons = {
   video_stop_icon: pause,
 };
 
-/** Our own drawings, which bring their colours. */
-export const drawings = {
-  aegis,
-  empty,
-  icon_badge_default,
-  icon_chat_settings_left,
-  icon_chat_settings_right,
-  icon_group_default,
-  icon_login_amber,
-  icon_self_chat,
-  icon_user_default,
-  nowser,
-  'onboarding-circle': onboarding_circle,
-  'onboarding-nostr': onboarding_nostr,
-  'onboarding-relays': onboarding_relays,
-  'onboarding-welcome': onboarding_welcome,
-  recorder_bg_color,
-  recorder_btn_active,
-};
-
 /** They point along the text, so they turn round where it runs from right to left. */
 export const iconsAlongText = new Set([arrow_back, chevron_forward, login, send]);
 
 export type IconName = keyof typeof icons;
-export type DrawingName = keyof typeof drawings;
+export type { DrawingName } from './drawings.ts';

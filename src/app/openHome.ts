@@ -1,0 +1,18 @@
+import { followChats } from '../vl_chat/followChats.ts';
+import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import { HomeScaffold } from '../vl_home/HomeScaffold.tsx';
+import { keepSessions } from '../vl_home/keepSessions.ts';
+import { registerModules } from './registerModules.tsx';
+import { tellNews } from './tellNews.ts';
+
+/**
+ * Connects whatever follows the user through their circles, which happens before anybody is signed in, and gives the
+ * screen that shows them. The first screen of somebody new does without all of it.
+ */
+export async function openHome(app: VLApp): Promise<typeof HomeScaffold> {
+  await Promise.all([registerModules(app), app.localized.registerLocale('vl_home')]);
+  keepSessions(app);
+  followChats(app);
+  tellNews(app);
+  return HomeScaffold;
+}

@@ -1,0 +1,64 @@
+import type { CSSProperties, ReactNode } from 'react';
+import styles from './KnButton.module.css';
+
+interface PushButtonProps {
+  /** A button without one is disabled. */
+  onTap?: () => void;
+  /** A text, or whatever takes its place. */
+  children: ReactNode;
+  /** As wide as there is room. */
+  expanded?: boolean;
+  /** `Adapt.px(48)` */
+  height?: string;
+  padding?: string;
+}
+
+interface FilledButtonProps extends PushButtonProps {
+  /** In place of the brand's gradient. */
+  backgroundColor?: string;
+  foregroundColor?: string;
+}
+
+interface TextButtonProps extends PushButtonProps {
+  color?: string;
+}
+
+function PushButton({
+  kind,
+  onTap,
+  children,
+  expanded,
+  height,
+  padding,
+  style,
+}: PushButtonProps & { kind: string | undefined; style?: CSSProperties }) {
+  return (
+    <button
+      type="button"
+      className={`${styles.button} ${kind} ${expanded ? styles.expanded : ''}`}
+      style={{ minHeight: height, padding, ...style }}
+      disabled={!onTap}
+      onClick={onTap}
+    >
+      {typeof children === 'string' ? <span className={styles.label}>{children}</span> : children}
+    </button>
+  );
+}
+
+export function FilledButton({ backgroundColor, foregroundColor, ...button }: FilledButtonProps) {
+  const color = foregroundColor ?? (backgroundColor && 'var(--on-primary)');
+  const style = button.onTap && { background: backgroundColor, color };
+  return <PushButton {...button} kind={styles.filled} style={style} />;
+}
+
+export function TextButton({ color, ...button }: TextButtonProps) {
+  return <PushButton {...button} kind={styles.text} style={button.onTap && { color }} />;
+}
+
+export function TonalButton(props: PushButtonProps) {
+  return <PushButton {...props} kind={styles.tonal} />;
+}
+
+export function OutlinedButton(props: PushButtonProps) {
+  return <PushButton {...props} kind={styles.outlined} />;
+}
