@@ -72,14 +72,20 @@ export async function readsIn(person: Person, group: GroupDBISAR, texts: string[
   await vi.waitFor(async () => expect(await read()).toEqual(texts.toSorted()), PATIENCE);
 }
 
+/** Waits until somebody knows that these are the members. */
+export async function sees(
+  { core }: Person,
+  { privateGroupId }: GroupDBISAR,
+  people: Person[],
+): Promise<void> {
+  const { groups } = core;
+  const members = () => [...groups.getPrivateGroupNotifier(privateGroupId).value.members].sort();
+  await vi.waitFor(() => expect(members()).toEqual(keysOf(people).sort()), PATIENCE);
+}
+
 /** Waits until all of them know of each other, and read what each of them writes. */
 export async function areTogether(group: GroupDBISAR, ...people: Person[]): Promise<void> {
-  const members = keysOf(people).sort();
-  const { privateGroupId } = group;
-  for (const { core } of people) {
-    const notifier = core.groups.getPrivateGroupNotifier(privateGroupId);
-    await vi.waitFor(() => expect([...notifier.value.members].sort()).toEqual(members), PATIENCE);
-  }
+  for (const person of people) await sees(person, group, people);
   const texts = people.map((_, i) => `from ${i}`);
   for (const [i, person] of people.entries()) await say(person, group, `from ${i}`);
   const all = expect.arrayContaining(texts);

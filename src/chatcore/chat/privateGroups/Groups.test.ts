@@ -10,6 +10,7 @@ import {
   meet,
   readsIn,
   say,
+  sees,
   startGroup,
 } from '../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
@@ -179,8 +180,10 @@ describe('leaving', () => {
     const group = await startGroup(ann, [bob, cid]);
     await bob.leaveCircle();
     await ann.core.groups.removeMembersFromPrivateGroup(group.privateGroupId, keysOf([bob]));
+    await sees(cid, group, [ann, cid]);
     await say(ann, group, 'Without Bob');
     await add(ann, group, bob);
+    await sees(cid, group, [ann, bob, cid]);
     await say(cid, group, 'Welcome back');
     await bob.enterCircle(peers.relayUrl);
     await readsIn(bob, group, ['Welcome back']);

@@ -147,7 +147,7 @@ export class Groups {
     if (!group?.members.includes(account.currentPubKey))
       return { eventId: privateGroupId, status: false, message: 'group not found' };
     const joining = group.isMLSGroup
-      ? this.invitations.joinMLSGroup(group)
+      ? this.invitations.joinMLSGroup(privateGroupId)
       : this.older.joinGroup(group, content);
     return this.track(joining);
   }

@@ -10,28 +10,28 @@ export class Turns {
   private running = 0;
   private started = 0;
 
-  constructor(private readonly most: number) {}
+  constructor(private readonly most = Number.POSITIVE_INFINITY) {}
 
   /** Without a name a task waits for no other. */
-  async run(name: string | undefined, task: () => Promise<void>): Promise<void> {
+  async run<Result>(name: string | undefined, task: () => Promise<Result>): Promise<Result> {
     if (name === undefined) return this.runSoon(task);
     const last = this.lastTurns.get(name) ?? Promise.resolve();
     const turn = last.catch(() => {}).then(() => this.runSoon(task));
     this.lastTurns.set(name, turn);
     try {
-      await turn;
+      return await turn;
     } finally {
       if (this.lastTurns.get(name) === turn) this.lastTurns.delete(name);
     }
   }
 
-  private async runSoon(task: () => Promise<void>): Promise<void> {
+  private async runSoon<Result>(task: () => Promise<Result>): Promise<Result> {
     if (this.running === this.most)
       await new Promise<void>((resolve) => this.waiting.push(resolve));
     else this.running++;
     try {
       if (++this.started % MOST_IN_A_ROW === 0) await nextTask();
-      await task();
+      return await task();
     } finally {
       const next = this.waiting.shift();
       if (next) next();

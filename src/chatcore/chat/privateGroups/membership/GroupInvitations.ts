@@ -3,6 +3,7 @@ import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { Turns } from '../../../common/thread/Turns.ts';
 import type { PrivateEvent } from '../../contacts/Contacts.ts';
 import type { GroupInbox } from '../conversation/GroupInbox.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
@@ -15,6 +16,8 @@ const ONE_HOUR = 3600;
 
 /** Invitations into groups. Each waits until the user joins. */
 export class GroupInvitations {
+  private readonly turns = new Turns();
+
   constructor(
     private readonly parts: GroupParts,
     private readonly journal: GroupJournal,
@@ -24,60 +27,65 @@ export class GroupInvitations {
   /** Fails as `Unreadable` only when the invitation is certainly not for this device. */
   async handleWelcomeMessageEvent({ event, wrapId, relay }: PrivateEvent): Promise<void> {
     Nip104.decodeWelcomeEvent(event);
-    const { account, circle, records } = this.parts;
-    const preview = await circle.engine.previewGroupFromWelcome(event);
-    const found = fromGroupAnswer(preview);
-    const known = records.get(found.privateGroupId);
+    const preview = await this.parts.circle.engine.previewGroupFromWelcome(event);
     const invitation = newGroup({
-      mute: known?.mute ?? false,
-      ...found,
+      ...fromGroupAnswer(preview),
       relay,
       updateTime: event.createdAt,
-      isDirectMessage: found.members.length < 3,
+      isDirectMessage: preview.members.length < 3,
       welcomeEventString: JSON.stringify(Event.toJson(event)),
       welcomeWrapperEventId: wrapId,
       welcomeTime: preview.started_at,
       isWelcomeSealed: event.isSealed ?? false,
     });
-    // Somebody invites the user again, who may have lost the keys.
-    if (records.checkInMyGroupList(found.privateGroupId)) return this.join(invitation, event);
-
-    if (known && known.welcomeTime >= invitation.welcomeTime) return;
-    records.syncGroupToDB(found.privateGroupId, invitation);
-    const inviter = await namesOf([event.pubkey], account);
-    const kind = invitation.isDirectMessage ? 'chat' : 'group';
-    const text = `${inviter} invite you to join the private ${kind}`;
-    this.journal.addNotice(found.privateGroupId, text);
+    // The user may just be joining with an earlier one.
+    await this.turns.run(invitation.privateGroupId, () => this.take(invitation, event));
   }
 
-  async joinMLSGroup(group: GroupDBISAR): Promise<OKEvent> {
-    const { privateGroupId: eventId } = group;
-    const welcome = welcomeOf(group);
-    if (!welcome) return { eventId, status: false, message: 'no welcome messages' };
-    await this.join(group, welcome);
-    return { eventId, status: true, message: '' };
+  joinMLSGroup(eventId: string): Promise<OKEvent> {
+    return this.turns.run(eventId, async () => {
+      const group = this.parts.records.get(eventId);
+      if (!group?.welcomeEventString)
+        return { eventId, status: false, message: 'no welcome messages' };
+      await this.join(group, Event.fromJson(parseJson(group.welcomeEventString)));
+      return { eventId, status: true, message: '' };
+    });
+  }
+
+  private async take(invitation: GroupDBISAR, event: Event): Promise<void> {
+    const { account, records } = this.parts;
+    const { privateGroupId, isDirectMessage, welcomeTime } = invitation;
+    // Somebody invites the user again, who may have lost the keys.
+    if (records.checkInMyGroupList(privateGroupId)) return this.join(invitation, event);
+    if (welcomeTime <= (records.get(privateGroupId)?.welcomeTime ?? 0)) return;
+    records.syncGroupToDB(privateGroupId, invitation);
+    const inviter = await namesOf([event.pubkey], account);
+    const kind = isDirectMessage ? 'chat' : 'group';
+    this.journal.addNotice(privateGroupId, `${inviter} invite you to join the private ${kind}`);
   }
 
   /** Nothing changes when the group has gone on since the invitation. */
   private async join(invitation: GroupDBISAR, welcome: Event): Promise<void> {
-    const { circle, records } = this.parts;
+    const { circle, memberKeyPackages, records } = this.parts;
+    const { privateGroupId, isWelcomeSealed } = invitation;
+    const isIn = records.checkInMyGroupList(privateGroupId);
+    // What the user has changed here stays.
+    const { mute, name, owner, picture, pinned } =
+      (isIn && records.get(privateGroupId)) || invitation;
+    const kept = { mute, name, owner, picture, pinned };
     const updateTime = currentUnixTimestampSeconds();
     const joined: GroupDBISAR[] = [];
-    await circle.engine.joinGroupFromWelcome(welcome, invitation.isWelcomeSealed, (answer) => {
-      const group = { ...invitation, ...fromGroupAnswer(answer), updateTime };
+    await circle.engine.joinGroupFromWelcome(welcome, isWelcomeSealed, (answer) => {
+      const group = { ...invitation, ...fromGroupAnswer(answer), ...kept, updateTime };
       joined.push(group);
       return circle.database.alongside(...records.writesForEntering(group));
     });
+    // The engine may know the group from before, while the user's list doesn't.
+    if (!joined.length && !isIn) await records.enter(invitation);
     for (const group of joined) {
       await records.enter(group);
       await this.inbox.enteredAgain(group, welcome.createdAt - ONE_HOUR);
     }
-    // Another device of the user may have taken it off the list.
-    if (!records.checkInMyGroupList(invitation.privateGroupId)) await records.enter(invitation);
-    await this.parts.memberKeyPackages.trackKeyPackageUsageForWelcome(welcome);
+    await memberKeyPackages.trackKeyPackageUsageForWelcome(welcome);
   }
-}
-
-function welcomeOf({ welcomeEventString }: GroupDBISAR): Event | undefined {
-  return welcomeEventString ? Event.fromJson(parseJson(welcomeEventString)) : undefined;
 }

@@ -21,7 +21,7 @@ export interface RefusedWelcome {
 
 /** Brings to the relay what keeps a group together: changes and invitations. Each waits until the relay has answered. */
 export class GroupOutbox {
-  private readonly turns = new Turns(Number.POSITIVE_INFINITY);
+  private readonly turns = new Turns();
   private readonly unanswered = new Set<string>();
   private repetitionTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -49,13 +49,11 @@ export class GroupOutbox {
    * Lets `prepare` change the group, and sends the change. Fails with the relay's reason when it is refused. Without an
    * answer it fails, too, but goes out as soon as there is one. Answers who could not be invited.
    */
-  async change(privateGroupId: string, prepare: () => Promise<unknown>): Promise<RefusedWelcome[]> {
-    const refused: RefusedWelcome[] = [];
-    await this.turns.run(privateGroupId, async () => {
+  change(privateGroupId: string, prepare: () => Promise<unknown>): Promise<RefusedWelcome[]> {
+    return this.turns.run(privateGroupId, async () => {
       await prepare();
-      await this.sendAll(privateGroupId, refused);
+      return this.sendAll(privateGroupId);
     });
-    return refused;
   }
 
   /** Says why the relay refuses it, or nothing when the relay has it. Fails without an answer. */
@@ -69,14 +67,15 @@ export class GroupOutbox {
     return undefined;
   }
 
-  private async sendAll(privateGroupId: string, refused: RefusedWelcome[]): Promise<void> {
+  private async sendAll(privateGroupId: string): Promise<RefusedWelcome[]> {
     const { engine } = this.parts.circle;
+    const refused: RefusedWelcome[] = [];
     for (;;) {
       const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
-      if (!mlsGroupId) return;
+      if (!mlsGroupId) return refused;
       const { commit, welcomes } = await engine.getUnsent(mlsGroupId);
       refused.push(...(await this.sendWelcomes(privateGroupId, mlsGroupId, welcomes)));
-      if (!commit) return;
+      if (!commit) return refused;
       const refusal = await this.publish(commit).catch((error) => {
         this.repeatLater(privateGroupId);
         throw error;
