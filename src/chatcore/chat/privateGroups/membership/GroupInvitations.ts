@@ -84,7 +84,7 @@ export class GroupInvitations {
     if (!joined.length && !isIn) await records.enter(invitation);
     for (const group of joined) {
       await records.enter(group);
-      await this.inbox.enteredAgain(group, welcome.createdAt - ONE_HOUR);
+      await this.inbox.enteredAgain(group, group.welcomeTime - ONE_HOUR);
     }
     await memberKeyPackages.trackKeyPackageUsageForWelcome(welcome);
   }
