@@ -21,6 +21,14 @@ export async function registerModules(app: VLApp): Promise<void> {
         const { ChatMessagePage } = await import('../vl_chat/session/ChatMessagePage.tsx');
         await ChatMessagePage.open(app, session, options);
       },
+      async ContactUserInfoPage(user) {
+        const { ContactUserInfoPage } = await import('../vl_chat/contacts/ContactUserInfoPage.tsx');
+        await navigator.pushPage(<ContactUserInfoPage {...user} />);
+      },
+      async KnNewMessagePage() {
+        const { KnNewMessagePage } = await import('../vl_chat/newChat/KnNewMessagePage.tsx');
+        await navigator.pushPage(<KnNewMessagePage />, 'present');
+      },
     }),
     localized.registerLocale('vl_chat_ui'),
     modules.registerFeatureModule('vl_usercenter', {

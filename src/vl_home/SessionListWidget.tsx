@@ -44,12 +44,18 @@ function ArchivedFooter() {
 /** Says how to find the first person to chat with. In a hosted circle only its administrator can invite people. */
 function EmptyState() {
   const text = useText();
-  const { client, modules } = useApp();
+  const app = useApp();
+  const { client, modules } = app;
   const { circle, tenant } = useCore();
   useNotifier(tenant.info);
   const isHosted = isPaidRelay(circle.relay, circle.needs.operator);
-  const { FindPeoplePage } = modules.module('vl_chat') ?? {};
   const { QRCodeDisplayPage } = modules.module('vl_usercenter') ?? {};
+
+  async function findPeople() {
+    const { openFindPeoplePage } = await import('../vl_common/page/FindPeoplePage.tsx');
+    await openFindPeoplePage(app, 'friend');
+  }
+
   return (
     <div className={styles.empty}>
       <CommonImage name="empty" size={Adapt.px(120)} />
@@ -61,8 +67,8 @@ function EmptyState() {
           {text('vl_chat.welcome_description')}
         </KnText.bodyMedium>
       </div>
-      {!isHosted && FindPeoplePage && (
-        <KnButton.filled expanded onTap={() => void FindPeoplePage()}>
+      {!isHosted && (
+        <KnButton.filled expanded onTap={findPeople}>
           <KnIcon icon="person_add" color="currentColor" />
           {text('vl_chat.add_friends_to_chat')}
         </KnButton.filled>

@@ -1,5 +1,4 @@
 import type { GroupDBISAR } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
-import { otherPubkey } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { followChats } from '../../src/vl_chat/followChats.ts';
 import { ChatGeneralHandler } from '../../src/vl_chat/handler/ChatGeneralHandler.ts';
 import { keyOfSession } from '../../src/vl_chat/manager/ChatTypeKey.ts';
@@ -43,7 +42,7 @@ export async function openChat(
   const { client, core } = person;
   const me = core.account.currentPubKey;
   const row = await client.hub.sessions?.getSessionModel(group.privateGroupId);
-  const session = row ?? sessionOfGroup(group, otherPubkey(group, me), me);
+  const session = row ?? sessionOfGroup(group, me);
   const key = keyOfSession(session);
   if (!key) throw new Error('There is no such conversation');
   const chat = new ChatGeneralHandler(appOf(person), core, session, key, anchorMsgId);

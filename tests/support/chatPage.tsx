@@ -5,7 +5,6 @@ import { Client } from '../../src/app/Client.ts';
 import { registerModules } from '../../src/app/registerModules.tsx';
 import { startInterface } from '../../src/app/startInterface.ts';
 import { MessageDBISAR, newMessage } from '../../src/chatcore/chat/messages/MessageDBISAR.ts';
-import { otherPubkey } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { put } from '../../src/chatcore/common/database/recordType.ts';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { followChats } from '../../src/vl_chat/followChats.ts';
@@ -88,7 +87,7 @@ const person = {
     const { account, groups } = core();
     const group = groups.getPrivateGroupNotifier(privateGroupId).value;
     const me = account.currentPubKey;
-    const session = sessionOfGroup(group, otherPubkey(group, me), me);
+    const session = sessionOfGroup(group, me);
     void app.modules.module('vl_chat')?.ChatMessagePage(session, { anchorMsgId });
   },
 

@@ -47,7 +47,7 @@ function PersonTitle({ chat, pubkey }: { chat: ChatGeneralHandler; pubkey: strin
     <button
       type="button"
       className={styles.title}
-      onClick={() => void ContactUserInfoPage({ pubkey })}
+      onClick={() => void ContactUserInfoPage({ pubkey, chatId: chat.session.chatId })}
     >
       {content}
     </button>

@@ -60,22 +60,19 @@ export function getDefaultSession(
   return newSession({ chatType, chatId, sender, receiver });
 }
 
-/** For a group that stands for the chat with `receiver`. */
-export function sessionOfGroup(
-  { privateGroupId, name, picture, updateTime }: GroupDBISAR,
-  receiver: string,
-  me: string,
-): ChatSessionModelISAR {
+/** For a group that the user has just made. */
+export function sessionOfGroup(group: GroupDBISAR, me: string): ChatSessionModelISAR {
+  const { privateGroupId, name, picture, updateTime, isDirectMessage } = group;
   return newSession({
     chatId: privateGroupId,
     groupId: privateGroupId,
     chatName: name,
     avatar: picture,
     sender: me,
-    receiver,
+    receiver: isDirectMessage ? otherPubkey(group, me) : '',
     chatType: ChatType.privateGroup,
     createTime: updateTime * 1000,
-    isSingleChat: true,
+    isSingleChat: isDirectMessage,
   });
 }
 

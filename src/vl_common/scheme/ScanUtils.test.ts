@@ -27,6 +27,7 @@ async function scanner({ client }: Person) {
   await modules.registerFeatureModule('vl_chat', {
     ContactUserInfoPage,
     ChatMessagePage: async () => {},
+    KnNewMessagePage: async () => {},
   });
   const navigator = new VLNavigator(overlays);
   const themeManager = new ThemeManager(cache);

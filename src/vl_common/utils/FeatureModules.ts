@@ -18,12 +18,11 @@ export interface FeatureModules {
   vl_chat: {
     /** The conversation. */
     ChatMessagePage(session: ChatSessionModelISAR, options?: OpenChatOptions): Promise<void>;
-    ContactUserInfoPage?(user: { pubkey: string }): Promise<void>;
-    KnNewMessagePage?(): Promise<void>;
+    /** With a `chatId` it is opened from that conversation, and offers no new one. */
+    ContactUserInfoPage(user: { pubkey: string; chatId?: string }): Promise<void>;
+    KnNewMessagePage(): Promise<void>;
     /** Asks which chat the text is for. */
     ChatChooseSharePage?(share: { text: string }): Promise<void>;
-    /** For finding somebody by their public key or address. */
-    FindPeoplePage?(): Promise<void>;
   };
   vl_usercenter: {
     /** The drawer beside the chats. `close` is called when it has led somewhere. */

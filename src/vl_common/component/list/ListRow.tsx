@@ -11,10 +11,12 @@ interface ListRowProps {
   onTap?: () => void;
   /** For one of several: whether it is the chosen one. */
   isChosen?: boolean;
+  /** For one of those of which several can be chosen. */
+  isPressed?: boolean;
 }
 
 export function ListRow(props: ListRowProps) {
-  const { leading, title, titleId, subtitle, trailing, onTap, isChosen } = props;
+  const { leading, title, titleId, subtitle, trailing, onTap, isChosen, isPressed } = props;
   const content = (
     <>
       {leading}
@@ -30,7 +32,13 @@ export function ListRow(props: ListRowProps) {
   if (!onTap) return <div className={styles.row}>{content}</div>;
   const choice = isChosen === undefined ? {} : { role: 'radio', 'aria-checked': isChosen };
   return (
-    <button type="button" className={styles.tappable} onClick={onTap} {...choice}>
+    <button
+      type="button"
+      className={styles.tappable}
+      onClick={onTap}
+      aria-pressed={isPressed}
+      {...choice}
+    >
       {content}
     </button>
   );

@@ -32,9 +32,10 @@ export const KnAlertDialog = {
     overlays: Overlays,
     content: ReactNode,
     actions: readonly KnAlertAction<Value>[],
+    options: AlertOptions = {},
   ): Promise<Value | undefined> {
     return overlays.show<Value>((close) => (
-      <Alert actions={actions} close={close} title="">
+      <Alert actions={actions} close={close} title="" {...options}>
         {content}
       </Alert>
     ));

@@ -1,0 +1,50 @@
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
+import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { ColorToken } from '../../vl_theme/ColorToken.ts';
+
+/** For somebody whom the user does not want to hear, or wants to hear again. */
+export function BlockButton({ user }: { user: UserDBISAR }) {
+  const text = useText();
+  const { overlays } = useApp();
+  const { account, contacts } = useCore();
+  const [, during] = useOneAtATime();
+  const { blockedList } = useNotifier(account.getUserNotifier(account.currentPubKey));
+  const isBlocked = blockedList.includes(user.pubKey);
+
+  async function unblock() {
+    const { status, message } = await contacts.blockList.removeBlockList([user.pubKey]);
+    if (!status) throw new Error(message);
+  }
+
+  async function block() {
+    const userName = getUserShowName(user);
+    const actions = [
+      KnAlertAction.cancel,
+      { label: text('vl_chat.block'), value: true, isDestructive: true },
+    ];
+    const isMeant = await KnAlertDialog.show(overlays, actions, {
+      title: text('vl_chat.block_dialog_title', { userName }),
+      content: text('vl_chat.block_dialog_content', { userName }),
+    });
+    if (!isMeant) return;
+    const { status, message } = await contacts.blockList.addToBlockList(user.pubKey);
+    if (!status) throw new Error(message);
+  }
+
+  return (
+    <KnButton.text
+      expanded
+      color={isBlocked ? undefined : ColorToken.error}
+      onTap={() => during(isBlocked ? unblock : block)}
+    >
+      {text(isBlocked ? 'vl_chat.unmute_unblock_user' : 'vl_chat.mute_block_user')}
+    </KnButton.text>
+  );
+}

@@ -1,0 +1,23 @@
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
+import { SingleSettingPage } from '../../vl_common/widgets/SingleSettingPage.tsx';
+
+/** What the user calls somebody. Nobody else sees it. */
+export function UserRemarkSettingsPage({ user }: { user: UserDBISAR }) {
+  const text = useText();
+  const { overlays } = useApp();
+  const { contacts } = useCore();
+  return (
+    <SingleSettingPage
+      title={text('vl_chat.set_user_remark')}
+      initialValue={user.nickName}
+      save={async (nickName) => {
+        const { status } = await contacts.updateContactNickName(user.pubKey, nickName);
+        if (!status) throw new Error(text('vl_chat.update_remark_failed'));
+        CommonToast.show(overlays, text('vl_chat.update_remark_success'));
+      }}
+    />
+  );
+}

@@ -1,0 +1,153 @@
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { KeyPackageError } from '../../chatcore/chat/privateGroups/keyPackages/KeyPackageError.ts';
+import type { KeyPackageSelection } from '../../chatcore/chat/privateGroups/keyPackages/MemberKeyPackages.ts';
+import {
+  InviteSendFailureException,
+  type NewGroup,
+} from '../../chatcore/chat/privateGroups/membership/MLSPrivateGroups.ts';
+import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { isSelfChat, sessionOfGroup } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
+import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
+import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
+import { KeyPackageSelectionDialog } from './KeyPackageSelectionDialog.tsx';
+
+/** Starts chats with one, with several, or with oneself. Each is a group, and opens; or people hear why there is none. */
+export class ChatStarter {
+  constructor(
+    private readonly app: VLApp,
+    private readonly core: ChatCoreManager,
+  ) {}
+
+  /** The chat takes the place of the page on top. */
+  async createSecretChatWithConfirmation(user: UserDBISAR): Promise<void> {
+    const isWanted = await this.ask('vl_common.confirm', {
+      title: this.text('vl_chat.create_secret_chat_confirm_title'),
+      content: this.text('vl_chat.create_secret_chat_confirm_content'),
+    });
+    if (!isWanted) return;
+    const name = `${getUserShowName(user)} & ${getUserShowName(this.core.account.me)}`;
+    const again = () => this.createSecretChatWithConfirmation(user);
+    const group = await this.create({ name, members: [user.pubKey] }, again, () => this.invite());
+    if (group) await this.open(group, true);
+  }
+
+  /** There is one for each circle. It takes the place of the page on top. */
+  async openSelfChat(): Promise<void> {
+    const me = this.core.account.currentPubKey;
+    const sessions = await this.app.client.hub.sessions?.sessionList();
+    const known = sessions?.find((session) => isSelfChat(session, me));
+    if (known) return ChatMessagePage.open(this.app, known, { isPushWithReplace: true });
+    const name = this.text('vl_chat.file_transfer_assistant');
+    const content = this.text('vl_chat.create_self_chat_confirm_content');
+    if (!(await this.ask('vl_common.confirm', { title: name, content }))) return;
+    const group = await this.create({ name, members: [me] }, () => this.openSelfChat());
+    if (group) await this.open(group, true);
+  }
+
+  /** Home lies below the new group. */
+  async createGroup(name: string, members: readonly string[]): Promise<void> {
+    const group = await this.create({ name, members }, () => this.createGroup(name, members));
+    if (!group) return;
+    await this.app.navigator.popToRoot();
+    await this.open(group, false);
+  }
+
+  /** Asks only when there is a choice. Meanwhile the loading sign makes room. */
+  readonly onKeyPackageSelection: KeyPackageSelection = async (pubKey, candidates) => {
+    if (candidates.length < 2) return candidates[0]?.encodedKeyPackage;
+    const { headsUp } = this.app.overlays;
+    const sign = headsUp.value;
+    headsUp.value = undefined;
+    const user = this.core.account.getUserNotifier(pubKey);
+    const choice = await KeyPackageSelectionDialog.show(this.app.overlays, user, candidates);
+    headsUp.value = sign;
+    return choice;
+  };
+
+  /** `again` starts anew once the user has a new key. */
+  private async create(
+    { name, members }: Omit<NewGroup, 'admins'>,
+    again: () => Promise<void>,
+    whenSomebodyCannot = async () => this.toast('vl_chat.create_group_fail_tips'),
+  ): Promise<GroupDBISAR | undefined> {
+    const { account, groups } = this.core;
+    const group = { name, members, admins: [account.currentPubKey] };
+    try {
+      const created = await VLLoading.during(this.app.overlays, () =>
+        groups.createMLSGroup(group, this.onKeyPackageSelection),
+      );
+      if (!created) await whenSomebodyCannot();
+      return created;
+    } catch (error) {
+      await this.explain(error, again);
+      return undefined;
+    }
+  }
+
+  private async explain(error: unknown, again: () => Promise<void>): Promise<void> {
+    if (error instanceof KeyPackageError) return this.handleKeyPackageError(error, again);
+    if (error instanceof InviteSendFailureException) this.toast('vl_chat.invite_send_fail');
+    else CommonToast.show(this.app.overlays, reasonOf(error));
+  }
+
+  private async handleKeyPackageError(
+    error: KeyPackageError,
+    again: () => Promise<void>,
+  ): Promise<void> {
+    const { overlays } = this.app;
+    const title = this.text('vl_chat.key_package_expired');
+    if (!error.isOwnKeyPackage(this.core.account.currentPubKey)) {
+      const content = this.text('vl_chat.other_user_keypackage_expired');
+      await KnAlertDialog.show(overlays, [KnAlertAction.ok], { title, content });
+      return;
+    }
+    const content = this.text('vl_chat.your_key_package_expired_refresh');
+    if (!(await this.ask('vl_chat.refresh', { title, content }))) return;
+    try {
+      const { keyPackages } = this.core.groups;
+      await VLLoading.during(overlays, () => keyPackages.recreatePermanentKeyPackage());
+    } catch (failure) {
+      const complaint = this.text('vl_chat.refresh_keypackage_failed');
+      CommonToast.show(overlays, `${complaint}: ${reasonOf(failure)}`);
+      return;
+    }
+    await again();
+  }
+
+  /** For somebody who cannot be reached yet. */
+  private async invite(): Promise<void> {
+    const isWanted = await this.ask('vl_chat.invite_friends', {
+      title: this.text('vl_chat.no_available_keypackages_title'),
+      content: this.text('vl_chat.no_available_keypackages_content'),
+    });
+    if (isWanted) await this.app.modules.module('vl_usercenter')?.QRCodeDisplayPage();
+  }
+
+  private open(group: GroupDBISAR, isPushWithReplace: boolean): Promise<void> {
+    const session = sessionOfGroup(group, this.core.account.currentPubKey);
+    return ChatMessagePage.open(this.app, session, { isPushWithReplace });
+  }
+
+  private async ask(label: string, question: { title: string; content: string }): Promise<boolean> {
+    const actions = [KnAlertAction.cancel, { label: this.text(label), value: true }];
+    return (await KnAlertDialog.show(this.app.overlays, actions, question)) === true;
+  }
+
+  private toast(key: string): void {
+    CommonToast.show(this.app.overlays, this.text(key));
+  }
+
+  private text(key: string): string {
+    return this.app.localized.text(key);
+  }
+}
+
+function reasonOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

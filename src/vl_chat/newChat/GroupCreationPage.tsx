@@ -1,0 +1,105 @@
+import { useState } from 'react';
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
+import { KnTextField } from '../../vl_common/component/input/KnTextField.tsx';
+import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx';
+import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
+import { ListRow } from '../../vl_common/component/list/ListRow.tsx';
+import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import type { User } from '../../vl_common/search/UserList.ts';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
+import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
+import { ChatStarter } from './ChatStarter.ts';
+import styles from './GroupCreationPage.module.css';
+
+/** The last look at a new group: its name, and who is in it. */
+export function GroupCreationPage({ users }: { users: readonly User[] }) {
+  const text = useText();
+  const app = useApp();
+  const core = useCore();
+  const me = core.account.getUserNotifier(core.account.currentPubKey);
+  const [name$] = useState(() => new ValueNotifier(proposeName(users, core.account.me)));
+  const [isBusy, during] = useOneAtATime();
+
+  const create = () =>
+    during(async () => {
+      const name = name$.value.trim();
+      if (!name) return CommonToast.show(app.overlays, text('vl_chat.group_enter_hint_text'));
+      const members = users.map(({ value }) => value.pubKey);
+      await new ChatStarter(app, core).createGroup(name, members);
+    });
+
+  const rows = [
+    <MemberRow key="me" user={me} note="Admin" />,
+    ...users.map((user) => <MemberRow key={user.value.pubKey} user={user} />),
+  ];
+  return (
+    <LoseFocusWrap>
+      <KnScaffold
+        appBar={
+          <KnAppBar
+            title={text('vl_chat.str_new_group')}
+            actions={
+              <KnButton.text onTap={isBusy ? undefined : create}>
+                {text('vl_chat.next')}
+              </KnButton.text>
+            }
+          />
+        }
+      >
+        <KnSectionListView
+          headerWidget={
+            <div className={styles.name}>
+              <KnIcon icon="icon_group_default" size={Adapt.px(64)} />
+              <KnTextField
+                text$={name$}
+                placeholder={text('vl_chat.group_name_item')}
+                textInputAction="done"
+                onSubmitted={create}
+              />
+            </div>
+          }
+          items={[
+            {
+              header: `${text('vl_chat.group_member')} (${users.length + 1})`,
+              items: rows.map((customWidget) => ({ kind: 'custom', customWidget })),
+            },
+          ]}
+        />
+      </KnScaffold>
+    </LoseFocusWrap>
+  );
+}
+
+function MemberRow({ user, note }: { user: User; note?: string }) {
+  const shown = useNotifier(user);
+  return (
+    <ListRow
+      leading={<VLUserAvatar size={Adapt.px(40)} user={shown} />}
+      title={
+        <KnText.bodyLarge maxLines={1} dir="auto">
+          {getUserShowName(shown)}
+        </KnText.bodyLarge>
+      }
+      subtitle={note}
+    />
+  );
+}
+
+function proposeName(users: readonly User[], me: UserDBISAR): string {
+  const myName = me.name || 'Me';
+  const [first] = users;
+  return first && users.length === 1
+    ? `${getUserShowName(first.value)} & ${myName}`
+    : `${myName}'s Group`;
+}

@@ -1,0 +1,84 @@
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import type { KeyPackageEvent } from '../../nostr/codecs/chats/Nip104.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import { KnListView } from '../../vl_common/component/list/KnListView.tsx';
+import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import type { Overlays } from '../../vl_common/component/overlay/Overlays.ts';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
+import { ColorToken } from '../../vl_theme/ColorToken.ts';
+import styles from './KeyPackageSelectionDialog.module.css';
+
+interface SelectionProps {
+  user: ValueNotifier<UserDBISAR>;
+  candidates: readonly KeyPackageEvent[];
+  selectedKeyPackage: ValueNotifier<string>;
+}
+
+/** Somebody uses several apps: in which one is the chat to arrive? Answers with an `encodedKeyPackage`. */
+export const KeyPackageSelectionDialog = {
+  async show(
+    overlays: Overlays,
+    user: ValueNotifier<UserDBISAR>,
+    candidates: readonly KeyPackageEvent[],
+  ): Promise<string | undefined> {
+    const selectedKeyPackage = new ValueNotifier(candidates[0]?.encodedKeyPackage ?? '');
+    const isChosen = await KnAlertDialog.showWithWidget(
+      overlays,
+      <Selection {...{ user, candidates, selectedKeyPackage }} />,
+      [KnAlertAction.cancel, { label: <Confirm />, value: true }],
+      { barrierDismissible: false },
+    );
+    return isChosen ? selectedKeyPackage.value : undefined;
+  },
+};
+
+const Confirm = () => useText()('vl_common.confirm');
+
+function Selection({ user, candidates, selectedKeyPackage }: SelectionProps) {
+  const text = useText();
+  const owner = useNotifier(user);
+  const { length } = candidates;
+  return (
+    <div className={styles.content}>
+      <div className={styles.owner}>
+        <VLUserAvatar size={Adapt.px(48)} user={owner} />
+        <div>
+          <KnText.titleMedium maxLines={1} dir="auto">
+            {getUserShowName(owner)}
+          </KnText.titleMedium>
+          <KnText.bodySmall>{`${length} key package${length > 1 ? 's' : ''} available`}</KnText.bodySmall>
+        </div>
+      </div>
+      <KnText.titleMedium>{text('vl_chat.select_key_package_title')}</KnText.titleMedium>
+      <KnText.bodySmall colorToken={ColorToken.error}>
+        {text('vl_chat.other_client_keypackages_warning')}
+      </KnText.bodySmall>
+      <div className={styles.list}>
+        <KnListView
+          shrinkWrap
+          items={candidates.map(({ client, createTime, relays, encodedKeyPackage }) => ({
+            kind: 'selected',
+            title: client || 'Unknown Client',
+            subtitle: describe(createTime, relays.length),
+            value: encodedKeyPackage,
+            selected$: selectedKeyPackage,
+          }))}
+        />
+      </div>
+    </div>
+  );
+}
+
+/** "Created: 2025-03-07 • 2 relays" */
+function describe(createTime: number, relayCount: number): string {
+  const date = new Date(createTime * 1000);
+  const two = (value: number) => String(value).padStart(2, '0');
+  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-');
+  return `Created: ${day}${relayCount ? ` • ${relayCount} relays` : ''}`;
+}

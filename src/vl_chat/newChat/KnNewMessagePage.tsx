@@ -1,0 +1,159 @@
+import { useEffect, useState } from 'react';
+import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
+import { KnSearch } from '../../vl_common/component/input/KnSearch.tsx';
+import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx';
+import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
+import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
+import { ListRow } from '../../vl_common/component/list/ListRow.tsx';
+import type { ListViewItem } from '../../vl_common/component/list/ListViewItem.ts';
+import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { openFindPeoplePage } from '../../vl_common/page/FindPeoplePage.tsx';
+import { type User, UserList } from '../../vl_common/search/UserList.ts';
+import { userSections } from '../../vl_common/search/userSections.ts';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
+import { ContactUserInfoPage } from '../contacts/ContactUserInfoPage.tsx';
+import { ChatStarter } from './ChatStarter.ts';
+import styles from './KnNewMessagePage.module.css';
+import { loadPeople, whoCanBeReached } from './loadPeople.ts';
+import { SelectGroupMembersPage } from './SelectGroupMembersPage.tsx';
+
+/** Whom to write to: somebody known, somebody new, or several. */
+export function KnNewMessagePage() {
+  const text = useText();
+  const core = useCore();
+  const [list] = useState(() => new UserList(core, (found) => whoCanBeReached(found, core)));
+  const query = useNotifier(list.query);
+
+  useEffect(() => {
+    loadPeople(list, core).catch((error) => console.error('Error loading users:', error));
+    return () => list.dispose();
+  }, [list, core]);
+
+  return (
+    <LoseFocusWrap>
+      <KnScaffold
+        appBar={
+          <KnAppBar
+            title={text('vl_chat.str_title_new_message')}
+            bottom={
+              <KnSearch
+                text$={list.query}
+                placeholder={text('vl_common.search_npub_or_username')}
+                padding={`${Adapt.px(8)} 16px`}
+                onChanged={list.search}
+                onSubmitted={list.searchImmediate}
+              />
+            }
+          />
+        }
+      >
+        {query ? <SearchResults list={list} /> : <People list={list} />}
+      </KnScaffold>
+    </LoseFocusWrap>
+  );
+}
+
+function People({ list }: { list: UserList }) {
+  const menu = useMenu();
+  const sections = userSections(useNotifier(list.users), ({ value }) => value);
+  const people = sections.map(({ letter, items }) => ({
+    header: letter,
+    items: items.map(toItem),
+  }));
+  return <KnSectionListView items={[{ items: menu }, ...people]} />;
+}
+
+function useMenu(): ListViewItem[] {
+  const text = useText();
+  const app = useApp();
+  const { circle, tenant } = useCore();
+  useNotifier(tenant.info);
+  const { modules, navigator, client } = app;
+  const showCode = modules.module('vl_usercenter')?.QRCodeDisplayPage;
+  const newGroup: ListViewItem = {
+    kind: 'label',
+    icon: 'icon_new_group',
+    title: text('vl_chat.str_new_group'),
+    onTap: () => void navigator.pushPage(<SelectGroupMembersPage />),
+  };
+  if (isPaidRelay(circle.relay, circle.needs.operator)) {
+    const invite: ListViewItem = {
+      kind: 'label',
+      icon: 'share',
+      title: text('vl_usercenter.invite_to_circle'),
+      onTap: () => void showCode?.(client.login.currentCircle),
+    };
+    return tenant.isAdministrator ? [newGroup, invite] : [newGroup];
+  }
+  return [
+    newGroup,
+    {
+      kind: 'label',
+      icon: 'person_add',
+      title: text('vl_chat.add_friends'),
+      onTap: () => void openFindPeoplePage(app, 'friend'),
+    },
+    {
+      kind: 'label',
+      icon: 'share',
+      title: text('vl_usercenter.invite'),
+      onTap: () => void showCode?.(),
+    },
+  ];
+}
+
+function SearchResults({ list }: { list: UserList }) {
+  const { results, state } = useNotifier(list.result);
+  const query = useNotifier(list.query);
+  if (results.length) return <KnSectionListView items={[{ items: results.map(toItem) }]} />;
+  if (state === 'searching')
+    return (
+      <div className={styles.center}>
+        <KnProgressIndicator.circular />
+      </div>
+    );
+  if (state !== 'completed') return null;
+  return (
+    <div className={styles.center}>
+      <KnText.bodyLarge textAlign="center">{`No "${query}" results found`}</KnText.bodyLarge>
+    </div>
+  );
+}
+
+const toItem = (user: User): ListViewItem => ({
+  kind: 'custom',
+  customWidget: <PersonRow user={user} />,
+});
+
+/** The user's own row leads to their notes. */
+function PersonRow({ user }: { user: User }) {
+  const text = useText();
+  const app = useApp();
+  const core = useCore();
+  const [, during] = useOneAtATime();
+  const { pubKey } = user.value;
+  if (pubKey !== core.account.currentPubKey) {
+    const open = () => void app.navigator.pushPage(<ContactUserInfoPage pubkey={pubKey} />);
+    return <UserRow user={user} showsKey onTap={open} />;
+  }
+  return (
+    <ListRow
+      leading={<KnIcon icon="icon_self_chat" size={Adapt.px(40)} />}
+      title={
+        <span className={styles.self}>
+          <KnText.bodyLarge>{text('vl_chat.file_transfer_assistant')}</KnText.bodyLarge>
+          <KnIcon icon="verified" size={Adapt.px(16)} />
+        </span>
+      }
+      onTap={() => during(() => new ChatStarter(app, core).openSelfChat())}
+    />
+  );
+}

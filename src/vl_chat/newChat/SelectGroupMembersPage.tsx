@@ -1,0 +1,32 @@
+import { useMemo, useState } from 'react';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
+import { KnMultiUserSelector } from '../../vl_common/page/KnMultiUserSelector.tsx';
+import type { User } from '../../vl_common/search/UserList.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { GroupCreationPage } from './GroupCreationPage.tsx';
+
+/** Whom a new group is for. */
+export function SelectGroupMembersPage() {
+  const text = useText();
+  const { navigator } = useApp();
+  const { currentPubKey } = useCore().account;
+  const [selected$] = useState(() => new ValueNotifier<readonly User[]>([]));
+  const selected = useNotifier(selected$);
+  const excluded = useMemo(() => [currentPubKey], [currentPubKey]);
+  const goOn = () => void navigator.pushPage(<GroupCreationPage users={selected} />);
+  return (
+    <KnMultiUserSelector
+      title={text('vl_chat.str_new_group')}
+      selected$={selected$}
+      excludeUserPubkeys={excluded}
+      actions={
+        <KnButton.text onTap={selected.length ? goOn : undefined}>
+          {text('vl_common.next')}
+        </KnButton.text>
+      }
+    />
+  );
+}

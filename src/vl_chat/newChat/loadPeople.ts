@@ -1,0 +1,27 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
+import type { User, UserList } from '../../vl_common/search/UserList.ts';
+
+/** Whom the user can write to: in a hosted circle its members, elsewhere everybody who has given them a key for it. */
+export async function loadPeople(list: UserList, core: ChatCoreManager): Promise<void> {
+  const { account, circle, groups } = core;
+  // The user, too, who can always write to themselves.
+  const show = (pubkeys: readonly string[]) => {
+    const people = new Set([account.currentPubKey, ...pubkeys]);
+    return list.fill([...people].map((pubkey) => account.getUserNotifier(pubkey)));
+  };
+  if (!isPaidRelay(circle.relay, circle.needs.operator))
+    return show(await groups.keyPackages.store.getAllUsersWithLocalKeyPackages());
+  await show(core.tenant.info.value?.members.map(({ pubkey }) => pubkey) ?? []);
+  const members = await core.circleMembers.listMembers();
+  if (members.length) await show(members);
+}
+
+/** Those of the found people who can be written to. */
+export async function whoCanBeReached(
+  found: readonly User[],
+  { groups }: ChatCoreManager,
+): Promise<User[]> {
+  const reachable = new Set(await groups.keyPackages.store.getAllUsersWithLocalKeyPackages());
+  return found.filter(({ value }) => reachable.has(value.pubKey));
+}

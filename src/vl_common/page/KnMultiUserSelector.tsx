@@ -1,0 +1,132 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { ColorToken } from '../../vl_theme/ColorToken.ts';
+import { KnSearch } from '../component/input/KnSearch.tsx';
+import { LoseFocusWrap } from '../component/input/LoseFocusWrap.tsx';
+import { KnIcon } from '../component/KnIcon.tsx';
+import { KnSectionListView } from '../component/list/KnSectionListView.tsx';
+import { KnAppBar } from '../component/page/KnAppBar.tsx';
+import { KnScaffold } from '../component/page/KnScaffold.tsx';
+import { type User, UserList } from '../search/UserList.ts';
+import { userSections } from '../search/userSections.ts';
+import { Adapt } from '../utils/Adapt.ts';
+import { getUserShowName } from '../utils/getUserShowName.ts';
+import { useNotifier } from '../utils/useNotifier.ts';
+import { useText } from '../utils/useText.ts';
+import { useCore } from '../utils/VLApp.ts';
+import { UserRow } from '../widgets/UserRow.tsx';
+import { VLUserAvatar } from '../widgets/VLUserAvatar.tsx';
+import styles from './KnMultiUserSelector.module.css';
+
+interface KnMultiUserSelectorProps {
+  title: string;
+  /** The page's own buttons, which go on with the choice. */
+  actions: ReactNode;
+  /** In the order in which they were chosen. */
+  selected$: ValueNotifier<readonly User[]>;
+  /** Without them: everybody known in the circle. */
+  userPubkeys?: readonly string[];
+  /** Never offered, but found by their key. */
+  excludeUserPubkeys?: readonly string[];
+}
+
+/** A page for choosing several people. */
+export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
+  const { title, actions, selected$, userPubkeys, excludeUserPubkeys } = props;
+  const text = useText();
+  const core = useCore();
+  const [list] = useState(() => new UserList(core));
+  const users = useNotifier(list.users);
+  const query = useNotifier(list.query);
+  const { results } = useNotifier(list.result);
+  const selected = useNotifier(selected$);
+
+  useEffect(() => {
+    const offered = userPubkeys?.map((pubkey) => core.account.getUserNotifier(pubkey));
+    list.fill(offered, excludeUserPubkeys).catch(console.error);
+    return () => list.dispose();
+  }, [core, list, userPubkeys, excludeUserPubkeys]);
+
+  function toggle(user: User) {
+    selected$.value = selected.includes(user)
+      ? selected.filter((other) => other !== user)
+      : [...selected, user];
+  }
+
+  const toItem = (user: User) => ({
+    kind: 'custom' as const,
+    customWidget: (
+      <UserRow
+        user={user}
+        trailing={<Mark isSelected={selected.includes(user)} />}
+        isSelected={selected.includes(user)}
+        onTap={() => toggle(user)}
+      />
+    ),
+  });
+  const sections = query
+    ? [{ items: results.map(toItem) }]
+    : userSections(users, ({ value }) => value).map(({ letter, items }) => ({
+        header: letter,
+        items: items.map(toItem),
+      }));
+
+  return (
+    <LoseFocusWrap>
+      <KnScaffold
+        appBar={
+          <KnAppBar
+            title={title}
+            actions={actions}
+            bottom={
+              <KnSearch
+                text$={list.query}
+                placeholder={text('vl_common.search_npub_or_username')}
+                padding={Adapt.px(16)}
+                prefixIcon={selected.length ? <Chips users={selected} onTap={toggle} /> : undefined}
+                onChanged={list.search}
+                onSubmitted={list.searchImmediate}
+              />
+            }
+          />
+        }
+      >
+        <KnSectionListView items={sections} />
+      </KnScaffold>
+    </LoseFocusWrap>
+  );
+}
+
+function Mark({ isSelected }: { isSelected: boolean }) {
+  return isSelected ? (
+    <KnIcon icon="check_circle" />
+  ) : (
+    <KnIcon icon="radio_button_unchecked" color={ColorToken.onSurfaceVariant} />
+  );
+}
+
+/** The newest one stands next to the text. */
+function Chips({ users, onTap }: { users: readonly User[]; onTap: (user: User) => void }) {
+  return (
+    <div className={styles.chips}>
+      {users.toReversed().map((user) => (
+        <Chip key={user.value.pubKey} user={user} onTap={() => onTap(user)} />
+      ))}
+    </div>
+  );
+}
+
+function Chip({ user, onTap }: { user: User; onTap: () => void }) {
+  const text = useText();
+  const shown = useNotifier(user);
+  return (
+    <button
+      type="button"
+      className={styles.chip}
+      aria-label={`${text('vl_common.remove')} ${getUserShowName(shown)}`}
+      onClick={onTap}
+    >
+      <VLUserAvatar size={Adapt.px(36)} user={shown} />
+    </button>
+  );
+}

@@ -1,0 +1,48 @@
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { UserSearchManager } from './UserSearchManager.ts';
+
+export type User = ValueNotifier<UserDBISAR>;
+
+/** People to choose from, and a field that searches everybody. Whoever is found there may stay in the list. */
+export class UserList {
+  readonly users = new ValueNotifier<readonly User[]>([]);
+  readonly query = new ValueNotifier('');
+  private readonly manager: UserSearchManager;
+
+  constructor(
+    { account, circle }: ChatCoreManager,
+    private readonly whoStays = async (found: readonly User[]) => found,
+  ) {
+    this.manager = new UserSearchManager(account, circle.needs);
+    this.result.subscribe(() => {
+      if (this.result.value.state === 'completed') this.keepFound().catch(console.error);
+    });
+  }
+
+  get result() {
+    return this.manager.resultNotifier;
+  }
+
+  /** Without `users`: everybody known in the circle. */
+  async fill(users?: readonly User[], excludedPubkeys?: readonly string[]): Promise<void> {
+    await this.manager.initialize(users, excludedPubkeys);
+    this.users.value = [...this.manager.allUsers];
+  }
+
+  readonly search = (text: string): void => this.manager.search(text);
+
+  /** For the keyboard's search key. */
+  readonly searchImmediate = (text: string): Promise<void> => this.manager.searchImmediate(text);
+
+  dispose(): void {
+    this.manager.dispose();
+  }
+
+  private async keepFound(): Promise<void> {
+    const found = await this.whoStays(this.result.value.results);
+    const added = found.filter((user) => !this.users.value.includes(user));
+    if (added.length) this.users.value = [...this.users.value, ...added];
+  }
+}

@@ -1,0 +1,43 @@
+import type { ReactNode } from 'react';
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { KnText } from '../component/KnText.tsx';
+import { ListRow } from '../component/list/ListRow.tsx';
+import { listedName } from '../search/userSections.ts';
+import { Adapt } from '../utils/Adapt.ts';
+import { useNotifier } from '../utils/useNotifier.ts';
+import { VLUserAvatar } from './VLUserAvatar.tsx';
+
+interface UserRowProps {
+  user: ValueNotifier<UserDBISAR>;
+  /** Tells apart people with the same name. */
+  showsKey?: boolean;
+  trailing?: ReactNode;
+  /** For a row that can be chosen beside others. */
+  isSelected?: boolean;
+  onTap?: () => void;
+}
+
+/** Somebody in a list. */
+export function UserRow({ user, showsKey, trailing, isSelected, onTap }: UserRowProps) {
+  const shown = useNotifier(user);
+  return (
+    <ListRow
+      leading={<VLUserAvatar size={Adapt.px(40)} user={shown} />}
+      title={
+        <KnText.bodyLarge maxLines={1} dir="auto">
+          {listedName(shown)}
+        </KnText.bodyLarge>
+      }
+      subtitle={
+        showsKey && (
+          <KnText.bodySmall maxLines={1}>{Nip19.encodePubkey(shown.pubKey)}</KnText.bodySmall>
+        )
+      }
+      trailing={trailing}
+      isPressed={isSelected}
+      onTap={onTap}
+    />
+  );
+}
