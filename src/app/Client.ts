@@ -88,7 +88,9 @@ export class Client {
     });
     this.userInfo.followCircleRelay(this.login.state);
     this.loginUser = new LoginUserNotifier(this.login.state);
-    this.newProfile = new NewProfile(host.files, this.paths, this.login);
+    this.newProfile = new NewProfile(host.files, this.paths, this.login, (core, picture) =>
+      this.filesOf(core).uploadPicture(picture),
+    );
     const { demo } = operator;
     if (demo) this.login.addObserver(new DemoReview(demo, this.login, this.hub, this.cache));
   }

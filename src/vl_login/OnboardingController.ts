@@ -7,6 +7,7 @@ import type { VLApp } from '../vl_common/utils/VLApp.ts';
 export class OnboardingController {
   readonly firstName = new ValueNotifier('');
   readonly lastName = new ValueNotifier('');
+  readonly avatar = new ValueNotifier<File | undefined>(undefined);
   /** Stays the same for each attempt. */
   private readonly privateKey = generate64RandomHexChars();
 
@@ -28,6 +29,7 @@ export class OnboardingController {
       const isSignedIn = await attemptLogin(login, this.app.localized, signIn);
       if (!isSignedIn) throw new Error('Failed to create account');
     }
-    await newProfile.keep(login.currentPubkey, { name: this.fullName });
+    const profile = { name: this.fullName, avatar: this.avatar.value };
+    await newProfile.keep(login.currentPubkey, profile);
   }
 }

@@ -13,6 +13,7 @@ import { useText } from '../vl_common/utils/useText.ts';
 import { useApp } from '../vl_common/utils/VLApp.ts';
 import { VLLoading } from '../vl_common/widgets/VLLoading.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
+import { AvatarPreview } from './AvatarPreview.tsx';
 import { CircleSelectionPage } from './CircleSelectionPage.tsx';
 import { OnboardingController } from './OnboardingController.ts';
 import styles from './steps.module.css';
@@ -56,6 +57,7 @@ export function ProfileSetupPage() {
               {text('vl_login.profile_setup_subtitle')}
             </KnText.bodyMedium>
           </header>
+          <AvatarPreview avatar$={controller.avatar} />
           <div className={styles.fields}>
             <KnTextField
               text$={controller.firstName}

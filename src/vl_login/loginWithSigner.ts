@@ -8,7 +8,9 @@ export async function loginWithSigner({ client, localized, overlays }: VLApp): P
   const installed = await installedSigners(client.host.signerApps);
   const [first] = installed;
   if (!first) throw new Error(localized.text('vl_login.no_signer_installed'));
-  const signerKey = installed.length > 1 ? await KnPicker.show(overlays, installed) : first.value;
+  const title = localized.text('vl_login.select_signer');
+  const signerKey =
+    installed.length > 1 ? await KnPicker.show(overlays, installed, title) : first.value;
   if (!signerKey) return;
   await attemptLogin(client.login, localized, () => client.login.loginWithSigner(signerKey));
 }

@@ -2,6 +2,7 @@ import { nip19 } from 'nostr-tools';
 import type { Page } from 'playwright';
 import { inject } from 'vitest';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
+import { qrCode } from '../support/qrCode.ts';
 import { expect, test } from './people.ts';
 import { createAccount, joinRelay, signUp } from './signUp.ts';
 
@@ -69,6 +70,28 @@ test('without a network the account is there, and the circle as soon as it can',
   await expect(home(page)).toBeVisible();
 });
 
+test('a code leads into its circle, held before the camera or as a picture', async ({ person }) => {
+  const code = await qrCode(`sovna://invite?${inject('invitation')}`);
+  const page = await person();
+  await createAccount(page, 'Eva');
+  await page.getByRole('button', { name: 'I have an invitation' }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  const question = page.getByRole('alertdialog');
+
+  await page.getByRole('button', { name: 'Scan QR code' }).click();
+  const [album] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('button', { name: 'Photos' }).click(),
+  ]);
+  await album.setFiles({ name: 'code.png', mimeType: 'image/png', buffer: code });
+  await question.getByRole('button', { name: 'Cancel' }).click();
+
+  await holdBeforeCamera(page, code);
+  await page.getByRole('button', { name: 'Scan QR code' }).click();
+  await question.getByRole('button', { name: 'Join circle' }).click();
+  await expect(home(page)).toBeVisible();
+});
+
 test('a second tab says where the app is open', async ({ person }) => {
   const first = await person();
   await signUp(first, 'Dee');
@@ -88,4 +111,19 @@ async function openLogin(page: Page, key: string): Promise<void> {
 async function logIn(page: Page, key: string): Promise<void> {
   await openLogin(page, key);
   await page.getByRole('button', { name: 'Log in' }).click();
+}
+
+async function holdBeforeCamera(page: Page, picture: Buffer): Promise<void> {
+  await page.evaluate(
+    async (address) => {
+      const image = new Image();
+      image.src = address;
+      await image.decode();
+      const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 });
+      const draw = () => canvas.getContext('2d')?.drawImage(image, 400, 100, 500, 500);
+      setInterval(draw, 100);
+      navigator.mediaDevices.getUserMedia = async () => canvas.captureStream();
+    },
+    `data:image/png;base64,${picture.toString('base64')}`,
+  );
 }

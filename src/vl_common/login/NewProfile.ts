@@ -11,6 +11,8 @@ export class NewProfile {
     private readonly files: Files,
     private readonly paths: AccountPathManager,
     login: LoginManager,
+    /** Gives the link under which others see it. */
+    private readonly uploadPicture: (core: ChatCoreManager, picture: File) => Promise<string>,
   ) {
     login.addObserver({
       onCircleChange: () => {
@@ -20,20 +22,38 @@ export class NewProfile {
     });
   }
 
-  async keep(pubkey: string, { name }: { name: string }): Promise<void> {
+  /** In place of what was kept before. */
+  async keep(pubkey: string, profile: { name: string; avatar?: File }): Promise<void> {
+    const { name, avatar } = profile;
     const folder = this.paths.getNewProfilePath(pubkey);
+    await this.files.remove(folder);
     await this.files.write(`${folder}/${NAME}`, new Blob([name]));
+    if (avatar) await this.files.write(`${folder}/${avatar.name}`, avatar);
   }
 
-  /** What the relay does not take waits for the next stay in a circle. */
-  private async publish({ account, circle }: ChatCoreManager): Promise<void> {
+  /** What fails waits for the next stay in a circle. The picture comes second, so that the name never waits for it. */
+  private async publish(core: ChatCoreManager): Promise<void> {
+    const { account, circle } = core;
     const folder = this.paths.getNewProfilePath(account.currentPubKey);
     const { files } = await this.files.list(folder);
-    if (!files.includes(NAME)) return;
-    const name = await (await this.files.read(`${folder}/${NAME}`)).text();
-    await account.syncMe({ name });
-    const isConnected = await circle.connect.waitForRelayConnection({ relay: circle.relay });
-    if (!isConnected || !(await account.profile.updateProfile({ name }))) return;
-    await this.files.remove(`${folder}/${NAME}`);
+    const avatar = files.find((file) => file !== NAME);
+    const read = (file: string) => this.files.read(`${folder}/${file}`);
+    const publish = async (file: string, changes: { name: string } | { picture: string }) => {
+      const isPublished = await account.profile.updateProfile(changes);
+      if (isPublished) await this.files.remove(`${folder}/${file}`);
+    };
+
+    const name = files.includes(NAME) && (await (await read(NAME)).text());
+    if (name) await account.syncMe({ name });
+    const isConnected = files.length
+      ? await circle.connect.waitForRelayConnection({ relay: circle.relay })
+      : false;
+    if (!isConnected) return;
+    if (name) await publish(NAME, { name });
+    if (avatar) {
+      const type = `image/${avatar.split('.').at(-1)}`;
+      const picture = new File([await read(avatar)], avatar, { type });
+      await publish(avatar, { picture: await this.uploadPicture(core, picture) });
+    }
   }
 }

@@ -2,7 +2,7 @@ import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
-import { reducePicture } from '../../vl_common/upload/reducePicture.ts';
+import { newAvatar } from '../../vl_common/upload/newAvatar.ts';
 import { ImagePickerUtils } from '../../vl_common/utils/ImagePickerUtils.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
@@ -13,9 +13,6 @@ import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
 import styles from './AvatarDisplayPage.module.css';
 import { useZoom } from './useZoom.ts';
-
-/** Large enough for any screen, small enough for a slow network. */
-const LARGEST_SIDE = 1024;
 
 type AvatarAction = 'gallery' | 'camera' | 'remove';
 
@@ -46,11 +43,7 @@ export function AvatarDisplayPage() {
 
   async function publishPhoto(photo: File | undefined) {
     if (!photo) return;
-    await publish(async () => {
-      const avatar = await reducePicture(photo, LARGEST_SIDE);
-      const name = `avatar_${Date.now()}.${avatar.type.split('/')[1] ?? 'png'}`;
-      return client.filesOf(core).uploadPicture(new File([avatar], name, { type: avatar.type }));
-    });
+    await publish(async () => client.filesOf(core).uploadPicture(await newAvatar(photo)));
   }
 
   async function publish(upload: () => Promise<string>) {
