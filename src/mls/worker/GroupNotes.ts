@@ -56,12 +56,12 @@ export interface Invitation {
 
 export const NO_CHANGE: Change = { add: [], remove: [] };
 
-/** Both changes, the first one first. */
+/** Both changes: the second one decides about members that both are about. */
 export function merge(first: Change, second: Change): Change {
-  const added = second.add.map(({ member }) => member);
+  const decided = [...second.add.map(({ member }) => member), ...second.remove];
   return {
-    add: [...first.add.filter(({ member }) => !second.remove.includes(member)), ...second.add],
-    remove: [...first.remove.filter((member) => !added.includes(member)), ...second.remove],
+    add: [...first.add.filter(({ member }) => !decided.includes(member)), ...second.add],
+    remove: [...first.remove.filter((member) => !decided.includes(member)), ...second.remove],
   };
 }
 

@@ -151,6 +151,8 @@ export class GroupReader {
       proposal.proposalType === 'remove' && proposal.remove.removed === opened.leaf;
     if (!isOwnDeparture) throw new Unreadable('Members can only propose to leave themselves');
     const { notes } = this.group;
+    const known = departuresAt(epoch, notes.epochs);
+    if (known.some(({ member }) => member === opened.sender)) return 'done';
     this.group.notes = { ...notes, epochs: withDeparture(notes.epochs, epoch, opened.sender) };
     this.tell(event, { leaving_member: opened.sender });
     return 'moved';

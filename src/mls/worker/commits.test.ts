@@ -81,17 +81,22 @@ describe('two commits at once', () => {
     },
   );
 
-  test('both add the same person, who gets in once', async ({ ann, bob, cid }) => {
+  test.for([
+    { first: 'Ann', clock: 5 },
+    { first: 'Bob', clock: -5 },
+  ])('both add the same person, who gets in once: $first', async ({ clock }, { ann, bob, cid }) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10_000 });
     const group = await ann.createGroup([bob], [bob]);
-    const second = await ann.prepareAdd(group, cid);
-    setClock(-5);
-    const first = await bob.prepareAdd(group, cid);
-    await bob.finish(group, first);
-    await ann.finish(group, second);
-    vi.useRealTimers();
-    await ann.sendWelcomes(group, [cid]); // this one leads astray
+    setClock(10);
+    const anns = await ann.prepareAdd(group, cid);
+    setClock(clock);
+    const bobs = await bob.prepareAdd(group, cid);
+    await ann.finish(group, anns);
+    await bob.finish(group, bobs);
+    await ann.sendWelcomes(group, [cid]);
     await bob.sendWelcomes(group, [cid]);
-    await settle([first, second], group, [ann, bob, cid]);
+    setClock(10);
+    await settle([anns, bobs], group, [ann, bob, cid]);
     await expectUnity(group, [ann, bob, cid]);
   });
 

@@ -22,7 +22,7 @@ export async function joinGroup(
   const id = bytesToHex(state.groupContext.groupId);
   return groups.inTurn(id, async () => {
     const known = await groups.find(id);
-    if (known && known.notes.latestDate >= startedAt) {
+    if (known && hasGoneOn(known, startedAt)) {
       return groupAnswer(await known.state(), await known.members());
     }
     const leftAt = await groups.lastDateOf(id);
@@ -37,6 +37,11 @@ export async function joinGroup(
     await groups.add(group, await alongside?.(answer));
     return answer;
   });
+}
+
+/** The commit that removes somebody may also invite them again. */
+function hasGoneOn({ epoch, isMember }: Group, startedAt: number): boolean {
+  return isMember ? epoch.startedAt >= startedAt : epoch.startedAt > startedAt;
 }
 
 /** Whoever knows a group's id could otherwise lead its members into a group of their own. */
