@@ -13,6 +13,8 @@ const ACTIONS = [
   'sync',
 ] as const;
 
+/** The first of the people. */
+const ADMINS = 2;
 const PATIENCE = { timeout: 60_000 };
 
 /** People who change one group at random, each of them behind the others by some steps. */
@@ -30,19 +32,22 @@ class Turmoil {
     const phone = this.pick(await this.present());
     if (!phone) return;
     const action = this.pick([...ACTIONS]);
-    const known = await phone.members(this.group);
-    const other = this.pick(
-      this.people.filter(
-        ({ publicKey }) =>
-          publicKey !== phone.publicKey && known.includes(publicKey) === (action === 'remove'),
-      ),
-    );
+    const other = this.pick(await this.othersFor(action, phone));
     this.log.push(`${this.nameOf(phone)} ${action} ${other && this.nameOf(other)}`);
     try {
       await this.act(phone, action ?? 'sync', other);
     } catch (error) {
       this.log.push(String(error)); // not an admin, or a change is on its way
     }
+  }
+
+  /** Nobody removes an admin: those whom the admin has just invited could be left alone. */
+  private async othersFor(action: string | undefined, phone: Phone): Promise<Phone[]> {
+    const known = await phone.members(this.group);
+    const isIn = ({ publicKey }: Phone) => known.includes(publicKey);
+    return action === 'remove'
+      ? this.people.slice(ADMINS).filter((other) => other !== phone && isIn(other))
+      : this.people.filter((other) => !isIn(other));
   }
 
   private async act(phone: Phone, action: (typeof ACTIONS)[number], other?: Phone): Promise<void> {
