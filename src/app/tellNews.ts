@@ -1,4 +1,5 @@
 import { NIP46StatusNotifier } from '../vl_common/login/NIP46StatusNotifier.ts';
+import { signerCheck } from '../vl_common/login/signerCheck.ts';
 import { tellCircleLoss } from '../vl_common/login/tellCircleLoss.ts';
 import type { VLApp } from '../vl_common/utils/VLApp.ts';
 
@@ -7,6 +8,7 @@ export function tellNews(app: VLApp): void {
   const { client, localized, overlays } = app;
   new NIP46StatusNotifier(client.login.state, overlays, localized);
   client.login.addObserver({
+    onLoginSuccess: () => void signerCheck(app).catch(console.error),
     onCircleLost: (circle, reason) => void tellCircleLoss(circle, reason, app),
   });
 }

@@ -10,6 +10,7 @@ import type {
 
 /** A phone with an app that holds somebody's key. */
 export class SignerPhone implements SignerApps {
+  isInstalled = true;
   /** Whether the app answers without being opened. */
   isAllowed = true;
   /** What the person does when the app opens. */
@@ -24,7 +25,7 @@ export class SignerPhone implements SignerApps {
   }
 
   async isAppInstalled(packageName: string): Promise<boolean> {
-    return packageName === 'com.aegis.app';
+    return this.isInstalled && packageName === 'com.aegis.app';
   }
 
   async query(query: SignerQuery): Promise<SignerAnswer | undefined> {

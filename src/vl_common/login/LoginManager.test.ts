@@ -97,6 +97,9 @@ describe('an account', () => {
       expect(account?.encryptedPrivKey === '').toBe(logIn === logins[0]);
       if (signer)
         expect(await Event.from({ kind: 1 }, signer)).toMatchObject({ pubkey: owner.publicKey });
+      phone.isInstalled = false;
+      expect(await login.hasLostSigner()).toBe(logIn === logins[2]);
+      phone.isInstalled = true;
       await login.logoutAccount();
     }
     expect(phone.queries.map(({ type }) => type)).toEqual(['get_public_key', 'sign_event']);

@@ -24,7 +24,7 @@ export class LoginManager {
   private readonly circleService: CircleService;
   private lastTurn: Promise<unknown> = Promise.resolve();
 
-  constructor(needs: LoginNeeds) {
+  constructor(private readonly needs: LoginNeeds) {
     const { current, observers } = this;
     const stayCallBacks = (circle: Circle) => this.stayCallBacks(circle);
     this.circles = new CircleLogin(needs, current, observers, stayCallBacks);
@@ -82,6 +82,11 @@ export class LoginManager {
   /** When the app starts: whoever was signed in when it ended is so again, in the same circle. */
   autoLogin(): Promise<boolean> {
     return this.inTurn(() => this.accounts.autoLogin());
+  }
+
+  /** Whether the user's key was in an app that is no longer on this phone. */
+  hasLostSigner(): Promise<boolean> {
+    return this.needs.signerApps.isLost(this.currentPubkey);
   }
 
   logoutAccount(): Promise<void> {

@@ -52,6 +52,12 @@ export class SignerAppLogin {
     return typeof signerKey === 'string' ? signerKey : undefined;
   }
 
+  /** Whether the account's app has been taken off this phone. */
+  async isLost(pubkey: string): Promise<boolean> {
+    const config = SignerConfigs.getConfig(this.getSignerForPubkey(pubkey) ?? '');
+    return config !== undefined && !(await this.apps?.isAppInstalled(config.packageName));
+  }
+
   /** Without a key it is forgotten. */
   async remember(pubkey: string, signerKey?: string): Promise<void> {
     await this.cache.saveForeverData(entryOf(pubkey), signerKey);

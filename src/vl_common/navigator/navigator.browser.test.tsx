@@ -37,6 +37,18 @@ test('a page gives its result, and the one below is as it was', async () => {
   expect(await navigator.pop()).toBe(false);
 });
 
+test('a page that cannot be drawn is empty, and the one below is as it was', async () => {
+  const { navigator } = await openPages();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const Broken = () => {
+    throw new Error('This page has a fault');
+  };
+  void navigator.pushPage(<Broken />);
+  await expect.element(page.getByText('Home is covered')).toBeInTheDocument();
+  await navigator.pop();
+  await expect.element(page.getByText('Home is on top')).toBeVisible();
+});
+
 test('the back button of a page closes it', async () => {
   await openPages('Circle');
   await page.getByRole('button').click();
