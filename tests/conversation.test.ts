@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { expect as playwrightExpect } from 'playwright/test';
 import { build, preview } from 'vite';
-import { afterAll, beforeAll, test, expect as vitestExpect } from 'vitest';
+import { afterAll, beforeAll, test, vi } from 'vitest';
 import { tellAbout } from '../dev/serveApp.ts';
 import { type Peers, startPeers } from '../dev/startPeers.ts';
 import type { ChatPerson } from './support/chatPage.tsx';
@@ -21,6 +21,10 @@ let peers: Peers;
 let url: string;
 let browser: Browser;
 let stopServer: () => Promise<void>;
+let ann: Page;
+let bob: Page;
+
+vi.setConfig({ testTimeout: 90_000 });
 
 beforeAll(async () => {
   peers = await startPeers();
@@ -30,7 +34,8 @@ beforeAll(async () => {
   url = `${server.resolvedUrls?.local[0]}${PAGE}`;
   stopServer = () => server.close();
   browser = await chromium.launch(chromiumOptions);
-}, 100_000);
+  [ann, bob] = await Promise.all([somebody('Ann'), somebody('Bob')]);
+}, 120_000);
 
 afterAll(async () => {
   await browser.close();
@@ -55,31 +60,73 @@ async function enter(page: Page, name = ''): Promise<void> {
   ] as const);
 }
 
-/** Two people with their conversation open. */
-async function twoPeople() {
-  const [ann, bob] = await Promise.all([somebody('Ann'), somebody('Bob')]);
+/** A new one of the two, open on both phones. Gives its id. */
+async function startChat(): Promise<string> {
   const code = await bob.evaluate(() => person.showCode());
   const id = await ann.evaluate(async (code) => {
     await person.scan(code);
     return person.startChat(code.pubkey);
   }, code);
   await bob.evaluate((id) => person.join(id), id);
-  for (const page of [ann, bob]) await page.evaluate((id) => person.open(id), id);
-  return { ann, bob, id };
+  for (const page of [ann, bob]) await open(page, id);
+  return id;
+}
+
+async function open(page: Page, id: string, anchorMsgId?: string): Promise<void> {
+  await page.evaluate(([id, anchorMsgId]) => person.open(id, anchorMsgId), [
+    id,
+    anchorMsgId,
+  ] as const);
 }
 
 async function write(page: Page, text: string): Promise<void> {
   await page.getByRole('textbox').fill(text);
-  await page.getByRole('button', { name: 'Send' }).click();
+  await page.getByRole('button', { name: 'Send', exact: true }).click();
 }
 
-test('two people write to each other', async () => {
-  const { ann, bob } = await twoPeople();
-  await write(ann, 'Hello Bob');
-  await expect(bob.getByText('Hello Bob')).toBeVisible();
-  await write(bob, '<script>alert(1)</script> مرحبا Ann');
-  await expect(ann.getByText('<script>alert(1)</script> مرحبا Ann')).toBeVisible();
-  await ann.screenshot({ path: '/tmp/team/conversation-ann.png' });
-  await bob.screenshot({ path: '/tmp/team/conversation-bob.png' });
-  vitestExpect(1).toBe(1);
-}, 60_000);
+test('two people write to each other, and find it again', async () => {
+  const id = await startChat();
+  const texts = ['Hello Bob', '<script>alert(1)</script> مرحبا Ann'];
+  await write(ann, texts[0] ?? '');
+  await expect(bob.getByText(texts[0] ?? '')).toBeVisible();
+  await write(bob, texts[1] ?? '');
+  await expect(ann.getByText(texts[1] ?? '')).toBeVisible();
+
+  await ann.getByRole('textbox').fill('Not yet');
+  await ann.getByRole('button', { name: 'Back' }).click();
+  await expect(ann.getByText('Home')).toBeVisible();
+  await ann.reload();
+  await enter(ann);
+  await open(ann, id);
+  for (const text of texts) await expect(ann.getByText(text)).toBeVisible();
+  await expect(ann.getByRole('textbox')).toHaveValue('Not yet');
+});
+
+test('what the relay has refused can be sent again', async () => {
+  await startChat();
+  await ann.evaluate(() => person.refuseNext());
+  await write(ann, 'Are you there?');
+  await ann.getByRole('button', { name: 'Send this message again?' }).click();
+  await ann.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(ann.getByText('Are you there?')).toHaveCount(2);
+  await expect(bob.getByText('Are you there?')).toBeVisible();
+});
+
+test('an answer leads to the old message that it quotes', async () => {
+  const id = await startChat();
+  await ann.evaluate((id) => person.fill(id, 300), id);
+  await ann.getByRole('button', { name: 'Back' }).click();
+  await expect(ann.getByText('Home')).toBeVisible();
+  const old = ann.getByText('Message 90', { exact: true });
+  await open(ann, id, '90'.padStart(64, '0'));
+  await old.click({ button: 'right' });
+  await ann.getByRole('menuitem', { name: 'Reply' }).click();
+  await expect(ann.getByText(/: Message 90$/)).toBeVisible();
+  await write(ann, 'Long ago');
+  await expect(ann.getByText('Long ago')).toBeInViewport();
+  await expect(old).toHaveCount(1); // in the quote
+  await old.click();
+  await expect(ann.getByText('Message 91')).toBeInViewport();
+  await expect(ann.getByText('Long ago')).toHaveCount(0);
+  await expect(bob.getByText('Long ago')).toBeVisible();
+});

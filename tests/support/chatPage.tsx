@@ -22,6 +22,7 @@ await registerModules(app);
 keepSessions(app);
 followChats(app);
 void app.navigator.pushPage('Home', 'noAnimation');
+void import('../../src/vl_chat/session/ChatMessagePage.tsx');
 createRoot(document.getElementById('root') as HTMLElement).render(
   <AppContext value={app}>
     <AppFrame {...shown}>
@@ -82,12 +83,14 @@ const person = {
     if (!status) throw new Error(message);
   },
 
-  /** The page opens by its name. */
-  open(privateGroupId: string, anchorMsgId?: string): void {
+  /** The page opens by its name, on the home page. */
+  async open(privateGroupId: string, anchorMsgId?: string): Promise<void> {
+    await app.navigator.popToRoot();
     const { account, groups } = core();
     const group = groups.getPrivateGroupNotifier(privateGroupId).value;
     const me = account.currentPubKey;
-    const session = sessionOfGroup(group, me);
+    const row = await client.hub.sessions?.getSessionModel(privateGroupId);
+    const session = row ?? sessionOfGroup(group, me);
     void app.modules.module('vl_chat')?.ChatMessagePage(session, { anchorMsgId });
   },
 
@@ -109,6 +112,33 @@ const person = {
     );
     while (messages.length)
       await circle.database.write(put(MessageDBISAR, ...messages.splice(0, 500)));
+  },
+
+  /** As if the relay wanted nothing more from this person. */
+  refuseNext(): void {
+    const { connect } = core().circle;
+    const { sendEvent } = connect;
+    connect.sendEvent = async ({ id }) => {
+      connect.sendEvent = sendEvent;
+      return { eventId: id, status: false, message: 'blocked: too loud' };
+    };
+  },
+
+  /** So many new ones in one go. */
+  async arrive(privateGroupId: string, count: number): Promise<void> {
+    const { circle } = core();
+    const messages = Array.from({ length: count }, (_, i) =>
+      newMessage({
+        messageId: `arrived ${i}`,
+        sender: 'b0'.repeat(32),
+        groupId: privateGroupId,
+        decryptContent: `Arrived ${i} ${'and so on '.repeat(i % 9)}`,
+        createTime: Math.floor(Date.now() / 1000),
+        chatType: 1,
+      }),
+    );
+    await circle.database.write(put(MessageDBISAR, ...messages));
+    for (const message of messages) client.callBacks.groups.groupMessageCallBack(message);
   },
 
   app,

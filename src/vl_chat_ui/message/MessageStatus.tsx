@@ -1,17 +1,23 @@
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { UIMessageStatus } from '../models/UIMessage.ts';
 
 const SIZE = Adapt.px(20);
 
 export function MessageStatus({ status, onTap }: { status?: UIMessageStatus; onTap: () => void }) {
+  const text = useText();
   if (status === UIMessageStatus.sending) return <KnProgressIndicator.circular size={SIZE} />;
   if (status !== UIMessageStatus.error && status !== UIMessageStatus.warning) return null;
-  const icon = status === 'error' ? 'message_status_fail_icon' : 'message_status_warn_icon';
+  const isFailed = status === UIMessageStatus.error;
+  const icon = isFailed ? 'message_status_fail_icon' : 'message_status_warn_icon';
+  const label = text(
+    isFailed ? 'vl_chat.message_resend_hint' : 'vl_chat.gift_wrapped_message_warning',
+  );
   return (
-    <button type="button" onClick={onTap}>
+    <button type="button" aria-label={label} onClick={onTap}>
       <KnIcon icon={icon} size={SIZE} color={ColorToken.error} />
     </button>
   );
