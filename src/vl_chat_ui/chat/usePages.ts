@@ -22,12 +22,9 @@ export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesPr
     if (isLoading.current[end]) return;
     isLoading.current[end] = true;
     if (end === 'older') setLoadingOlder(true);
-    try {
-      await onLoad();
-    } finally {
-      isLoading.current[end] = false;
-      if (end === 'older') setLoadingOlder(false);
-    }
+    await onLoad().catch(console.error);
+    isLoading.current[end] = false;
+    if (end === 'older') setLoadingOlder(false);
   }
 
   function loadWhatIsNear() {

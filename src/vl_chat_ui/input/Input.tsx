@@ -27,12 +27,11 @@ export function Input({ field, text$, onSendPressed, onFocusGained, replyWidget 
   async function send() {
     if (isBlank) return;
     text$.value = '';
-    let isAccepted = false;
-    try {
-      isAccepted = await onSendPressed(text);
-    } finally {
-      if (!isAccepted) text$.value = text$.value ? `${text}\n${text$.value}` : text;
-    }
+    const isAccepted = await onSendPressed(text).catch((error: unknown) => {
+      console.error('The text was not sent:', error);
+      return false;
+    });
+    if (!isAccepted) text$.value = text$.value ? `${text}\n${text$.value}` : text;
   }
 
   function onKeyDown(event: KeyboardEvent) {

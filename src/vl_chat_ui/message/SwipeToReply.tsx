@@ -48,7 +48,9 @@ export function SwipeToReply({ onSwipe, children }: SwipeToReplyProps) {
     follow(row, current, distance);
   }
 
-  function onLostPointerCapture({ currentTarget: row }: PointerEvent<HTMLElement>) {
+  function onLostPointerCapture({ target, currentTarget: row }: PointerEvent<HTMLElement>) {
+    // A finger belongs to what it touched before it belongs to the row.
+    if (target !== row) return;
     if (drag.current && drag.current.distance >= THRESHOLD) onSwipe?.();
     drag.current = undefined;
     setPhase('returning');

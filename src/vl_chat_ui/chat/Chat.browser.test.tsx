@@ -1,0 +1,150 @@
+import { expect, test, vi } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
+import { finger } from '../../../tests/support/finger.ts';
+import { showWidget } from '../../../tests/support/showWidget.tsx';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { UIMessage } from '../models/UIMessage.ts';
+import { sampleConfig, sampleMessage } from './Chat.samples.tsx';
+import { Chat, type ChatProps } from './Chat.tsx';
+
+async function showChat(messages: UIMessage[] = [], changes: Partial<ChatProps> = {}) {
+  const text$ = new ValueNotifier('');
+  const onSendPressed = vi.fn(async (_: string) => true);
+  const { draw } = await showWidget(null);
+  const show = (now: UIMessage[]) =>
+    draw(
+      <div style={{ display: 'flex', height: 600 }}>
+        <Chat
+          messages={now}
+          showAuthorNames
+          atNewestMessage
+          noMoreOlderMessages
+          onLoadOlder={async () => {}}
+          onLoadNewer={async () => {}}
+          uiConfig={sampleConfig}
+          inputText$={text$}
+          onSendPressed={onSendPressed}
+          {...changes}
+        />
+      </div>,
+    );
+  show(messages);
+  return { text$, onSendPressed, show };
+}
+
+const field = page.getByRole('textbox', { name: 'Message' });
+const sendButton = page.getByRole('button', { name: 'Send' });
+
+test('a text goes out as it was typed, and only once', async () => {
+  const { text$, onSendPressed } = await showChat();
+  await field.click();
+  await userEvent.keyboard('   {Enter}');
+  expect(onSendPressed).not.toHaveBeenCalled();
+  await expect.element(field).toHaveValue('   ');
+
+  await userEvent.keyboard('Hello{Shift>}{Enter}{/Shift}Ada {Enter}{Enter}');
+  expect(onSendPressed).toHaveBeenCalledExactlyOnceWith('   Hello\nAda ');
+  await expect.element(field).toHaveValue('');
+
+  text$.value = 'A draft';
+  await expect.element(field).toHaveValue('A draft');
+  await sendButton.dblClick();
+  expect(onSendPressed.mock.calls.slice(1)).toEqual([['A draft']]);
+  await expect.element(field).toHaveFocus();
+  await expect.poll(() => sendButton.query()).toBeNull();
+});
+
+test('what was not sent comes back, before what was typed meanwhile', async () => {
+  const { text$, onSendPressed } = await showChat();
+  const answers: ((isAccepted: boolean) => void)[] = [];
+  onSendPressed.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  await field.click();
+  await userEvent.keyboard('one{Enter}two{Enter}three');
+  expect(onSendPressed.mock.calls).toEqual([['one'], ['two']]);
+  answers[0]?.(true);
+  answers[1]?.(false);
+  await expect.element(field).toHaveValue('two\nthree');
+  expect(text$.value).toBe('two\nthree');
+
+  vi.spyOn(console, 'error').mockReturnValueOnce();
+  onSendPressed.mockRejectedValue(new Error('The disk is full.'));
+  await userEvent.keyboard('{Enter}');
+  await expect.element(field).toHaveValue('two\nthree');
+});
+
+test('Enter that ends a Japanese word does not send', async () => {
+  const { onSendPressed } = await showChat();
+  await field.click();
+  const compose = (text: string) =>
+    cdp().send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  await compose('にほん');
+  await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', code: 'Enter' });
+  expect(onSendPressed).not.toHaveBeenCalled();
+  await cdp().send('Input.insertText', { text: '日本' });
+  await userEvent.keyboard('{Enter}');
+  expect(onSendPressed).toHaveBeenCalledExactlyOnceWith('日本');
+
+  await compose('か');
+  await sendButton.click();
+  expect(onSendPressed).toHaveBeenLastCalledWith('か');
+  await expect.element(field).toHaveValue('');
+});
+
+test('a text shows as it is, with links that can be tapped', async () => {
+  const onLinkTap = vi.fn();
+  const text = '<script>alert(1)</script> <b>example.com</b>\nمرحبا https://example.com/a.';
+  await showChat([sampleMessage(text)], { uiConfig: { ...sampleConfig, onLinkTap } });
+  await expect.element(page.getByText(text)).toBeVisible();
+  await page.getByRole('link', { name: 'https://example.com/a' }).click();
+  expect(onLinkTap).toHaveBeenCalledExactlyOnceWith('https://example.com/a');
+});
+
+test('a bubble that cuts its text opens the whole, by length or by lines', async () => {
+  const onMessageTap = vi.fn();
+  const short = sampleMessage('Just right '.padEnd(4000, '.'));
+  const long = sampleMessage(`${'Too long '.padEnd(3990, '.')} https://example.com`);
+  const high = sampleMessage('Too high\n'.repeat(401));
+  await showChat([high, long, short], { uiConfig: { ...sampleConfig, onMessageTap } });
+  await page.getByText('Just right').click();
+  expect(onMessageTap).not.toHaveBeenCalled();
+  expect(page.getByRole('link').query()).toBeNull();
+  for (const message of [long, high]) {
+    const row = page.elementLocator(document.querySelector(`[data-id="${message.id}"]`) as Element);
+    await row.getByRole('button', { name: 'Read more' }).click();
+    expect(onMessageTap).toHaveBeenLastCalledWith(message);
+  }
+});
+
+test('a swipe to the left answers a message that has been sent', async () => {
+  const onSwipeToReply = vi.fn();
+  const sent = sampleMessage('Swipe me');
+  const failed = sampleMessage('Not me', { status: 'error', isMe: true });
+  await showChat([failed, sent], { uiConfig: { ...sampleConfig, onSwipeToReply } });
+
+  async function swipe(text: string, ...distances: number[]) {
+    const { x, y } = page.getByText(text).element().getBoundingClientRect();
+    const start = { x: x + 20, y: y + 10 };
+    await finger.down(start);
+    for (const distance of distances) await finger.move({ x: start.x - distance, y: start.y });
+    await finger.up();
+  }
+  await swipe('Swipe me', 20, 50);
+  await swipe('Swipe me', -80);
+  await swipe('Swipe me', 20, 70, 30);
+  await swipe('Not me', 20, 80);
+  expect(onSwipeToReply).not.toHaveBeenCalled();
+  await swipe('Swipe me', 20, 70);
+  await expect.poll(() => onSwipeToReply.mock.calls).toEqual([[sent]]);
+});
+
+test('where nobody can write there is a button instead of the field', async () => {
+  const onTap = vi.fn();
+  await showChat([], { bottomHintParam: { text: 'Join group', onTap } });
+  expect(field.query()).toBeNull();
+  await page.getByRole('button', { name: 'Join group' }).click();
+  expect(onTap).toHaveBeenCalledOnce();
+});
