@@ -1,13 +1,17 @@
 import { memo, type Ref, useImperativeHandle, useMemo, useRef } from 'react';
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useLocalized } from '../../vl_common/utils/useText.ts';
+import { localeTags } from '../../vl_localizable/localeTags.ts';
 import { Message } from '../message/Message.tsx';
 import { UserName } from '../message/UserName.tsx';
 import type { UIMessage } from '../models/UIMessage.ts';
 import styles from './ChatList.module.css';
 import type { ChatUIConfig } from './ChatUIConfig.ts';
 import { calculateChatMessages } from './calculateChatMessages.ts';
-import { DateHeader } from './DateHeader.tsx';
+import { dayFormat, getVerboseDateTimeRepresentation } from './getVerboseDateTimeRepresentation.ts';
 import { useFewAtATime } from './useFewAtATime.ts';
 import { type PagesProps, usePages } from './usePages.ts';
 import { usePlace } from './usePlace.ts';
@@ -29,15 +33,19 @@ export interface ChatListProps extends PagesProps {
 export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListState> }) {
   const { messages, showAuthorNames, uiConfig } = props;
   const scroller = useRef<HTMLDivElement>(null);
-  const { isLoadingOlder, loadWhatIsNear } = usePages(scroller, props);
-  const { onScroll, scrollToMessage, scrollToNewestMessage } = usePlace(scroller, props);
+  const { isLoadingOlder$, loadWhatIsNear } = usePages(scroller, props);
+  const { onScroll, findTarget, scrollToMessage, scrollToNewestMessage } = usePlace(
+    scroller,
+    props,
+  );
   useImperativeHandle(ref, () => ({ scrollToMessage, scrollToNewestMessage }));
 
   const items = useMemo(
     () => calculateChatMessages(messages, showAuthorNames),
     [messages, showAuthorNames],
   );
-  const today = new Date().toDateString();
+  const locale = useNotifier(useLocalized().localeNotifier);
+  const days = useMemo(() => dayFormat(localeTags[locale]), [locale]);
   return (
     <div
       ref={scroller}
@@ -49,11 +57,13 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
     >
       <div>
         <div className={styles.loading}>
-          {isLoadingOlder && <KnProgressIndicator.circular size={Adapt.px(24)} />}
+          <Spinner isShown$={isLoadingOlder$} />
         </div>
-        {useFewAtATime(items).map((item) =>
+        {useFewAtATime(items, findTarget()?.id).map((item) =>
           item.kind === 'date' ? (
-            <DateHeader key={item.id} time={item.time} today={today} />
+            <div key={item.id} className={styles.date}>
+              {getVerboseDateTimeRepresentation(new Date(item.time), days)}
+            </div>
           ) : (
             <Row
               key={item.id}
@@ -68,6 +78,10 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
   );
 }
 
+function Spinner({ isShown$ }: { isShown$: ValueNotifier<boolean> }) {
+  return useNotifier(isShown$) && <KnProgressIndicator.circular size={Adapt.px(24)} />;
+}
+
 interface RowProps {
   message: UIMessage;
   showName: boolean;
@@ -75,17 +89,14 @@ interface RowProps {
 }
 
 const Row = memo(function Row({ message, showName, uiConfig }: RowProps) {
+  if (message.type === 'system') {
+    return <div data-id={message.id}>{uiConfig.systemMessageBuilder(message)}</div>;
+  }
   return (
     <>
       {/* Not inside the row: it goes when an older page shows that the same person wrote before, and moves nothing. */}
       {showName && <UserName user={message.author} />}
-      <div data-id={message.id}>
-        {message.type === 'system' ? (
-          uiConfig.systemMessageBuilder(message)
-        ) : (
-          <Message message={message} uiConfig={uiConfig} />
-        )}
-      </div>
+      <Message message={message} uiConfig={uiConfig} />
     </>
   );
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getVerboseDateTimeRepresentation } from './getVerboseDateTimeRepresentation.ts';
+import { dayFormat, getVerboseDateTimeRepresentation } from './getVerboseDateTimeRepresentation.ts';
 
 const now = new Date(2026, 2, 3, 23, 59);
 
@@ -9,6 +9,7 @@ test.each([
   ['en-US', new Date(2026, 2, 2, 14, 5), 'Mar 2, 14:05'],
   ['en-US', new Date(2025, 2, 3, 14, 5), 'Mar 3, 14:05'],
   ['de-DE', new Date(2026, 0, 5, 14, 5), '5. Jan., 14:05'],
+  ['ar-SA', new Date(2026, 0, 5, 14, 5), '5 يناير, 14:05'],
 ])('%s %s', (language, time, expected) => {
-  expect(getVerboseDateTimeRepresentation(time, language, now)).toBe(expected);
+  expect(getVerboseDateTimeRepresentation(time, dayFormat(language), now)).toBe(expected);
 });

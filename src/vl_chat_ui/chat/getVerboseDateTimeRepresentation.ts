@@ -1,19 +1,17 @@
+import { clockTime } from '../../vl_common/utils/VLDateUtils.ts';
+
+/** To be kept: making one takes longer than drawing a message. */
+export function dayFormat(languageTag: string): Intl.DateTimeFormat {
+  const calendar = { calendar: 'gregory', numberingSystem: 'latn' };
+  return new Intl.DateTimeFormat(languageTag, { month: 'short', day: 'numeric', ...calendar });
+}
+
 /** `14:05`, and for another day `Jan 5, 14:05`. */
 export function getVerboseDateTimeRepresentation(
   time: Date,
-  languageTag: string,
+  days: Intl.DateTimeFormat,
   now = new Date(),
 ): string {
-  const timeText = time.toLocaleTimeString(languageTag, {
-    hour: '2-digit',
-    minute: '2-digit',
-    hourCycle: 'h23',
-  });
-  if (time.toDateString() === now.toDateString()) return timeText;
-  const dayText = time.toLocaleDateString(languageTag, {
-    month: 'short',
-    day: 'numeric',
-    calendar: 'gregory',
-  });
-  return `${dayText}, ${timeText}`;
+  const isToday = time.toDateString() === now.toDateString();
+  return isToday ? clockTime(time) : `${days.format(time)}, ${clockTime(time)}`;
 }

@@ -1,4 +1,5 @@
-import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { UIMessage } from '../models/UIMessage.ts';
 
 export interface PagesProps {
@@ -14,30 +15,34 @@ export interface PagesProps {
 
 /** Asks for more messages a screen before the reader comes to the last one. */
 export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesProps) {
-  const { messages, atNewestMessage, noMoreOlderMessages, onLoadOlder, onLoadNewer } = props;
-  const [isLoadingOlder, setLoadingOlder] = useState(false);
-  const isLoading = useRef({ older: false, newer: false });
+  const { messages } = props;
+  const latest = useRef(props);
+  const [isLoadingOlder$] = useState(() => new ValueNotifier(false));
+  const [isLoadingNewer$] = useState(() => new ValueNotifier(false));
 
-  async function load(end: 'older' | 'newer', onLoad: () => Promise<void>) {
-    if (isLoading.current[end]) return;
-    isLoading.current[end] = true;
-    if (end === 'older') setLoadingOlder(true);
-    await onLoad().catch(console.error);
-    isLoading.current[end] = false;
-    if (end === 'older') setLoadingOlder(false);
-  }
+  useEffect(() => {
+    latest.current = props;
+  });
+  // A page may not fill the screen.
+  useEffect(loadWhatIsNear, [messages]);
 
   function loadWhatIsNear() {
-    if (!scroller.current || messages.length === 0) return;
+    const { atNewestMessage, noMoreOlderMessages, onLoadOlder, onLoadNewer } = latest.current;
+    if (!scroller.current || latest.current.messages.length === 0) return;
     const { scrollTop, scrollHeight, clientHeight } = scroller.current;
     const toNewest = -scrollTop;
     const toOldest = scrollHeight - clientHeight - toNewest;
-    if (!noMoreOlderMessages && toOldest < clientHeight) void load('older', onLoadOlder);
-    if (!atNewestMessage && toNewest < clientHeight) void load('newer', onLoadNewer);
+    if (!noMoreOlderMessages && toOldest < clientHeight) void load(onLoadOlder, isLoadingOlder$);
+    if (!atNewestMessage && toNewest < clientHeight) void load(onLoadNewer, isLoadingNewer$);
   }
 
-  const onMessages = useEffectEvent(loadWhatIsNear);
-  // A page may not fill the screen.
-  useEffect(() => onMessages(), [messages]);
-  return { isLoadingOlder, loadWhatIsNear };
+  async function load(onLoad: () => Promise<void>, isLoading$: ValueNotifier<boolean>) {
+    if (isLoading$.value) return;
+    const { messages: before } = latest.current;
+    isLoading$.value = true;
+    await onLoad().catch(console.error);
+    isLoading$.value = false;
+    if (latest.current.messages !== before) loadWhatIsNear();
+  }
+  return { isLoadingOlder$, loadWhatIsNear };
 }

@@ -41,21 +41,24 @@ export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlacePr
     goToTarget();
   }
 
-  function goToTarget() {
+  function findTarget(): UIMessage | undefined {
     const { current: id } = target;
-    const message = id && messages.find((one) => one.id === id || one.remoteId === id);
-    const row = message && scroller.current?.querySelector(`[data-id="${CSS.escape(message.id)}"]`);
-    if (row && scroller.current) {
-      target.current = undefined;
-      bringToTheMiddle(row, scroller.current);
-      flash(row);
-    }
-    return Boolean(message);
+    return id ? messages.find((one) => one.id === id || one.remoteId === id) : undefined;
+  }
+
+  function goToTarget() {
+    const id = findTarget()?.id;
+    const row = id && scroller.current?.querySelector(`[data-id="${CSS.escape(id)}"]`);
+    if (!row || !scroller.current) return;
+    target.current = undefined;
+    bringToTheMiddle(row, scroller.current);
+    flash(row);
   }
 
   useLayoutEffect(() => {
-    // The row may be drawn only later. A message that does not come with the others is given up.
-    if (!goToTarget() && messages.length > 0) target.current = undefined;
+    goToTarget();
+    // A message that does not come with the others is given up.
+    if (messages.length > 0 && !findTarget()) target.current = undefined;
     holdOn();
     const isNew = newest?.id !== before.current.newest?.id;
     const isWrittenHere = newest?.isMe && !newest.remoteId;
@@ -65,7 +68,7 @@ export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlacePr
     before.current = { newest, atNewestMessage };
   });
 
-  return { onScroll, scrollToMessage, scrollToNewestMessage };
+  return { onScroll, findTarget, scrollToMessage, scrollToNewestMessage };
 }
 
 function bringToTheMiddle(row: Element, scroller: Element): void {

@@ -1,6 +1,12 @@
-import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect } from 'react';
+import {
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  type RefObject,
+  useLayoutEffect,
+  useSyncExternalStore,
+} from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import styles from './Input.module.css';
 import { SendButton } from './SendButton.tsx';
@@ -13,19 +19,24 @@ interface InputProps {
   replyWidget?: ReactNode;
 }
 
-export function Input({ field, text$, onSendPressed, onFocusGained, replyWidget }: InputProps) {
-  const text = useNotifier(text$);
+/** React has no part in typing: a long text would cost it too much with every key. */
+export const Input = memo(function Input(props: InputProps) {
+  const { field, text$, onSendPressed, onFocusGained, replyWidget } = props;
   const hint = useText()('vl_chat_ui.chat_input_hint_text');
-  const isBlank = !text.trim();
+  const isBlank = useSyncExternalStore(text$.subscribe, () => !text$.value.trim());
 
-  // Not the component's `value`: React would write a long text into the page with every key.
   useLayoutEffect(() => {
-    if (field.current && field.current.value !== text) field.current.value = text;
-  }, [field, text]);
+    const show = () => {
+      if (field.current && field.current.value !== text$.value) field.current.value = text$.value;
+    };
+    show();
+    return text$.subscribe(show);
+  }, [field, text$]);
 
   /** The text leaves the field at once, so that a second tap finds nothing to send. */
   async function send() {
-    if (isBlank) return;
+    const { value: text } = text$;
+    if (!text.trim()) return;
     text$.value = '';
     const isAccepted = await onSendPressed(text).catch((error: unknown) => {
       console.error('The text was not sent:', error);
@@ -61,4 +72,4 @@ export function Input({ field, text$, onSendPressed, onFocusGained, replyWidget 
       </div>
     </div>
   );
-}
+});

@@ -14,20 +14,20 @@ interface MessageProps {
 /** A message between whoever wrote it and how it fares. */
 export function Message({ message, uiConfig }: MessageProps) {
   const { isMe, status, reactions = [] } = message;
-  const row = (
-    <div className={`${styles.row} ${isMe ? styles.own : ''}`}>
-      {!isMe && uiConfig.avatarBuilder(message)}
-      <div className={styles.column}>
-        {uiConfig.contextMenuBuilder(message, <Bubble message={message} uiConfig={uiConfig} />)}
-        {reactions.length > 0 && <Reactions reactions={reactions} />}
-      </div>
-      <MessageStatus status={status} onTap={() => uiConfig.onMessageStatusTap(message)} />
-    </div>
-  );
   const isOnItsWay = status === UIMessageStatus.sending || status === UIMessageStatus.error;
   return (
-    <SwipeToReply onSwipe={isOnItsWay ? undefined : () => uiConfig.onSwipeToReply(message)}>
-      {row}
+    <SwipeToReply
+      id={message.id}
+      onSwipe={isOnItsWay ? undefined : () => uiConfig.onSwipeToReply(message)}
+    >
+      <div className={`${styles.row} ${isMe ? styles.own : ''}`}>
+        {!isMe && uiConfig.avatarBuilder(message)}
+        <div className={styles.column}>
+          {uiConfig.contextMenuBuilder(message, <Bubble message={message} uiConfig={uiConfig} />)}
+          {reactions.length > 0 && <Reactions reactions={reactions} />}
+        </div>
+        <MessageStatus status={status} onTap={() => uiConfig.onMessageStatusTap(message)} />
+      </div>
     </SwipeToReply>
   );
 }

@@ -11,6 +11,8 @@ const RESISTANCE = 0.3;
 const TREMOR = 12;
 
 interface SwipeToReplyProps {
+  /** The message's, by which its row is found. */
+  id: string;
   /** Without one the row stays where it is. */
   onSwipe?: () => void;
   children: ReactNode;
@@ -24,7 +26,7 @@ interface Drag {
 }
 
 /** The row follows a finger to the left. Let go far enough, it asks for an answer. */
-export function SwipeToReply({ onSwipe, children }: SwipeToReplyProps) {
+export function SwipeToReply({ id, onSwipe, children }: SwipeToReplyProps) {
   const drag = useRef<Drag>(undefined);
   const [phase, setPhase] = useState<'rest' | 'dragging' | 'returning'>('rest');
 
@@ -59,6 +61,7 @@ export function SwipeToReply({ onSwipe, children }: SwipeToReplyProps) {
 
   return (
     <div
+      data-id={id}
       className={`${styles.row} ${styles[phase] ?? ''}`}
       onPointerDown={onPointerDown}
       onPointerMove={onPointerMove}

@@ -3,23 +3,34 @@ export type TextPart =
   | { readonly kind: 'code'; readonly text: string }
   | { readonly kind: 'link'; readonly text: string; readonly url: string };
 
-/** Names and paths are written in these scripts. Any other letter ends a link, as in Chinese, Japanese and Thai. */
-const SCRIPTS = ['Latin', 'Cyrillic', 'Greek', 'Arabic', 'Hebrew', 'Inherited'];
-const LETTER = `[\\w[[\\p{L}\\p{M}\\p{Nd}]&&[${SCRIPTS.map((name) => `\\p{scx=${name}}`).join('')}]]]`;
+/**
+ * Names and paths are written in these scripts. Any other letter ends a link, as in Chinese, Japanese and Thai.
+ * Ranges, since an expression made of Unicode's properties takes a phone a tenth of a second to prepare.
+ */
+const LETTERS = [
+  '\\w\\u00c0-\\u00d6\\u00d8-\\u00f6\\u00f8-\\u024f\\u1e00-\\u1eff', // Latin
+  '\\u0300-\\u036f', // accents
+  '\\u0370-\\u0373\\u0376-\\u037d\\u0386\\u0388-\\u03ff\\u1f00-\\u1fff', // Greek
+  '\\u0400-\\u052f', // Cyrillic
+  '\\u0591-\\u05bd\\u05bf-\\u05f2', // Hebrew
+  '\\u0610-\\u061a\\u0620-\\u0669\\u066e-\\u06d3\\u06d5-\\u06ff\\u0750-\\u077f', // Arabic
+].join('');
 
+const LETTER = `[${LETTERS}]`;
 const LABEL = `${LETTER}+(?:-+${LETTER}+)*`;
 const HOST = `${LABEL}(?:\\.${LABEL})+`;
-const MAIL = `(?=${LETTER})(?<!${LETTER}[.+\\-]*)${LETTER}+(?:[.+\\-]+${LETTER}+)*@${HOST}`;
-const NOSTR = 'nostr:(?:npub|note|nprofile|nevent|nrelay|naddr)[a-z\\d]{8,}(?!\\S)';
-const IN_PATH = `[${LETTER}\\/@=%&~+#$^\\-]`;
-const IN_PATH_BUT_NOT_LAST = "[.,:;!?*'\\u200c]";
-const PATH = `(?:${IN_PATH_BUT_NOT_LAST}*${IN_PATH}|\\([${IN_PATH}${IN_PATH_BUT_NOT_LAST}]*\\))*`;
-const WEB = `(?:https?:\\/\\/|(?=${LETTER})(?<!${LETTER}-*))${HOST}(?::\\d+)?(?:[\\/?#]${PATH})?`;
+const MAIL = `(?=${LETTER})(?<!${LETTER}[.+-]*)${LETTER}+(?:[.+-]+${LETTER}+)*@${HOST}`;
+const NOSTR = '[Nn]ostr:(?:npub|note|nprofile|nevent|nrelay|naddr)[a-zA-Z\\d]{8,}(?!\\S)';
+const IN_PATH = `${LETTERS}/@=%&~+#$^-`;
+const IN_PATH_BUT_NOT_LAST = ".,:;!?*'\\u200c";
+const PATH = `(?:[${IN_PATH_BUT_NOT_LAST}]*[${IN_PATH}]|\\([${IN_PATH_BUT_NOT_LAST}${IN_PATH}]*\\))*`;
+const SCHEME = '[Hh][Tt][Tt][Pp][Ss]?://';
+const WEB = `(?:${SCHEME}|(?=${LETTER})(?<!${LETTER}-*))${HOST}(?::\\d+)?(?:[/?#]${PATH})?`;
 /** Nothing opens these. */
-const OTHER = `(?<![a-z])[a-z]+:\\/\\/${PATH}`;
+const OTHER = `(?<![a-zA-Z])[a-zA-Z]+://${PATH}`;
 
 /** Each alternative begins only where a word does, so a text is walked once, however long its words are. */
-const LINK = new RegExp(`(?<mail>${MAIL})|(?<nostr>${NOSTR})|(?<web>${WEB})|${OTHER}`, 'giv');
+const LINK = new RegExp(`(?<mail>${MAIL})|(?<nostr>${NOSTR})|(?<web>${WEB})|${OTHER}`, 'g');
 
 /** What can be tapped in a text, and the code between fences of three backticks. */
 export function textParts(text: string): TextPart[] {

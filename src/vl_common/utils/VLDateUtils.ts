@@ -8,7 +8,7 @@ export const VLDateUtils = {
   convertTimeFormatString2(time: number, { text, localeNotifier }: Localized): string {
     const date = new Date(time);
     const days = Math.round((midnight(new Date()) - midnight(date)) / A_DAY);
-    const clock = `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+    const clock = clockTime(date);
     if (days === 0) return clock;
     if (days === 1) return `${text('vl_common.yesterday')} ${clock}`;
     const language = localeTags[localeNotifier.value];
@@ -17,6 +17,11 @@ export const VLDateUtils = {
     return formatDate(date, days > 30, isChinese);
   },
 };
+
+/** `00:05` to `23:59`, in every language. */
+export function clockTime(date: Date): string {
+  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+}
 
 /** Rounded days between two of them are right also when the clocks were changed. */
 function midnight(date: Date): number {

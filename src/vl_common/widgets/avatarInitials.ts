@@ -9,6 +9,8 @@ export function avatarInitials(name: string): string {
 }
 
 function firstCharacter(word: string): string {
+  // The segmenter takes longer than all the rest of a row, and Latin letters seldom need it.
+  if (/^\w(\w|$)/.test(word)) return word.charAt(0);
   const [first] = characters.segment(word);
   return first?.segment ?? '';
 }
