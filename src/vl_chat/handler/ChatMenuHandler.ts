@@ -14,7 +14,7 @@ export class ChatMenuHandler {
   constructor(private readonly chat: ChatGeneralHandler) {}
 
   async copy(text: string): Promise<void> {
-    await navigator.clipboard.writeText(text);
+    await navigator.clipboard.writeText(text).catch((error) => this.chat.showFailure(error));
   }
 
   /** It leaves this device, and nobody hears of it. */
@@ -24,7 +24,9 @@ export class ChatMenuHandler {
   }
 
   async delete(message: UIMessage): Promise<void> {
-    const option = await KnPicker.show(this.chat.app.overlays, this.deleteOptions(message));
+    const { localized, overlays } = this.chat.app;
+    const title = localized.text('vl_chat.message_delete_hint');
+    const option = await KnPicker.show(overlays, this.deleteOptions(message), title);
     if (option) await this.performDeleteAction(message, option);
   }
 

@@ -1,6 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { MessageWindow } from '../../chatcore/chat/messages/messageWindow.ts';
+import { nextTask } from '../../platform/nextTask.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
@@ -23,6 +24,7 @@ type Change = (messages: Messages) => Messages;
 
 const PAGE = 15;
 const OLDER_THAN_ANCHOR = 10;
+const MOST_AT_ONCE = 50;
 
 /**
  * The messages of an open conversation, as the screen shows them. Pages and news come one after the other, in the order
@@ -161,12 +163,15 @@ export class MessageDataController implements VLChatObserver {
     );
   }
 
-  /** What is told in one go is shown in one go. */
+  /** What is told in one go is shown in one go, unless there is so much of it that nobody could draw meanwhile. */
   private queue(change: Promise<Change>): void {
     if (this.news.push(change) > 1) return;
     const showing = this.inTurn(async () => {
-      const changes = await Promise.all(this.news.splice(0));
-      this.publish((messages) => changes.reduce((now, change) => change(now), messages));
+      while (this.news.length) {
+        const changes = await Promise.all(this.news.splice(0, MOST_AT_ONCE));
+        this.publish((messages) => changes.reduce((now, change) => change(now), messages));
+        if (this.news.length) await nextTask();
+      }
     });
     showing.catch(reportUnlessClosed);
   }

@@ -4,9 +4,17 @@ import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import type { VLApp } from '../../vl_common/utils/VLApp.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
 
-export function AuthorAvatar({ author, app }: { author: UIUser; app: VLApp }) {
+interface AuthorAvatarProps {
+  author: UIUser;
+  app: VLApp;
+  /** Of the conversation with them, if this is it. */
+  chatId?: string;
+}
+
+/** Leads to the person. */
+export function AuthorAvatar({ author, app, chatId }: AuthorAvatarProps) {
   const user = useNotifier(author.profileRecord);
-  const { ContactUserInfoPage } = app.modules.module('vl_chat') ?? {};
-  const onTap = ContactUserInfoPage && (() => void ContactUserInfoPage({ pubkey: author.id }));
-  return <VLUserAvatar size={Adapt.px(40)} user={user} onTap={onTap} />;
+  const openPage = () =>
+    app.modules.module('vl_chat')?.ContactUserInfoPage({ pubkey: author.id, chatId });
+  return <VLUserAvatar size={Adapt.px(40)} user={user} onTap={() => void openPage()} />;
 }

@@ -32,24 +32,16 @@ function SelfTitle() {
 }
 
 function PersonTitle({ chat, pubkey }: { chat: ChatGeneralHandler; pubkey: string }) {
-  const user = useNotifier(chat.core.account.getUserNotifier(pubkey));
-  const { ContactUserInfoPage } = chat.app.modules.module('vl_chat') ?? {};
-  const content = (
-    <>
+  const { app, core, session } = chat;
+  const user = useNotifier(core.account.getUserNotifier(pubkey));
+  const openPage = () =>
+    app.modules.module('vl_chat')?.ContactUserInfoPage({ pubkey, chatId: session.chatId });
+  return (
+    <button type="button" className={styles.title} onClick={() => void openPage()}>
       <VLUserAvatar size={SIZE} user={user} />
       <KnText.titleLarge maxLines={1} dir="auto">
         {getUserShowName(user)}
       </KnText.titleLarge>
-    </>
-  );
-  if (!ContactUserInfoPage) return <div className={styles.title}>{content}</div>;
-  return (
-    <button
-      type="button"
-      className={styles.title}
-      onClick={() => void ContactUserInfoPage({ pubkey, chatId: chat.session.chatId })}
-    >
-      {content}
     </button>
   );
 }

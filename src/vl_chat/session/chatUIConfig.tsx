@@ -9,9 +9,10 @@ import { SystemMessage } from './SystemMessage.tsx';
 
 /** What this app puts into the conversation view. */
 export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
-  const { gestures } = chat;
+  const { app, gestures, otherUser, session } = chat;
+  const chatId = otherUser && session.chatId;
   return {
-    avatarBuilder: ({ author }) => <AuthorAvatar author={author} app={chat.app} />,
+    avatarBuilder: ({ author }) => <AuthorAvatar author={author} app={app} chatId={chatId} />,
     contextMenuBuilder: (message, bubble) => (
       <MessageLongPressMenu chat={chat} message={message}>
         {bubble}
@@ -27,7 +28,7 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
       ),
     customMessageBuilder: (message) => <PreviewText message={message} />,
     systemMessageBuilder: ({ metadata }) => <SystemMessage text={String(metadata.text)} />,
-    codeBlockBuilder: (codeText) => <CodeBlock codeText={codeText} overlays={chat.app.overlays} />,
+    codeBlockBuilder: (codeText) => <CodeBlock codeText={codeText} overlays={app.overlays} />,
     onMessageTap: gestures.messagePressHandler,
     onMessageStatusTap: (message) => void gestures.messageStatusPressHandler(message),
     onSwipeToReply: gestures.quoteMenuItemPressHandler,
