@@ -3,6 +3,12 @@ import type { Peers } from './startPeers.ts';
 
 const presets = ['varlo', 'damus', 'nos', 'primal', 'yabu', 'nostrband'];
 
+export const signerApps = {
+  amber: { packageName: 'com.greenart7c3.nostrsigner', displayName: 'Amber' },
+  nostr_aegis: { packageName: 'com.aegis.app', displayName: 'Aegis' },
+  nowser: { packageName: 'com.github.haorendashu.nowser', displayName: 'Nowser' },
+};
+
 /** This machine's servers in the place of a real operator's. It publishes nothing: nobody has its key. */
 export function localOperator(
   { relayUrl, hostedBase, fileUrl }: Peers,
@@ -21,6 +27,7 @@ export function localOperator(
     fileServerUrl: fileUrl,
     pomfHost: '',
     presetRelays: Object.fromEntries(presets.map((name) => [name, relayUrl])),
+    signerApps,
     endpoints: {
       publicRelay: at(relayUrl),
       circleRelay: at(hostedBase.replace('http', 'ws')),

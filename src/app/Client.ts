@@ -83,7 +83,13 @@ export class Client {
       keys: new DBKeyManager(host.secureStore, storage),
       paths: this.paths,
       cache: this.cache,
-      signerApps: new SignerAppLogin(signerApps, this.cache, this.needs.nostr, preferences),
+      signerApps: new SignerAppLogin(
+        signerApps,
+        this.cache,
+        this.needs.nostr,
+        preferences,
+        operator.signerApps,
+      ),
       tor: this.tor,
     });
     this.userInfo.followCircleRelay(this.login.state);

@@ -1,3 +1,4 @@
+import { gzipSync } from 'node:zlib';
 import { nip19 } from 'nostr-tools';
 import type { Page } from 'playwright';
 import { inject } from 'vitest';
@@ -14,6 +15,15 @@ test('somebody new is in a circle, and still there after a reload', async ({ per
   await page.reload();
   await page.getByRole('button', { name: 'Settings' }).click();
   await expect(page.getByText('Ada', { exact: true })).toBeVisible();
+});
+
+test('the first screen is small enough for a slow network', async ({ person }) => {
+  const { request } = (await person()).context();
+  const html = await (await request.get('/')).text();
+  const scripts = [...html.matchAll(/(?:src|href)="(\/[^"]+\.js)"/g)].map(([, path = '']) => path);
+  const files = scripts.map(async (path) => gzipSync(await (await request.get(path)).body()));
+  const sizes = (await Promise.all(files)).map(({ length }) => length);
+  expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(130_000);
 });
 
 test('an invitation opens the app, and waits for the new account', async ({ person }) => {

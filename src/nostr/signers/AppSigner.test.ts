@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { signerApps } from '../../../dev/localOperator.ts';
 import { newSigner } from '../../../tests/support/newSigner.ts';
 import { SignerPhone } from '../../../tests/support/SignerPhone.ts';
 import type { Preferences } from '../../platform/Preferences.ts';
@@ -18,7 +19,7 @@ let signer: AppSigner;
 beforeEach(() => {
   phone = new SignerPhone(ann);
   stored = new Map();
-  tool = new ExternalSignerTool(phone, preferences());
+  tool = new ExternalSignerTool(phone, preferences(), signerApps);
   signer = new AppSigner(ann.publicKey, tool, tasks);
 });
 
@@ -91,6 +92,6 @@ test('the chosen app stays chosen', async () => {
   expect(await tool.getPubKey()).toBe(ann.publicKey);
   expect(stored.get('current_signer')).toBe('amber');
   await tool.setSigner('nostr_aegis');
-  await new ExternalSignerTool(phone, preferences()).getPubKey();
+  await new ExternalSignerTool(phone, preferences(), signerApps).getPubKey();
   expect(phone.queries.at(-1)?.packageName).toBe('com.aegis.app');
 });

@@ -8,7 +8,7 @@ import type {
 import { Event } from '../Event.ts';
 import { generate64RandomHexChars } from '../Keychain.ts';
 import { defaultPermissions } from './permissions.ts';
-import { type SignerConfig, SignerConfigs } from './SignerConfigs.ts';
+import type { SignerConfig, SignerConfigs } from './SignerConfigs.ts';
 
 const CURRENT_SIGNER = 'current_signer';
 const FIRST_CHOICE = 'amber';
@@ -21,8 +21,9 @@ export class ExternalSignerTool {
   constructor(
     private readonly apps: SignerApps,
     private readonly preferences: Preferences,
+    private readonly signers: SignerConfigs,
   ) {
-    this.currentConfig = SignerConfigs.getConfig(preferences.get(CURRENT_SIGNER) ?? '');
+    this.currentConfig = signers[preferences.get(CURRENT_SIGNER) ?? ''];
   }
 
   getCurrentConfig(): SignerConfig | undefined {
@@ -31,7 +32,7 @@ export class ExternalSignerTool {
 
   /** For the next start as well, if it can be stored. */
   async setSigner(key: string): Promise<void> {
-    this.currentConfig = SignerConfigs.getConfig(key);
+    this.currentConfig = this.signers[key];
     await this.preferences.set(CURRENT_SIGNER, key).catch(console.error);
   }
 

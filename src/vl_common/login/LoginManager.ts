@@ -74,7 +74,7 @@ export class LoginManager {
     return this.inTurn(() => this.accounts.loginWithNostrConnect(uri));
   }
 
-  /** With an app on this phone, by its key in `SignerConfigs`. */
+  /** With an app on this phone, by its key among the operator's `signerApps`. */
   loginWithSigner(signerKey: string): Promise<boolean> {
     return this.inTurn(() => this.accounts.loginWithSigner(signerKey));
   }

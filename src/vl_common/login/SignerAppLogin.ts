@@ -2,7 +2,7 @@ import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import type { NostrTasks } from '../../nostr/NostrTasks.ts';
 import { AppSigner } from '../../nostr/signers/AppSigner.ts';
 import { ExternalSignerTool } from '../../nostr/signers/ExternalSignerTool.ts';
-import { SignerConfigs } from '../../nostr/signers/SignerConfigs.ts';
+import type { SignerConfigs } from '../../nostr/signers/SignerConfigs.ts';
 import type { Preferences } from '../../platform/Preferences.ts';
 import type { SignerApps } from '../../platform/SignerApps.ts';
 import type { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
@@ -18,13 +18,14 @@ export class SignerAppLogin {
     private readonly cache: VLCacheManager,
     private readonly nostr: NostrTasks,
     preferences: Preferences,
+    private readonly signers: SignerConfigs,
   ) {
-    this.tool = apps && new ExternalSignerTool(apps, preferences);
+    this.tool = apps && new ExternalSignerTool(apps, preferences, signers);
   }
 
   /** The user allows it in the app. Throws LoginFailure. */
   async login(signerKey: string): Promise<AppSigner> {
-    const config = SignerConfigs.getConfig(signerKey);
+    const config = this.signers[signerKey];
     if (!config) throw failure(`Signer configuration not found: ${signerKey}`);
     const { displayName, packageName } = config;
     const { apps, tool } = this;
@@ -54,7 +55,7 @@ export class SignerAppLogin {
 
   /** Whether the account's app has been taken off this phone. */
   async isLost(pubkey: string): Promise<boolean> {
-    const config = SignerConfigs.getConfig(this.getSignerForPubkey(pubkey) ?? '');
+    const config = this.signers[this.getSignerForPubkey(pubkey) ?? ''];
     return config !== undefined && !(await this.apps?.isAppInstalled(config.packageName));
   }
 
@@ -64,12 +65,10 @@ export class SignerAppLogin {
   }
 
   private async detectAvailableSigner(): Promise<string | undefined> {
-    const signerKeys = SignerConfigs.getAvailableSigners();
-    for (const signerKey of signerKeys) {
-      const { packageName = '' } = SignerConfigs.getConfig(signerKey) ?? {};
+    for (const [signerKey, { packageName }] of Object.entries(this.signers)) {
       if (await this.apps?.isAppInstalled(packageName)) return signerKey;
     }
-    return (await this.apps?.isNostrSignerSupported()) ? signerKeys[0] : undefined;
+    return (await this.apps?.isNostrSignerSupported()) ? Object.keys(this.signers)[0] : undefined;
   }
 }
 

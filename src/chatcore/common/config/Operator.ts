@@ -1,3 +1,5 @@
+import type { SignerConfigs } from '../../../nostr/signers/SignerConfigs.ts';
+
 /** A server, and where else it answers when its name is not found. */
 export interface Endpoint {
   address: string;
@@ -29,6 +31,8 @@ export interface Operator {
   pomfHost: string;
   /** Relays that people can join by a short name, in lower case. */
   presetRelays: Record<string, string>;
+  /** Apps for Android that may hold people's keys. */
+  signerApps: SignerConfigs;
   /** The account that people use who look at the app before it is published. */
   demo?: Demo;
   endpoints: {
