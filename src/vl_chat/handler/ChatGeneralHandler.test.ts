@@ -77,6 +77,18 @@ test('a refused text can be sent again, unless the relay has it after all', asyn
   expect(stored?.status).toBe(MessageStatus.sent);
 });
 
+test('a text that could not be encrypted is kept, and shown as not sent', async ({ ann, bob }) => {
+  const chat = await openChat(ann, await startGroup(ann, [bob]));
+  const { circle } = ann.core;
+  const fail = () => Promise.reject(new Error('There is no key'));
+  const engine = new Proxy(circle.engine, {
+    get: (real, name) => (name === 'createMessageForGroup' ? fail : Reflect.get(real, name)),
+  });
+  Object.assign(circle, { engine });
+  expect(await chat.sendText('Hello')).toBe(true);
+  await vi.waitFor(() => expect(statusesIn(chat)).toEqual(['error']));
+});
+
 test('a message that others could not be told to delete stays', async ({ ann, bob }) => {
   const group = await startGroup(ann, [bob]);
   const [anns, bobs] = [await openChat(ann, group), await openChat(bob, group)];

@@ -128,9 +128,11 @@ export class MessageDataController implements VLChatObserver {
 
   didReceiveMessageCallback(message: MessageDBISAR): void {
     if (!this.isInCurrentSession(message)) return;
-    this.follow(message, (messages, shown) =>
-      this.isWithinReach(shown) ? withMessage(messages, shown) : messages,
-    );
+    this.follow(message, (messages, shown) => {
+      // One that is written here is there already, and perhaps could not be encrypted.
+      if (shown.status === UIMessageStatus.error) messages = withUpdate(messages, shown, shown.id);
+      return this.isWithinReach(shown) ? withMessage(messages, shown) : messages;
+    });
   }
 
   didChatMessageUpdateCallBack(message: MessageDBISAR, replacedId: string): void {

@@ -18,18 +18,19 @@ export async function toChatUIMessage(
   const { messageId, sender, createTime, replyId, plaintEvent, expiration } = message;
   const { account } = core;
   const roomId = chatIdOf(message, account.currentPubKey);
+  const isMe = sender === account.currentPubKey;
+  const status = getStatus(message, isMe, core); // before it has another one
   const [reactions, repliedMessage] = await Promise.all([
     getReactions(message, core),
     isQuote || !replyId ? undefined : findQuote(replyId, roomId, core),
     account.getUserInfo(sender),
   ]);
-  const isMe = sender === account.currentPubKey;
   return {
     id: messageId,
     remoteId: messageId,
     author: toUser(sender, core),
     createdAt: createTime * 1000,
-    status: getStatus(message, isMe, core),
+    status,
     isMe,
     roomId,
     repliedMessageId: replyId || undefined,
