@@ -23,9 +23,10 @@ const app: VLApp = { client, modules, ...shown };
 const home = (client.login.remembersAccount ? Promise.resolve() : firstScreenShown())
   .then(() => import('./openHome.ts'))
   .then(({ openHome }) => openHome(app));
-const launch = home.then(() =>
-  attemptLogin(client.login, app.localized, () => client.login.autoLogin()),
-);
+const launch = home.then(() => {
+  client.paths.clearAllTempFolders().catch(console.error); // of stays that ended without a word
+  return attemptLogin(client.login, app.localized, () => client.login.autoLogin());
+});
 void app.navigator.pushPage(<HomePage home={home} launch={launch} />, 'noAnimation');
 
 createRoot(document.getElementById('root') as HTMLElement).render(

@@ -17,7 +17,7 @@ export function SideDrawer({ isOpen, onOpenChange, drawer, children }: SideDrawe
   const text = useText();
   const overlays = useOverlays();
   const isCurrent = useIsCurrentPage();
-  const panel = useRef<HTMLElement>(null);
+  const panel = useRef<HTMLDivElement>(null);
   const { isTouched, ...drag } = useDrawerDrag(isOpen, onOpenChange);
 
   useEffect(() => {
@@ -43,15 +43,17 @@ export function SideDrawer({ isOpen, onOpenChange, drawer, children }: SideDrawe
         inert={!isOpen}
         onClick={() => onOpenChange(false)}
       />
-      <aside
+      <div
         ref={panel}
+        role="dialog"
+        aria-label={text('vl_usercenter.str_settings')}
         tabIndex={-1}
         className={styles.drawer}
         inert={!isOpen}
         onKeyDown={onKeyDown}
       >
         {isTouched && drawer}
-      </aside>
+      </div>
     </div>
   );
 }
