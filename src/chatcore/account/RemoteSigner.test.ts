@@ -134,6 +134,16 @@ test('what somebody else has signed does not count', async () => {
   await signer.close();
 });
 
+test.for(['', 'text'])('whoever gets back "%s" has no encrypted text', async (result) => {
+  const signer = await logIn();
+  elsewhere.answers = { nip44_encrypt: { result }, nip04_decrypt: { result } };
+  for (const convert of ['encryptNip44', 'decryptNip04'] as const) {
+    const mayPass = expect.objectContaining({ name: 'Error' });
+    await expect(signer[convert]('text', ann.publicKey)).rejects.toThrow(mayPass);
+  }
+  await signer.close();
+});
+
 test('a refusal is final only from a signer that knows us', async () => {
   elsewhere.answers = { connect: { error: 'unknown' }, nip44_decrypt: { error: 'unknown' } };
   const signer = await logIn(ann.publicKey);

@@ -68,7 +68,7 @@ test('the app opens when it does not answer by itself', async () => {
 
 test('a definite no is not asked about again', async () => {
   phone.isAllowed = false;
-  phone.decision = { rejected: 'true' };
+  phone.decision = { rejected: 'true', rejected_kind: '' };
   const sign = (kind: number) => Event.from({ kind }, signer);
   await expect(sign(1)).rejects.toThrow(unreadable);
   await expect(sign(1)).rejects.toThrow(unreadable);
@@ -79,6 +79,7 @@ test('a definite no is not asked about again', async () => {
   phone.decision = 'yes';
   await sign(7);
   await expect(sign(3)).rejects.toThrow(unreadable);
+  await sign(0);
 });
 
 test('the app must sign as the user', async () => {
@@ -86,6 +87,18 @@ test('the app must sign as the user', async () => {
   phone.isAllowed = false;
   phone.decision = { event: JSON.stringify(Event.toJson(await Event.from({ kind: 1 }, bob))) };
   await expect(signer.signEvent(event)).rejects.toThrow('somebody else');
+});
+
+test.for([
+  ['no signature', (event: Event) => JSON.stringify(Event.toJson(event))],
+  ['no event', () => 'signed'],
+] as const)('an answer with %s is no signed event', async ([, answer]) => {
+  const event = Event.unsigned({ kind: 13 }, ann.publicKey);
+  phone.isAllowed = false;
+  phone.decision = { event: answer(event) };
+  await expect(signer.signEvent(event)).rejects.toThrow(
+    expect.objectContaining({ name: 'Error', message: expect.stringContaining('not signed') }),
+  );
 });
 
 test('the chosen app stays chosen', async () => {

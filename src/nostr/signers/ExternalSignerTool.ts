@@ -40,7 +40,7 @@ export class ExternalSignerTool {
   async getPubKey(): Promise<string | undefined> {
     const request = { permissions: defaultPermissions() };
     const answer = await this.ask('get_public_key', ['login'], request);
-    return answer?.result ?? answer?.signature;
+    return answer?.result || answer?.signature;
   }
 
   /** When the user has said no for good, they are not asked again about events of this kind. */
@@ -50,7 +50,7 @@ export class ExternalSignerTool {
     const request = { id: event.id, pubKey: '', current_user: user, extendParse: json };
     const answer = await this.ask('sign_event', [json, '', user], request);
     if (answer?.rejected === 'true') {
-      this.rejectedKinds.add(Number(answer.rejected_kind ?? event.kind));
+      this.rejectedKinds.add(Number(answer.rejected_kind || event.kind));
     }
     return answer;
   }

@@ -1,6 +1,6 @@
-import { parseJson } from '../checked.ts';
 import { Nip59 } from '../codecs/chats/Nip59.ts';
-import { Event } from '../Event.ts';
+import { embeddedEvent } from '../codecs/notes/embeddedEvent.ts';
+import type { Event } from '../Event.ts';
 import type { NostrTasks } from '../NostrTasks.ts';
 import type { Signer } from '../Signer.ts';
 
@@ -19,25 +19,26 @@ export abstract class OutsideSigner implements Signer {
   protected abstract convert(conversion: Conversion, text: string, peer: string): Promise<string>;
 
   async signEvent(event: Event): Promise<Event> {
-    const signed = Event.fromJson(parseJson(await this.sign(event)));
+    const signed = await embeddedEvent(await this.sign(event), this.tasks);
+    if (!signed) throw new Error('Your signer has not signed. Try it again.');
     if (signed.pubkey === this.publicKey) return signed;
     throw new Error('Your signer has signed as somebody else. Choose your account in it.');
   }
 
   encryptNip04(text: string, peer: string): Promise<string> {
-    return this.convert('nip04_encrypt', text, peer);
+    return this.ask('nip04_encrypt', text, peer);
   }
 
   decryptNip04(payload: string, peer: string): Promise<string> {
-    return this.convert('nip04_decrypt', payload, peer);
+    return this.ask('nip04_decrypt', payload, peer);
   }
 
   encryptNip44(text: string, peer: string): Promise<string> {
-    return this.convert('nip44_encrypt', text, peer);
+    return this.ask('nip44_encrypt', text, peer);
   }
 
   decryptNip44(payload: string, peer: string): Promise<string> {
-    return this.convert('nip44_decrypt', payload, peer);
+    return this.ask('nip44_decrypt', payload, peer);
   }
 
   openGiftWrap(wrap: Event): Promise<Event> {
@@ -45,5 +46,12 @@ export abstract class OutsideSigner implements Signer {
       decryptNip44: (payload, peer) => this.decryptNip44(payload, peer),
       isValid: this.tasks.isValid,
     });
+  }
+
+  /** Some signers answer with nothing, or with what they got, when they could not do it. */
+  private async ask(conversion: Conversion, text: string, peer: string): Promise<string> {
+    const answer = await this.convert(conversion, text, peer);
+    if (answer && answer !== text) return answer;
+    throw new Error('Your signer has not done it. Try it again.');
   }
 }

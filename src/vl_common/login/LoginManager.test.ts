@@ -117,4 +117,14 @@ describe('an account', () => {
     };
     expect(onLoginFailure.mock.calls).toEqual(keys.map(() => [expect.objectContaining(failure)]));
   });
+
+  test('is not opened by a signer app that names nobody', async ({ peers }) => {
+    const phone = new SignerPhone(await newSigner());
+    phone.isAllowed = false;
+    phone.decision = { result: 'rejected' };
+    const device = { ...newDevice(), signerApps: phone };
+    const { login } = new Client(device, localOperator(peers));
+    expect(await login.loginWithSigner('nostr_aegis')).toBe(false);
+    expect(await device.storage.list()).toEqual([]);
+  });
 });

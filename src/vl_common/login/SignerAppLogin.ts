@@ -1,3 +1,4 @@
+import { isValidPubKey } from '../../chatcore/account/isValidPubKey.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import type { NostrTasks } from '../../nostr/NostrTasks.ts';
 import { AppSigner } from '../../nostr/signers/AppSigner.ts';
@@ -36,7 +37,7 @@ export class SignerAppLogin {
     const answer = await tool.getPubKey();
     if (!answer) throw failure(`${displayName} signature request was rejected`);
     const pubkey = answer.startsWith('npub') ? Nip19.decodePubkey(answer) : answer.toLowerCase();
-    if (pubkey) return new AppSigner(pubkey, tool, this.nostr);
+    if (isValidPubKey(pubkey)) return new AppSigner(pubkey, tool, this.nostr);
     throw new LoginFailure(LoginFailureType.invalidKeyFormat, 'Invalid npub format');
   }
 

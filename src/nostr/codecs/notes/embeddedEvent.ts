@@ -2,7 +2,7 @@ import { parseJson } from '../../checked.ts';
 import { Event } from '../../Event.ts';
 import type { NostrTasks } from '../../NostrTasks.ts';
 
-/** The event that another one carries as text, if its author has signed it. */
+/** The event that a text holds, if its author has signed it. */
 export async function embeddedEvent(
   text: string,
   tasks: Pick<NostrTasks, 'isValid'>,
