@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { DiskFullError } from '../../../platform/SqlStore.ts';
 import { sqliteStore } from '../../../platform/sqliteStore.ts';
+import { LostWorkerError } from '../../../platform/WorkerThread.ts';
 import { DBISAR } from './DBISAR.ts';
 import { put, type RecordWith, recordType, remove, schemaOf } from './recordType.ts';
 
@@ -163,6 +164,14 @@ test('closing writes what waits, and nothing is saved afterwards', async () => {
   expect(() => database.saveToDB(Person, person('Ann', 2))).toThrow('Too late');
   await closed;
   await expect(ages(database)).rejects.toThrow('closed');
+  expect(await ages(new DBISAR(await open()))).toEqual({ Ann: 1 });
+});
+
+test('what waits outlives a worker that breaks down while the user leaves', async () => {
+  const { database, write, open, ages } = await openDatabase();
+  database.saveToDB(Person, person('Ann', 1));
+  write.mockRejectedValueOnce(new LostWorkerError('lost'));
+  await database.closeDatabase();
   expect(await ages(new DBISAR(await open()))).toEqual({ Ann: 1 });
 });
 
