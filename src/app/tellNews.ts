@@ -1,12 +1,14 @@
 import { NIP46StatusNotifier } from '../vl_common/login/NIP46StatusNotifier.ts';
 import { signerCheck } from '../vl_common/login/signerCheck.ts';
 import { tellCircleLoss } from '../vl_common/login/tellCircleLoss.ts';
+import { tellFullDevice } from '../vl_common/login/tellFullDevice.ts';
 import type { VLApp } from '../vl_common/utils/VLApp.ts';
 
 /** What people hear of on whatever page they are. */
 export function tellNews(app: VLApp): void {
   const { client, localized, overlays } = app;
   new NIP46StatusNotifier(client.login.state, overlays, localized);
+  tellFullDevice(client.login.state, overlays, localized);
   client.login.addObserver({
     onLoginSuccess: () => void signerCheck(app).catch(console.error),
     onCircleLost: (circle, reason) => void tellCircleLoss(circle, reason, app),
