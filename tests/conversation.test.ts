@@ -95,7 +95,11 @@ test('two people write to each other, and find it again', async () => {
   await ann.getByRole('textbox').fill('Not yet');
   await ann.getByRole('button', { name: 'Back' }).click();
   await expect(ann.getByText('Home')).toBeVisible();
-  await ann.reload();
+  await ann.goto('about:blank');
+  texts.push('While you were away');
+  await write(bob, texts[2] ?? '');
+  await expect(bob.getByText(texts[2] ?? '')).toBeVisible();
+  await ann.goto(url);
   await enter(ann);
   await open(ann, id);
   for (const text of texts) await expect(ann.getByText(text)).toBeVisible();
