@@ -25,7 +25,7 @@ export function KeysPage() {
   const row = (title: string, key: string, shown = key) => ({
     kind: 'custom' as const,
     title,
-    subtitle: shown,
+    subtitleWidget: <span className={styles.key}>{shown}</span>,
     trailing: <KnIcon icon="icon_copy" />,
     onTap: () => copyText(app, key),
   });
