@@ -38,8 +38,8 @@ export async function registerModules(app: VLApp): Promise<void> {
         </Suspense>
       ),
       async QRCodeDisplayPage(circle) {
-        const { QRCodeDisplayPage } = await import('../vl_usercenter/invite/QRCodeDisplayPage.tsx');
-        await navigator.pushPage(<QRCodeDisplayPage circle={circle} />);
+        const { openQRCodePage } = await import('../vl_usercenter/invite/openQRCodePage.tsx');
+        await openQRCodePage(app, circle);
       },
     }),
   ]);

@@ -20,7 +20,7 @@ import { useApp, type VLApp } from '../vl_common/utils/VLApp.ts';
 import { VLLoading } from '../vl_common/widgets/VLLoading.ts';
 import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
-import { QRCodeDisplayPage } from './invite/QRCodeDisplayPage.tsx';
+import { openQRCodePage } from './invite/openQRCodePage.tsx';
 import { confirmDeleteAccount, confirmLogout } from './profile/accountActions.ts';
 import { ProfileSettingsPage } from './profile/ProfileSettingsPage.tsx';
 import styles from './SettingSlider.module.css';
@@ -87,7 +87,8 @@ export function SettingSlider({ close }: { close: () => void }) {
 
 function UserHeader() {
   const text = useText();
-  const { client, modules, navigator } = useApp();
+  const app = useApp();
+  const { client, modules, navigator } = app;
   const { loginUser, login, needs } = client;
   const user = useNotifier(loginUser.user);
   const name = useNotifier(loginUser.name);
@@ -119,7 +120,7 @@ function UserHeader() {
         <KnButton.icon
           icon="qr_code"
           label={text('vl_usercenter.invite')}
-          onTap={inCircle(() => navigator.pushPage(<QRCodeDisplayPage />))}
+          onTap={inCircle(() => openQRCodePage(app))}
         />
       )}
     </div>

@@ -1,15 +1,19 @@
 import { useEffect, useState } from 'react';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import type { IconName } from '../../vl_common/component/image/images.ts';
+import { KnSelector } from '../../vl_common/component/input/KnSelector.tsx';
 import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { CommonScanPage } from '../../vl_common/page/CommonScanPage.tsx';
 import { copyText } from '../../vl_common/utils/copyText.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore, type VLApp } from '../../vl_common/utils/VLApp.ts';
@@ -28,7 +32,9 @@ interface QRCodeDisplayPageProps {
   circle?: Circle;
 }
 
-/** Shows an invitation. */
+type QRCodePageMode = 'code' | 'scan';
+
+/** Shows an invitation, or the camera. Closes with the text of a scanned code. */
 export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
   const text = useText();
   const app = useApp();
@@ -36,6 +42,8 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
   const [links] = useState(() => new InviteLinkManager(app.client, core));
   const [color, setColor] = useState<QrColor>(qrColors[0]);
   const [link, setLink] = useState<string>();
+  const [mode$] = useState(() => new ValueNotifier<QRCodePageMode | undefined>('code'));
+  const mode = useNotifier(mode$);
   const [isBusy, during] = useOneAtATime();
   const name = circle ? circle.name : getUserShowName(core.account.me);
 
@@ -70,8 +78,20 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
     CommonToast.show(app.overlays, text('vl_usercenter.invite_link_regenerated'));
   }
 
+  const modes = [
+    { value: 'code' as const, label: text('vl_usercenter.code') },
+    { value: 'scan' as const, label: text('vl_usercenter.scan') },
+  ];
+  const appBar = <KnAppBar title={<KnSelector items={modes} value$={mode$} />} />;
+  if (mode === 'scan') {
+    return (
+      <KnScaffold appBar={appBar}>
+        <CommonScanPage />
+      </KnScaffold>
+    );
+  }
   return (
-    <KnScaffold appBar={<KnAppBar title={text('vl_usercenter.invite')} />}>
+    <KnScaffold appBar={appBar}>
       <div className={styles.content}>
         {link ? (
           <>

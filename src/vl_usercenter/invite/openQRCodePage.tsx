@@ -1,0 +1,10 @@
+import type { Circle } from '../../chatcore/circle/Circle.ts';
+import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
+import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import { QRCodeDisplayPage } from './QRCodeDisplayPage.tsx';
+
+/** Shows an invitation, or follows one that somebody else shows. */
+export async function openQRCodePage(app: VLApp, circle?: Circle): Promise<void> {
+  const scanned = await app.navigator.pushPage<string>(<QRCodeDisplayPage circle={circle} />);
+  if (scanned) await new ScanUtils(app).analysis(scanned);
+}
