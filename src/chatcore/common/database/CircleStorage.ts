@@ -17,5 +17,10 @@ export async function openCircleStorage(
   // Large, and not needed before somebody enters a circle.
   const { engineTables, initNostrMls } = await import('../../../mls/worker/initNostrMls.ts');
   const database = await store.open(name, keyHex, [...engineTables, ...tables]);
-  return { database, engine: await initNostrMls(database) };
+  try {
+    return { database, engine: await initNostrMls(database) };
+  } catch (error) {
+    await database.close(); // or it could never be removed
+    throw error;
+  }
 }
