@@ -23,9 +23,12 @@ const app: VLApp = { client, modules, ...shown };
 const home = (client.login.remembersAccount ? Promise.resolve() : firstScreenShown())
   .then(() => import('./openHome.ts'))
   .then(({ openHome }) => openHome(app));
-const launch = home.then(() => {
-  client.paths.clearAllTempFolders().catch(console.error); // of stays that ended without a word
-  return attemptLogin(client.login, app.localized, () => client.login.autoLogin());
+const launch = home.then(async () => {
+  const login = () => client.login.autoLogin();
+  const isSignedIn = await attemptLogin(client.login, app.localized, login);
+  // Of stays that ended without a word. A second tab does not get here, and leaves alone what the first one uses.
+  if (isSignedIn) client.paths.clearAllTempFolders().catch(console.error);
+  return isSignedIn;
 });
 void app.navigator.pushPage(<HomePage home={home} launch={launch} />, 'noAnimation');
 
