@@ -10,12 +10,28 @@ import { VLLoading } from '../vl_common/widgets/VLLoading.ts';
 
 /** What can be deleted of a chat, with the texts that offer it, explain it and confirm it. */
 const deletions = {
-  clearHistory: ['clear_history', 'clear_history_content', 'clear_history'],
-  selfChatDelete: ['delete', 'delete_self_chat_content', 'delete'],
-  singleDeleteForMe: ['delete_just_for_me', 'delete_for_me_content', 'delete'],
-  singleDeleteForAll: ['delete_for_me_and_user', 'delete_for_all_content', 'delete_all'],
-  groupDeleteForMe: ['delete_group_item', 'leave_group_content', 'delete_group_item'],
-  groupDeleteForAll: ['delete_for_all_members', 'delete_group_content', 'delete_all'],
+  clearHistory: ['vl_chat.clear_history', 'vl_chat.clear_history_content', 'vl_chat.clear_history'],
+  selfChatDelete: ['vl_chat.delete', 'vl_chat.delete_self_chat_content', 'vl_chat.delete'],
+  singleDeleteForMe: [
+    'vl_chat.delete_just_for_me',
+    'vl_chat.delete_for_me_content',
+    'vl_chat.delete',
+  ],
+  singleDeleteForAll: [
+    'vl_chat.delete_for_me_and_user',
+    'vl_chat.delete_for_all_content',
+    'vl_chat.delete_all',
+  ],
+  groupDeleteForMe: [
+    'vl_chat.delete_group_item',
+    'vl_chat.leave_group_content',
+    'vl_chat.delete_group_item',
+  ],
+  groupDeleteForAll: [
+    'vl_chat.delete_for_all_members',
+    'vl_chat.delete_group_content',
+    'vl_chat.delete_all',
+  ],
 } as const;
 type SessionDeleteAction = keyof typeof deletions;
 
@@ -55,8 +71,7 @@ export class SessionActions {
     const { overlays, localized } = this.app;
     const { value } = ChatSessionUtils.getChatValueNotifier(session, this.core);
     const name = ChatSessionUtils.nameOf(value);
-    const text = (key: string) =>
-      localized.text(`vl_chat.${key}`, { userName: name, chatName: name });
+    const text = (key: string) => localized.text(key, { userName: name, chatName: name });
 
     const { actions, title } = this.optionsFor(session);
     const items = actions.map((action) => ({
@@ -86,13 +101,13 @@ export class SessionActions {
       return { actions: ['clearHistory', 'selfChatDelete'] };
     const isIn = groups.checkInMyGroupList(groupId);
     if (isSingleChat) {
-      const title = 'delete_private_chat_title';
+      const title = 'vl_chat.delete_private_chat_title';
       const forMe = 'singleDeleteForMe';
       return { title, actions: isIn ? [forMe, 'singleDeleteForAll'] : [forMe] };
     }
     if (groups.getPrivateGroupNotifier(groupId).value.owner !== account.currentPubKey)
-      return { title: 'leave_group_title', actions: ['clearHistory', 'groupDeleteForMe'] };
-    const title = 'leave_and_delete_group_title';
+      return { title: 'vl_chat.leave_group_title', actions: ['clearHistory', 'groupDeleteForMe'] };
+    const title = 'vl_chat.leave_and_delete_group_title';
     return { title, actions: isIn ? ['clearHistory', 'groupDeleteForAll'] : ['clearHistory'] };
   }
 

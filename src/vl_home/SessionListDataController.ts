@@ -132,9 +132,13 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     this.inBackground(this.rows.change(chatId, (row) => (row[name].length ? { [name]: [] } : {})));
   }
 
+  /** An invitation is unread, although nobody has written the line that tells of it. */
   private newRow(chatId: string, message: MessageDBISAR): ChatSessionModelISAR {
     const { account, groups } = this.core;
-    return sessionOfMessage(message, groups.groups.get(chatId)?.value, account.currentPubKey);
+    const group = groups.groups.get(chatId)?.value;
+    const isInvitation = group !== undefined && !groups.checkInMyGroupList(chatId);
+    const row = sessionOfMessage(message, group, account.currentPubKey);
+    return { ...row, unreadCount: Number(isInvitation) };
   }
 
   /** A message that comes late is not shown. Of two in the same second it is the later one. */

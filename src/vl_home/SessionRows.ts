@@ -3,8 +3,9 @@ import { remove } from '../chatcore/common/database/recordType.ts';
 import { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { SessionOrder } from './SessionOrder.ts';
 
-/** The database is read in pages: the first one is on the screen while the others follow. */
-const PAGE = 200;
+/** The first page fills the screen, the others follow. */
+const FIRST_PAGE = 30;
+const PAGE = 1000;
 
 type Changes = Partial<ChatSessionModelISAR>;
 
@@ -84,13 +85,15 @@ export class SessionRows {
     const clauses = `WHERE isArchived = ? ORDER BY ${sorting} LIMIT ? OFFSET ?`;
     let page: ChatSessionModelISAR[];
     let count = 0;
+    let limit: number;
     do {
-      const parameters = [Number(isArchived), PAGE, count];
+      limit = count ? PAGE : FIRST_PAGE;
+      const parameters = [Number(isArchived), limit, count];
       page = await this.circle.database.find(ChatSessionModelISAR, clauses, parameters);
       for (const row of page) this.rows.set(row.chatId, row);
       order.append(page);
       count += page.length;
-    } while (page.length === PAGE && !this.isOver);
+    } while (page.length === limit && !this.isOver);
   }
 }
 

@@ -1,12 +1,11 @@
 import { useEffect, useState } from 'react';
 import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
+import type { DrawingName, IconName } from '../../vl_common/component/image/images.ts';
 import { KnSearch } from '../../vl_common/component/input/KnSearch.tsx';
 import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx';
-import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
-import { ListRow } from '../../vl_common/component/list/ListRow.tsx';
 import type { ListViewItem } from '../../vl_common/component/list/ListViewItem.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
@@ -63,7 +62,9 @@ export function KnNewMessagePage() {
 
 function People({ list }: { list: UserList }) {
   const menu = useMenu();
-  const sections = userSections(useNotifier(list.users), ({ value }) => value);
+  const { currentPubKey } = useCore().account;
+  const others = useNotifier(list.users).filter(({ value }) => value.pubKey !== currentPubKey);
+  const sections = userSections(others, ({ value }) => value);
   const people = sections.map(({ letter, items }) => ({
     header: letter,
     items: items.map(toItem),
@@ -74,40 +75,31 @@ function People({ list }: { list: UserList }) {
 function useMenu(): ListViewItem[] {
   const text = useText();
   const app = useApp();
-  const { circle, tenant } = useCore();
+  const core = useCore();
+  const [, during] = useOneAtATime();
+  const { circle, tenant } = core;
   useNotifier(tenant.info);
   const { modules, navigator, client } = app;
   const showCode = modules.module('vl_usercenter')?.QRCodeDisplayPage;
-  const newGroup: ListViewItem = {
-    kind: 'label',
-    icon: 'icon_new_group',
-    title: text('vl_chat.str_new_group'),
-    onTap: () => void navigator.pushPage(<SelectGroupMembersPage />),
-  };
-  if (isPaidRelay(circle.relay, circle.needs.operator)) {
-    const invite: ListViewItem = {
-      kind: 'label',
-      icon: 'share',
-      title: text('vl_usercenter.invite_to_circle'),
-      onTap: () => void showCode?.(client.login.currentCircle),
-    };
-    return tenant.isAdministrator ? [newGroup, invite] : [newGroup];
-  }
-  return [
-    newGroup,
-    {
-      kind: 'label',
-      icon: 'person_add',
-      title: text('vl_chat.add_friends'),
-      onTap: () => void openFindPeoplePage(app, 'friend'),
-    },
-    {
-      kind: 'label',
-      icon: 'share',
-      title: text('vl_usercenter.invite'),
-      onTap: () => void showCode?.(),
-    },
-  ];
+  const isHosted = isPaidRelay(circle.relay, circle.needs.operator);
+  const entry = (icon: IconName | DrawingName, title: string, open: () => Promise<unknown>) =>
+    ({ kind: 'label', icon, title, onTap: () => during(open) }) as const;
+
+  const newGroup = entry('icon_new_group', text('vl_chat.str_new_group'), () =>
+    navigator.pushPage(<SelectGroupMembersPage />),
+  );
+  const notes = entry('icon_self_chat', text('vl_chat.file_transfer_assistant'), () =>
+    new ChatStarter(app, core).openSelfChat(),
+  );
+  const addFriends = entry('person_add', text('vl_chat.add_friends'), () =>
+    openFindPeoplePage(app, 'friend'),
+  );
+  const invite = entry('share', text('vl_usercenter.invite'), async () => showCode?.());
+  const inviteToCircle = entry('share', text('vl_usercenter.invite_to_circle'), async () =>
+    showCode?.(client.login.currentCircle),
+  );
+  if (!isHosted) return [newGroup, addFriends, invite, notes];
+  return tenant.isAdministrator ? [newGroup, inviteToCircle, notes] : [newGroup, notes];
 }
 
 function SearchResults({ list }: { list: UserList }) {
@@ -133,27 +125,9 @@ const toItem = (user: User): ListViewItem => ({
   customWidget: <PersonRow user={user} />,
 });
 
-/** The user's own row leads to their notes. */
 function PersonRow({ user }: { user: User }) {
-  const text = useText();
-  const app = useApp();
-  const core = useCore();
-  const [, during] = useOneAtATime();
+  const { navigator } = useApp();
   const { pubKey } = user.value;
-  if (pubKey !== core.account.currentPubKey) {
-    const open = () => void app.navigator.pushPage(<ContactUserInfoPage pubkey={pubKey} />);
-    return <UserRow user={user} showsKey onTap={open} />;
-  }
-  return (
-    <ListRow
-      leading={<KnIcon icon="icon_self_chat" size={Adapt.px(40)} />}
-      title={
-        <span className={styles.self}>
-          <KnText.bodyLarge>{text('vl_chat.file_transfer_assistant')}</KnText.bodyLarge>
-          <KnIcon icon="verified" size={Adapt.px(16)} />
-        </span>
-      }
-      onTap={() => during(() => new ChatStarter(app, core).openSelfChat())}
-    />
-  );
+  const open = () => void navigator.pushPage(<ContactUserInfoPage pubkey={pubKey} />);
+  return <UserRow user={user} showsKey onTap={open} />;
 }

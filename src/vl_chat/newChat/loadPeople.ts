@@ -5,11 +5,8 @@ import type { User, UserList } from '../../vl_common/search/UserList.ts';
 /** Whom the user can write to: in a hosted circle its members, elsewhere everybody who has given them a key for it. */
 export async function loadPeople(list: UserList, core: ChatCoreManager): Promise<void> {
   const { account, circle, groups } = core;
-  // The user, too, who can always write to themselves.
-  const show = (pubkeys: readonly string[]) => {
-    const people = new Set([account.currentPubKey, ...pubkeys]);
-    return list.fill([...people].map((pubkey) => account.getUserNotifier(pubkey)));
-  };
+  const show = (pubkeys: readonly string[]) =>
+    list.fill(pubkeys.map((pubkey) => account.getUserNotifier(pubkey)));
   if (!isPaidRelay(circle.relay, circle.needs.operator))
     return show(await groups.keyPackages.store.getAllUsersWithLocalKeyPackages());
   await show(core.tenant.info.value?.members.map(({ pubkey }) => pubkey) ?? []);
