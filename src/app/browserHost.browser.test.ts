@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { browserHost } from './browserHost.ts';
 
-test('an open database goes on when its worker has broken down', async () => {
+/** They end with the test, or nobody else here gets the databases. */
+function watchWorkers(): Worker[] {
   const workers: Worker[] = [];
   vi.stubGlobal(
     'Worker',
@@ -14,8 +15,13 @@ test('an open database goes on when its worker has broken down', async () => {
   );
   onTestFinished(() => {
     vi.unstubAllGlobals();
-    for (const worker of workers) worker.terminate(); // or nobody else here gets the databases
+    for (const worker of workers) worker.terminate();
   });
+  return workers;
+}
+
+test('an open database goes on when its worker has broken down', async () => {
+  const workers = watchWorkers();
   const { storage } = browserHost();
   const word = { name: 'word', columns: { text: 'TEXT' } };
   const database = await storage.open('words', 'a1'.repeat(32), [word]);
@@ -29,4 +35,23 @@ test('an open database goes on when its worker has broken down', async () => {
     { text: 'after' },
   ]);
   await database.close();
+});
+
+test('who finds the databases in use gets them once the other tab is closed', async () => {
+  watchWorkers();
+  const { storage } = browserHost();
+  let closeOtherTab = () => {};
+  const otherTab = new Promise<void>((resolve) => {
+    closeOtherTab = resolve;
+  });
+  const inUse = new Promise<void>((resolve) => {
+    navigator.locks.request('databases', () => {
+      resolve();
+      return otherTab;
+    });
+  });
+  await inUse;
+  await expect(storage.list()).rejects.toThrow('another tab');
+  closeOtherTab();
+  expect(await storage.list()).toBeInstanceOf(Array);
 });

@@ -6,17 +6,26 @@ import { storageTasks } from './storageTasks.ts';
 /** A page that was just left or reloaded still holds the files for a moment. */
 const PATIENCE = 2000;
 
-const databases = openDatabases();
-databases.catch(() => {}); // each call reports it
+let databases: Promise<SqlStore> | undefined;
 
-offer(storageTasks(databases));
+offer(
+  storageTasks(() => {
+    databases ??= openDatabases().catch((error) => {
+      databases = undefined; // the other tab may be closed when somebody tries again
+      throw error;
+    });
+    return databases;
+  }),
+);
 
 /** The browser frees the lock, and the files with it, when this worker ends for any reason. */
 function openDatabases(): Promise<SqlStore> {
   return new Promise((resolve, reject) => {
     const signal = AbortSignal.timeout(PATIENCE);
-    const holdLock = () => {
-      resolve(sqliteStore('/databases'));
+    const holdLock = async () => {
+      const store = sqliteStore('/databases');
+      resolve(store);
+      await store;
       return new Promise(() => {});
     };
     navigator.locks

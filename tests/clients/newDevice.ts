@@ -15,9 +15,10 @@ import { memorySecureStore } from '../support/memorySecureStore.ts';
 
 /** There are no workers here, but the same ports: what could not reach a worker fails in these tests too. */
 export function newDevice(): Host {
+  const databases = sqliteStore('');
   return {
     threads: new ThreadPoolManager(thread(tasks), thread(algorithmTasks)),
-    storage: thread(storageTasks(sqliteStore(''))).tasks,
+    storage: thread(storageTasks(() => databases)).tasks,
     connections: { openSocket, httpFetch: fetch, httpUpload: fetch },
     files: memoryFiles(),
     preferences: memoryPreferences(),
