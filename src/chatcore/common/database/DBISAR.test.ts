@@ -50,6 +50,12 @@ test('records come back as they were saved', async () => {
   expect(await database.find(Person, 'ORDER BY age')).toEqual([full, large]);
 });
 
+test('a text is not cut where somebody has put a zero character', async () => {
+  const { database } = await openDatabase();
+  database.saveToDB(Note, { id: 0, text: 'Come \0at eight' });
+  expect(await database.find(Note)).toEqual([{ id: 1, text: 'Come at eight' }]);
+});
+
 test('a record replaces those with the same key or another unique field', async () => {
   const { database } = await openDatabase();
   const people = [
