@@ -103,6 +103,6 @@ function privateKeyIn(typed: string): string {
   try {
     return typed.length < KEY_LENGTH ? '' : Nip19.decodePrivkey(typed);
   } catch {
-    return ''; // the error repeats the text, and nobody else may read that
+    return '';
   }
 }

@@ -27,7 +27,13 @@ export const Nip19 = {
   decodePubkey: (text: string) => decodeOrNothing('npub', text),
   decodeNote: (text: string) => decodeOrNothing('note', text),
   /** Fails when the text is damaged, so that somebody who typed their key hears of it. */
-  decodePrivkey: (text: string) => decode('nsec', text),
+  decodePrivkey(text: string): string {
+    try {
+      return decode('nsec', text);
+    } catch {
+      throw new Error('This key is damaged'); // the reason would quote it
+    }
+  },
 
   /** Leaves out relays whose address is too long for it. */
   encodeShareableEntity(publicKey: string, relays: string[]): string {

@@ -25,7 +25,7 @@ test('what is no such key gives nothing, and a damaged private key an error', ()
   for (const text of [nsec.text, short, `N${npub.text.slice(1)}`, npub.text.slice(0, -1), '']) {
     expect(Nip19.decodePubkey(text)).toBe('');
   }
-  expect(() => Nip19.decodePrivkey(nsec.text.replace('q', 'p'))).toThrow();
+  expect(() => Nip19.decodePrivkey(nsec.text.replace('q', 'p'))).toThrow(/^This key is damaged$/);
 });
 
 test('reads and writes profiles with their relays', () => {
