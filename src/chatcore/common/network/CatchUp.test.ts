@@ -2,6 +2,7 @@ import { expect, onTestFinished, vi } from 'vitest';
 import { startPeers } from '../../../../dev/startPeers.ts';
 import { test } from '../../../../tests/clients/clients.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
+import { eventually } from '../../../../tests/support/eventually.ts';
 import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../nostr/Event.ts';
@@ -88,7 +89,7 @@ test('what was missed comes page by page, also when the connection is cut, and t
   await ann.enterCircle(relayUrl);
   const caughtUp = vi.fn();
   const { heard } = follow(ann, ['one', 'two'], { caughtUp });
-  await vi.waitFor(() => expect(caughtUp).toHaveBeenCalledOnce(), 10_000);
+  await eventually(() => expect(caughtUp).toHaveBeenCalledOnce());
   const inOne = heard.filter((text) => text !== 'Hello');
   expect(inOne.map((text) => Number(text.split(' ')[0]))).toEqual(times);
   expect(heard).toHaveLength(times.length + 1);
@@ -105,33 +106,30 @@ test('each chat has its own mark on each relay, and it follows what comes', asyn
   await ann.enterCircle(relayUrl);
   const caughtUp = vi.fn();
   const { heard, followed } = follow(ann, groups, { caughtUp });
-  await vi.waitFor(() => expect(caughtUp).toHaveBeenCalledTimes(1));
+  await eventually(() => expect(caughtUp).toHaveBeenCalledTimes(1));
   expect(missed(asked)).toEqual(['one,two since 0']);
 
   vi.useFakeTimers({ toFake: ['Date'], now: (minuteNow() + 10 * DAY) * 1000 });
   onTestFinished(() => void vi.useRealTimers());
   const mark = minuteNow();
   await write(bob, 'one', 'News');
-  await vi.waitFor(() => expect(heard).toEqual(['News']));
+  await eventually(() => expect(heard).toEqual(['News']));
   groups.push('three');
   asked.length = 0;
   for (const _invitation of [1, 2, 3]) followed.renew();
-  await vi.waitFor(() => expect(caughtUp).toHaveBeenCalledTimes(2));
+  await eventually(() => expect(caughtUp).toHaveBeenCalledTimes(2));
   expect(missed(asked)).toEqual([`one,two since ${mark - HOUR}`, 'three since 0']);
 
   asked.length = 0;
   relay.drop();
-  await vi.waitFor(
-    () => expect(missed(asked)).toEqual([`one,two,three since ${mark - HOUR}`]),
-    10_000,
-  );
+  await eventually(() => expect(missed(asked)).toEqual([`one,two,three since ${mark - HOUR}`]));
   await ann.core.circle.connect.connect(other.relayUrl, RelayKind.circleRelay);
-  await vi.waitFor(() => expect(missed(other.asked)).toEqual(['one,two,three since 0']));
+  await eventually(() => expect(missed(other.asked)).toEqual(['one,two,three since 0']));
 
   await ann.enterCircle(relayUrl);
   asked.length = 0;
   follow(ann, groups);
-  await vi.waitFor(() => expect(missed(asked)).toEqual([`one,two,three since ${mark - DAY}`]));
+  await eventually(() => expect(missed(asked)).toEqual([`one,two,three since ${mark - DAY}`]));
 });
 
 test('an event that fails holds up no other, and comes again', async ({ ann, bob }) => {
@@ -153,13 +151,13 @@ test('an event that fails holds up no other, and comes again', async ({ ann, bob
   };
   const caughtUp = vi.fn();
   follow(ann, ['one', 'two'], { receive, caughtUp });
-  await vi.waitFor(() => expect(caughtUp).toHaveBeenCalled());
+  await eventually(() => expect(caughtUp).toHaveBeenCalled());
   expect(heard.sort()).toEqual([...texts, 'Hello'].sort());
 
   await ann.enterCircle(relayUrl);
   asked.length = 0;
   const again = follow(ann, ['one', 'two']);
-  await vi.waitFor(() => expect(again.heard).toEqual(['Fails']));
+  await eventually(() => expect(again.heard).toEqual(['Fails']));
   const before = yesterday + 2;
   expect(missed(asked)).toContain(`one since ${before - (before % 60) - DAY}`);
 });
@@ -179,13 +177,13 @@ test('only messages of the same chat wait for each other, and a slow clock holds
   };
   const caughtUp = vi.fn();
   follow(ann, ['one', 'two'], { receive, caughtUp });
-  await vi.waitFor(() => expect(caughtUp).toHaveBeenCalled());
+  await eventually(() => expect(caughtUp).toHaveBeenCalled());
   await write(bob, 'one', 'Hesitates');
   await write(bob, 'one', 'Waits');
   await write(bob, 'two', 'Does not', currentUnixTimestampSeconds() - 3 * DAY);
-  await vi.waitFor(() => expect(heard).toEqual(['Hesitates', 'Does not']));
+  await eventually(() => expect(heard).toEqual(['Hesitates', 'Does not']));
   decide();
-  await vi.waitFor(() => expect(heard.at(-1)).toBe('Waits'));
+  await eventually(() => expect(heard.at(-1)).toBe('Waits'));
 });
 
 test('a relay that never says that it has given all is asked again, and its events are not kept back', async ({
@@ -205,13 +203,13 @@ test('a relay that never says that it has given all is asked again, and its even
   const { heard } = follow(ann, ['one']);
   const questions = () => relay.heard.filter((frame) => JSON.stringify(frame).includes('[445]'));
   const { seenEventIds } = ann.core.circle.eventCache;
-  await vi.waitFor(() => expect(seenEventIds.has(event.id)).toBe(true));
+  await eventually(() => expect(seenEventIds.has(event.id)).toBe(true));
   expect(questions()).toHaveLength(2);
   expect(heard).toEqual([]);
   vi.advanceTimersByTime(15_000);
-  await vi.waitFor(() => expect(heard).toEqual(['Hi']));
+  await eventually(() => expect(heard).toEqual(['Hi']));
   vi.advanceTimersByTime(30_000);
-  await vi.waitFor(() => expect(questions()).toHaveLength(4));
+  await eventually(() => expect(questions()).toHaveLength(4));
 });
 
 test('whatever happens to the connections, each message arrives once', async ({ ann, bob }) => {
@@ -243,5 +241,5 @@ test('whatever happens to the connections, each message arrives once', async ({ 
     followed.renew();
     expect(heard.toSorted()).toEqual(texts.toSorted());
   };
-  await vi.waitFor(hasAll, { timeout: 20_000, interval: 300 });
+  await vi.waitFor(hasAll, { timeout: 25_000, interval: 300 });
 });

@@ -2,6 +2,7 @@ import type { AddressInfo } from 'node:net';
 import { createServer } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { newDevice } from '../../../../tests/clients/newDevice.ts';
+import { eventually } from '../../../../tests/support/eventually.ts';
 import { newConnect } from '../../../../tests/support/newConnect.ts';
 import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
 import { ConnectStatus } from './ConnectStatus.ts';
@@ -29,7 +30,7 @@ test('a relay for a single errand is given up, also when nothing answers at all'
   onTestFinished(() => void vi.useRealTimers());
 
   const isConnected = connect.connectRelays([url, NOBODY], RelayKind.temp);
-  await vi.waitFor(() => expect(connect.webSockets.get(NOBODY)?.status).toBe(ConnectStatus.closed));
+  await eventually(() => expect(connect.webSockets.get(NOBODY)?.status).toBe(ConnectStatus.closed));
   vi.advanceTimersByTime(10_000);
   expect(await isConnected).toBe(false);
   expect(connect.webSockets.size).toBe(0);
@@ -45,7 +46,7 @@ test('a relay that comes back has all its roles, and whoever listens hears of ea
   expect(relay.callers.size).toBe(1);
 
   for (const caller of relay.callers) caller.terminate();
-  await vi.waitFor(() => expect(connect.relays([RelayKind.dm])).toEqual([]));
+  await eventually(() => expect(connect.relays([RelayKind.dm])).toEqual([]));
   expect(await connect.connectRelays([relay.url], RelayKind.dm)).toBe(false);
   expect(await connect.waitForRelayConnection({ relay: relay.url })).toBe(true);
   expect(statuses).toEqual([
@@ -59,7 +60,7 @@ test('a relay that comes back has all its roles, and whoever listens hears of ea
   connect.closeConnects([relay.url], RelayKind.dm);
   expect(connect.relays([RelayKind.inbox])).toEqual([relay.url]);
   connect.closeConnects([relay.url], RelayKind.inbox);
-  await vi.waitFor(() => expect(relay.callers.size).toBe(0));
+  await eventually(() => expect(relay.callers.size).toBe(0));
 });
 
 test('a socket that opens after its relay was closed is closed at once', async () => {
@@ -83,5 +84,5 @@ test('a socket that opens after its relay was closed is closed at once', async (
   expect(await Promise.all(outcomes)).toEqual([false, false]);
   startTor();
   expect(await connect.connect(relay.url, RelayKind.dm)).toBe(true);
-  await vi.waitFor(() => expect(relay.callers.size).toBe(1));
+  await eventually(() => expect(relay.callers.size).toBe(1));
 });

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startPeers } from '../../../../../dev/startPeers.ts';
+import { eventually } from '../../../../../tests/support/eventually.ts';
 import { newConnect } from '../../../../../tests/support/newConnect.ts';
 import { newSigner } from '../../../../../tests/support/newSigner.ts';
 import { type Script, ScriptedRelay } from '../../../../../tests/support/ScriptedRelay.ts';
@@ -29,7 +30,7 @@ test('a relay for known users serves us, in both directions', async () => {
   reader.addSubscription([{ kinds: [9] }], ({ content }) => void heard.push(content), {
     eoseCallBack: ({ status }) => void heard.push(status),
   });
-  await vi.waitFor(() => expect(heard).toEqual(['Hi', 'Hi', true]));
+  await eventually(() => expect(heard).toEqual(['Hi', 'Hi', true]));
 });
 
 test('the user is named once, and only to a relay that insists', async () => {
@@ -74,9 +75,9 @@ test('a relay that is lost between its challenge and the answer gets only that t
   const connect = await newConnect({ signer });
   await connect.connect(relayUrl, RelayKind.circleRelay);
   const result = connect.sendEvent(await newEvent());
-  await vi.waitFor(() => expect(spy).toHaveBeenCalled());
+  await eventually(() => expect(spy).toHaveBeenCalled());
   relay.drop();
-  await vi.waitFor(() => expect(connect.relays([RelayKind.circleRelay])).toEqual([]));
+  await eventually(() => expect(connect.relays([RelayKind.circleRelay])).toEqual([]));
   sign();
   expect((await result).status).toBe(true);
   expect(spy).toHaveBeenCalledTimes(2);
@@ -90,7 +91,7 @@ test('after a signer that failed, the next refusal tries again', async () => {
   const connect = await newConnect({ signer });
   await connect.connect(relayUrl, RelayKind.circleRelay);
   const first = connect.sendEvent(await newEvent());
-  await vi.waitFor(() => expect(log).toHaveBeenCalledOnce());
+  await eventually(() => expect(log).toHaveBeenCalledOnce());
   const second = connect.sendEvent(await newEvent());
   expect((await second).status).toBe(true);
   expect((await first).status).toBe(true);

@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { WebSocket } from 'ws';
+import { eventually } from '../../../../../tests/support/eventually.ts';
 import { newConnect } from '../../../../../tests/support/newConnect.ts';
 import { type Script, ScriptedRelay } from '../../../../../tests/support/ScriptedRelay.ts';
 import { RelayKind } from '../RelayKind.ts';
@@ -39,7 +40,7 @@ test('back in the app, dead relays are called at once, and the others are left a
   const callers = all.map((relay) => [...relay.callers][0]);
   for (const caller of cut.callers) caller.terminate();
   await gone.close();
-  await vi.waitFor(() => expect(connect.relays([RelayKind.dm])).toHaveLength(3));
+  await eventually(() => expect(connect.relays([RelayKind.dm])).toHaveLength(3));
 
   let isOver = false;
   const check = connect.checkAndReconnectIfNeeded().then(() => {
@@ -49,5 +50,5 @@ test('back in the app, dead relays are called at once, and the others are left a
   expect(isOver).toBe(false);
   await check;
   const isNew = () => all.map((relay, i) => !relay.callers.has(callers[i] as WebSocket));
-  await vi.waitFor(() => expect(isNew()).toEqual([false, false, true, true, true]));
+  await eventually(() => expect(isNew()).toEqual([false, false, true, true, true]));
 });

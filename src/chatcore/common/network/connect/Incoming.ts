@@ -85,8 +85,9 @@ export class Incoming {
 
   private deliver(relay: string, event: Event, subscriptionId: string): void {
     const request = this.subscriptions.find(relay, subscriptionId);
-    if (!request || Nip40.expired(event)) return;
     const { eventCache, work } = this.needs;
+    // Another relay may have been quicker.
+    if (!request || eventCache.seenEventIds.has(event.id) || Nip40.expired(event)) return;
     const handling = eventCache.handleOnce(event, relay, () => request.callBack(event, relay));
     work.start(`Handling an event of kind ${event.kind}`, handling);
   }

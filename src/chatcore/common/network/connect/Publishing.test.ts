@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startPeers } from '../../../../../dev/startPeers.ts';
+import { eventually } from '../../../../../tests/support/eventually.ts';
 import { newConnect } from '../../../../../tests/support/newConnect.ts';
 import { newSigner } from '../../../../../tests/support/newSigner.ts';
 import { type Script, ScriptedRelay } from '../../../../../tests/support/ScriptedRelay.ts';
@@ -46,7 +47,7 @@ test.for<[name: string, scripts: Script[], result: Omit<OKEvent, 'eventId'>]>([
   const result = connect.sendEvent(event);
   const refusing = relays.filter((_, i) => scripts[i] === refuse);
   const expected = refusing.map(({ url }) => ['blocked: not here', url]);
-  await vi.waitFor(() => expect(refusals).toEqual(expected));
+  await eventually(() => expect(refusals).toEqual(expected));
   vi.advanceTimersByTime(15_000);
   expect(await result).toEqual({ eventId: event.id, ...answer });
   expect(elsewhere.heardOf('EVENT')).toEqual([]);
@@ -97,7 +98,7 @@ test('what a relay does not keep is not sent again, since it could be carried ou
   const [payment, message] = [await newEvent(23194), await newEvent()];
   for (const event of [payment, message]) connect.sendEvent(event, { toRelays: [relay.url] });
   connect.resetConnection();
-  await vi.waitFor(() => expect(relay.heardOf('EVENT')).toHaveLength(3));
+  await eventually(() => expect(relay.heardOf('EVENT')).toHaveLength(3));
   expect(relay.heardOf('EVENT')).toMatchObject(
     [payment, message, message].map(({ id }) => ({ id })),
   );

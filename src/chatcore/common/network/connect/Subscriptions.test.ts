@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { eventually } from '../../../../../tests/support/eventually.ts';
 import { newConnect } from '../../../../../tests/support/newConnect.ts';
 import { newSigner } from '../../../../../tests/support/newSigner.ts';
 import { type Script, ScriptedRelay } from '../../../../../tests/support/ScriptedRelay.ts';
@@ -43,10 +44,10 @@ test('fifteen questions at a time, and the next when one has its answer', async 
   const { connect, relays, urls } = await connectTo(undefined);
   const [relay] = relays as [ScriptedRelay];
   for (let i = 0; i < 20; i++) listen(connect, urls);
-  await vi.waitFor(() => expect(relay.heard).toHaveLength(15));
+  await eventually(() => expect(relay.heard).toHaveLength(15));
   const [first, second, third] = relay.heardOf('REQ');
   for (const id of [first, second, third]) relay.say('EOSE', id);
-  await vi.waitFor(() => expect(relay.heardOf('REQ')).toHaveLength(18));
+  await eventually(() => expect(relay.heardOf('REQ')).toHaveLength(18));
   expect(relay.heardOf('CLOSE')).toEqual([first, second, third]);
 });
 
@@ -59,11 +60,11 @@ test('each relay ends by itself, after its last event', async () => {
   };
   const { connect, relays, urls } = await connectTo(answer, undefined, undefined);
   const { heard } = listen(connect, urls);
-  await vi.waitFor(() => expect(heard).toEqual(['One', 'Two', '0 done, missing 1,2']));
+  await eventually(() => expect(heard).toEqual(['One', 'Two', '0 done, missing 1,2']));
   for (const caller of relays[1]?.callers ?? []) caller.terminate();
-  await vi.waitFor(() => expect(heard.at(-1)).toBe('1 failed, missing 2'));
+  await eventually(() => expect(heard.at(-1)).toBe('1 failed, missing 2'));
   relays[2]?.say('NOTICE', 'Too busy');
-  await vi.waitFor(() => expect(heard.at(-1)).toBe('2 failed, missing none'));
+  await eventually(() => expect(heard.at(-1)).toBe('2 failed, missing none'));
 });
 
 test('what stays open is live until somebody ends it', async () => {
@@ -72,22 +73,22 @@ test('what stays open is live until somebody ends it', async () => {
   const notices: string[] = [];
   connect.noticeCallBack = (notice) => notices.push(notice);
   const { id, heard } = listen(connect, urls, false);
-  await vi.waitFor(() => expect(other.heardOf('REQ')).toEqual([id]));
+  await eventually(() => expect(other.heardOf('REQ')).toEqual([id]));
   relay.say('EOSE', id);
   const answer = JSON.stringify({ kind: 20300, content: '{}' });
   relay.say('NOTICE', answer);
   relay.say('NOTICE', 'Slow down');
   relay.say('EVENT', id, await note('News'));
-  await vi.waitFor(() => expect(heard).toEqual(['0 done, missing 1', 'News']));
+  await eventually(() => expect(heard).toEqual(['0 done, missing 1', 'News']));
   expect(notices).toEqual([answer, 'Slow down']);
 
   other.say('NOTICE', answer);
   other.say('EOSE', id);
-  await vi.waitFor(() => expect(heard.at(-1)).toBe('1 done, missing none'));
+  await eventually(() => expect(heard.at(-1)).toBe('1 done, missing none'));
   relay.say('CLOSED', id, 'error: shutting down');
-  await vi.waitFor(() => expect(heard.at(-1)).toBe('closed'));
+  await eventually(() => expect(heard.at(-1)).toBe('closed'));
   connect.closeRequests(id);
-  await vi.waitFor(() => expect(other.heardOf('CLOSE')).toEqual([id]));
+  await eventually(() => expect(other.heardOf('CLOSE')).toEqual([id]));
   expect(relay.heardOf('CLOSE')).toEqual([]);
 });
 
@@ -100,7 +101,7 @@ test('a relay that says nothing is given up after some heartbeats, and checked',
   expect(heard).toEqual([]);
   vi.advanceTimersByTime(5000);
   expect(heard).toEqual(['0 failed, missing none']);
-  await vi.waitFor(() => expect(relays[0]?.heardOf('PING')).toHaveLength(1));
+  await eventually(() => expect(relays[0]?.heardOf('PING')).toHaveLength(1));
 });
 
 test('several relays bring an event once, and a forged copy keeps none out', async () => {
@@ -116,7 +117,7 @@ test('several relays bring an event once, and a forged copy keeps none out', asy
     relay.say('EVENT', id, profile);
     relay.say('EOSE', id);
   }
-  await vi.waitFor(() => expect(heard.filter((text) => text.includes('done'))).toHaveLength(3));
+  await eventually(() => expect(heard.filter((text) => text.includes('done'))).toHaveLength(3));
   expect(heard.filter((text) => text === 'Genuine')).toHaveLength(1);
   expect(heard.filter((text) => text === 'A profile')).toHaveLength(3);
   expect(heard.filter((text) => text === 'Disguised')).toHaveLength(1);
@@ -152,7 +153,7 @@ test('rubbish disturbs nobody', async () => {
   }
   relay.say('EVENT', id, event);
   relay.say('EOSE', id);
-  await vi.waitFor(() => expect(heard).toEqual(['Good', '0 done, missing none']));
+  await eventually(() => expect(heard).toEqual(['Good', '0 done, missing none']));
 });
 
 test('with no relay, or none any more, the answer is a failure', async () => {
@@ -163,7 +164,7 @@ test('with no relay, or none any more, the answer is a failure', async () => {
   connect.closeAllConnects();
   expect(first.heard).toEqual(['0 failed, missing none']);
   const late = listen(connect, urls);
-  await vi.waitFor(() => expect(late.heard).toEqual(['0 failed, missing none']));
+  await eventually(() => expect(late.heard).toEqual(['0 failed, missing none']));
   const relays = ['', 'https://example.com'];
   expect(connect.addSubscription([{}], () => {}, { relays, eoseCallBack })).toBe('');
   expect(results).toEqual([
@@ -180,6 +181,6 @@ test('what a worker could not read is asked for again', async () => {
   relay.say('EVENT', id, await note('Lost'));
   relay.say('EVENT', id, await note('Lost too'));
   relay.say('EOSE', id);
-  await vi.waitFor(() => expect(heard).toEqual(['0 failed, missing none']));
+  await eventually(() => expect(heard).toEqual(['0 failed, missing none']));
   expect(await connect.waitForRelayConnection({ relay: relay.url })).toBe(true);
 });
