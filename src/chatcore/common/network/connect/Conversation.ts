@@ -55,6 +55,8 @@ export class Conversation {
 
   /** Answers with the relays that leave something unanswered. */
   beat(): Set<string> {
+    // What is missed may be among what has come.
+    if (this.incoming.isReading) return new Set();
     return new Set([...this.publishing.beat(), ...this.subscriptions.beat()]);
   }
 

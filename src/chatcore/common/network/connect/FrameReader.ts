@@ -17,6 +17,10 @@ export class FrameReader {
 
   constructor(private readonly readFrames: (frames: string[]) => Promise<Message[]>) {}
 
+  get isReading(): boolean {
+    return this.batches > 0;
+  }
+
   /** Nothing when the worker has failed. */
   read(frame: string): Promise<Message | undefined> {
     return new Promise((resolve) => {

@@ -33,6 +33,10 @@ export class Incoming {
     this.answers = new FrameReader(needs.readFrames);
   }
 
+  get isReading(): boolean {
+    return this.reader.isReading || this.answers.isReading;
+  }
+
   /** A subscription ends after its last event. Whatever belongs to none overtakes them all. */
   receive(relay: string, frame: string): void {
     const { type, subscriptionId } = frameHead(frame);
