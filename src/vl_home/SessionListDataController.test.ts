@@ -3,34 +3,100 @@ import { test } from '../../tests/clients/clients.ts';
 import { leave, say, startGroup } from '../../tests/clients/groups.ts';
 import type { Person } from '../../tests/clients/Person.ts';
 import { memoryPreferences } from '../../tests/support/memoryPreferences.ts';
+import { ChatType, newMessage } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { Localized } from '../vl_localizable/Localized.ts';
 import { keepSessions } from './keepSessions.ts';
 
-async function keepList({ client }: Person) {
-  const texts = { 'vl_chat/assets/locale/i18n_en.json': { you: 'You' } };
-  const assets = { paths: Object.keys(texts), load: async () => Object.values(texts)[0] };
+function keepList({ client }: Person): void {
+  const assets = { paths: [], load: async () => ({}) };
   const localized = new Localized(new VLCacheManager(memoryPreferences()), assets, 'en');
-  await localized.registerLocale('vl_chat');
   client.hub.sessionMessageTextBuilder = ({ decryptContent }) => decryptContent;
   keepSessions({ client, localized });
 }
 
-/** What stands in the list: the text of each chat, and how many messages are unread. */
-const shown = ({ client }: Person) =>
-  client.hub.sessions?.sessions.value?.map(({ content, unreadCount }) => [content, unreadCount]);
+function listOf({ client }: Person) {
+  const { sessions } = client.hub;
+  if (!sessions) throw new Error('There is no list');
+  return sessions;
+}
 
-test('a chat has one row, which counts what nobody has read', async ({ ann, bob }) => {
-  await keepList(bob);
+/** What stands in the list: the text of each chat, and how many messages are unread. */
+const shown = (person: Person) =>
+  listOf(person).sessions.value?.map(({ content, unreadCount }) => [content, unreadCount]);
+
+const keyOf = (name: string) => Buffer.from(name).toString('hex').padEnd(64, '0');
+
+/** As if `name` had written to the person. */
+function receive({ client }: Person, name: string, text: string, createTime: number): void {
+  const message = newMessage({
+    messageId: `${name} ${text}`,
+    sender: keyOf(name),
+    receiver: client.login.currentPubkey,
+    decryptContent: text,
+    createTime,
+    chatType: ChatType.private,
+  });
+  client.hub.tell('didReceiveMessageCallback', message);
+}
+
+test('a chat comes with its invitation, and goes when the user leaves', async ({ ann, bob }) => {
+  keepList(bob);
   const chat = await startGroup(ann, [bob]);
+  await vi.waitFor(() => expect(shown(bob)).toEqual([[expect.stringContaining('invite'), 1]]));
+  await listOf(bob).clearUnreadCount(chat.privateGroupId);
   await say(ann, chat, 'hello');
   await say(ann, chat, 'are you there?');
   await vi.waitFor(() => expect(shown(bob)).toEqual([['are you there?', 2]]), 10_000);
-
-  const { sessions } = bob.client.hub;
-  await sessions?.clearUnreadCount(chat.privateGroupId);
-  await say(ann, chat, 'never mind');
-  await vi.waitFor(() => expect(shown(bob)).toEqual([['never mind', 1]]));
   await leave(bob, chat);
   await vi.waitFor(() => expect(shown(bob)).toEqual([]));
+});
+
+test('the first messages of a chat find the same row, in whatever order they come', async ({
+  ann,
+}) => {
+  keepList(ann);
+  receive(ann, 'bob', 'second', 20);
+  receive(ann, 'bob', 'first', 10);
+  receive(ann, 'cid', 'hi', 15);
+  await vi.waitFor(() =>
+    expect(shown(ann)).toEqual([
+      ['second', 2],
+      ['hi', 1],
+    ]),
+  );
+});
+
+test('the list is the same after the app has ended', async ({ ann }) => {
+  keepList(ann);
+  for (const [i, name] of ['bob', 'cid', 'dan', 'eve'].entries()) receive(ann, name, name, i);
+  const list = listOf(ann);
+  await list.updatePinStatus(keyOf('bob'), true);
+  await list.updateArchiveStatus(keyOf('eve'), true);
+  await list.updateDraft(keyOf('cid'), 'not sent yet');
+  receive(ann, 'eve', 'still here', 9);
+  const before = [
+    ['bob', 1],
+    ['dan', 1],
+    ['cid', 1],
+  ];
+  await vi.waitFor(() => expect(shown(ann)).toEqual(before));
+
+  await ann.restartApp();
+  keepList(ann);
+  await vi.waitFor(() => expect(shown(ann)).toEqual(before));
+  expect((await listOf(ann).getSessionModel(keyOf('cid')))?.draft).toBe('not sent yet');
+  const archived = listOf(ann).archivedSessions.value;
+  expect(archived?.map(({ content }) => content)).toEqual(['still here']);
+});
+
+test('the list of a circle that was left changes nothing', async ({ ann }) => {
+  keepList(ann);
+  receive(ann, 'bob', 'hi', 1);
+  const list = listOf(ann);
+  await list.getSessionModel(keyOf('bob'));
+  await ann.leaveCircle();
+  expect(ann.client.hub.sessions).toBeUndefined();
+  await list.updatePinStatus(keyOf('bob'), true);
+  expect((await list.getSessionModel(keyOf('bob')))?.alwaysTop).toBe(false);
 });
