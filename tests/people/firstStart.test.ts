@@ -34,7 +34,7 @@ test('an invitation opens the app, and waits for the new account', async ({ pers
   await createAccount(page, 'Ben');
   await page.getByRole('button', { name: 'Join circle' }).click();
   await expect(home(page)).toBeVisible();
-  expect(new URL(page.url()).pathname).toBe('/');
+  await expect(page).toHaveURL(({ pathname }) => pathname === '/');
 });
 
 test('whoever has a key finds their circles on a new device', async ({ person }) => {

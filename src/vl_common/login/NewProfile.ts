@@ -36,24 +36,28 @@ export class NewProfile {
     const { account, circle } = core;
     const folder = this.paths.getNewProfilePath(account.currentPubKey);
     const { files } = await this.files.list(folder);
-    const avatar = files.find((file) => file !== NAME);
-    const read = (file: string) => this.files.read(`${folder}/${file}`);
-    const publish = async (file: string, changes: { name: string } | { picture: string }) => {
-      const isPublished = await account.profile.updateProfile(changes);
-      if (isPublished) await this.files.remove(`${folder}/${file}`);
-    };
-
-    const name = files.includes(NAME) && (await (await read(NAME)).text());
+    if (!files.length) return;
+    const name = files.includes(NAME) ? await this.readName(folder) : '';
     if (name) await account.syncMe({ name });
-    const isConnected = files.length
-      ? await circle.connect.waitForRelayConnection({ relay: circle.relay })
-      : false;
-    if (!isConnected) return;
-    if (name) await publish(NAME, { name });
-    if (avatar) {
-      const type = `image/${avatar.split('.').at(-1)}`;
-      const picture = new File([await read(avatar)], avatar, { type });
-      await publish(avatar, { picture: await this.uploadPicture(core, picture) });
+    if (!(await circle.connect.waitForRelayConnection({ relay: circle.relay }))) return;
+
+    if (name && (await account.profile.updateProfile({ name }))) {
+      await this.files.remove(`${folder}/${NAME}`);
     }
+    const avatar = files.find((file) => file !== NAME);
+    if (!avatar) return;
+    const picture = await this.uploadPicture(core, await this.readAvatar(folder, avatar));
+    if (await account.profile.updateProfile({ picture })) {
+      await this.files.remove(`${folder}/${avatar}`);
+    }
+  }
+
+  private async readName(folder: string): Promise<string> {
+    return (await this.files.read(`${folder}/${NAME}`)).text();
+  }
+
+  private async readAvatar(folder: string, name: string): Promise<File> {
+    const content = await this.files.read(`${folder}/${name}`);
+    return new File([content], name, { type: `image/${name.split('.').at(-1)}` });
   }
 }
