@@ -132,6 +132,35 @@ test('each chat has its own mark on each relay, and it follows what comes', asyn
   await eventually(() => expect(missed(asked)).toEqual([`one,two,three since ${mark - DAY}`]));
 });
 
+test('nothing is missed by a device that sleeps over a message from the future', async ({
+  ann,
+  bob,
+}) => {
+  const { relay, relayUrl, asked } = await startRelay();
+  await bob.enterCircle(relayUrl);
+  await ann.enterCircle(relayUrl);
+  let wakeUp = () => {};
+  const sleep = new Promise<void>((resolve) => {
+    wakeUp = resolve;
+  });
+  const receive = vi.fn(() => sleep);
+  const caughtUp = vi.fn();
+  follow(ann, ['one'], { receive, caughtUp });
+  await eventually(() => expect(caughtUp).toHaveBeenCalled());
+  const before = minuteNow();
+  await write(bob, 'one', 'Hello', before + 100 * DAY);
+  await eventually(() => expect(receive).toHaveBeenCalled());
+
+  vi.useFakeTimers({ toFake: ['Date'], now: (before + 10 * DAY) * 1000 });
+  onTestFinished(() => void vi.useRealTimers());
+  wakeUp();
+  asked.length = 0;
+  relay.drop();
+  await eventually(() => expect(asked.length).toBeGreaterThan(1));
+  const [{ since = 0 } = {}] = asked.filter(({ limit }) => limit !== 0);
+  expect(since).toBeLessThan(before);
+});
+
 test('an event that fails holds up no other, and comes again', async ({ ann, bob }) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   onTestFinished(() => void vi.restoreAllMocks());

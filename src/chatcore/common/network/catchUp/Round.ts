@@ -1,3 +1,4 @@
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Filter } from '../../../../nostr/Filter.ts';
 import type { Connect } from '../Connect.ts';
 import type { EventCallBack, SubscriptionOptions } from '../connect/Subscriptions.ts';
@@ -87,7 +88,8 @@ export class Round {
         else reject(new Error(`${this.relay} has not given everything`));
       };
       const timeCallBack = (createdAt: number) => {
-        this.newest = Math.max(this.newest, createdAt);
+        // Its sender's clock may be ahead, which says nothing about what comes after it.
+        this.newest = Math.max(this.newest, Math.min(createdAt, currentUnixTimestampSeconds()));
         options.timeCallBack?.(createdAt);
       };
       const id = this.connect.addSubscriptions({ [this.relay]: [filter] }, this.listener.callBack, {
