@@ -5,6 +5,7 @@ import { test } from '../../../tests/clients/clients.ts';
 import { Person } from '../../../tests/clients/Person.ts';
 import { newSigner } from '../../../tests/support/newSigner.ts';
 import { ScriptedRelay } from '../../../tests/support/ScriptedRelay.ts';
+import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../nostr/Event.ts';
 import { RelayKind } from '../common/network/RelayKind.ts';
 import type { UserDBISAR } from './UserDBISAR.ts';
@@ -18,6 +19,19 @@ test('a profile reaches whoever meets its owner', async ({ ann, bob }) => {
   await account.getUserInfo(bob.signer.publicKey);
   const notifier = account.getUserNotifier(bob.signer.publicKey);
   await vi.waitFor(() => expect(notifier.value).toMatchObject(profile), 10_000);
+});
+
+test('a change counts, also after one from a device whose clock is ahead', async ({ ann, bob }) => {
+  const { account, circle } = ann.core;
+  const createdAt = currentUnixTimestampSeconds() + 600;
+  const last = await Event.from({ kind: 0, createdAt, content: '{"name":"Last"}' }, circle.signer);
+  await circle.connect.waitForRelayConnection({ relay: circle.relay });
+  await circle.connect.sendEvent(last);
+  await account.profile.reloadProfileFromRelay(ann.signer.publicKey);
+  expect(account.me.name).toBe('Last');
+  for (const name of ['New', 'Newer', 'Newest']) await account.profile.updateProfile({ name });
+  const seen = await bob.core.account.profile.reloadProfileFromRelay(ann.signer.publicKey);
+  expect(seen?.name).toBe('Newest');
 });
 
 test('everybody is found on a relay that tells of ten at a time', async () => {

@@ -69,9 +69,9 @@ export class AccountProfile {
   /** Gives nothing when the circle's relay does not take it. The changes stay here all the same. */
   async updateProfile(changes: Partial<Profile>): Promise<UserDBISAR | undefined> {
     const { connect, relay, signer } = this.circle;
-    // Dated at once, so that the last profile changes nothing when it arrives meanwhile. That must be older.
-    const now = currentUnixTimestampSeconds();
-    const createdAt = this.account.me.lastUpdatedTime < now ? now : now + 1;
+    // Dated at once, so that the last profile changes nothing when it arrives meanwhile. That must be older, also
+    // when it comes from a device whose clock is ahead.
+    const createdAt = Math.max(currentUnixTimestampSeconds(), this.account.me.lastUpdatedTime + 1);
     const me = await this.account.syncMe({ ...changes, lastUpdatedTime: createdAt });
     const profile = profileContent.write(me);
     const event = await Nip1.setMetadata({ profile, createdAt }, signer);
