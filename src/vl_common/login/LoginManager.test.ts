@@ -103,6 +103,13 @@ describe('an account', () => {
       await login.logoutAccount();
     }
     expect(phone.queries.map(({ type }) => type)).toEqual(['get_public_key', 'sign_event']);
+
+    // Whoever takes the key over from the app needs that no more.
+    const login = start();
+    await login.loginWithSigner('nostr_aegis');
+    await login.loginWithPrivateKey(key);
+    phone.isInstalled = false;
+    expect(await login.hasLostSigner()).toBe(false);
   });
 
   test('is not opened by what is no key', async ({ peers }) => {

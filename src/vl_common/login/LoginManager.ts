@@ -3,6 +3,7 @@ import { type Circle, CircleType } from '../../chatcore/circle/Circle.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { Observers } from '../utils/Observers.ts';
 import { AccountLogin } from './AccountLogin.ts';
+import { LoginType } from './AccountModel.ts';
 import { CircleLogin } from './CircleLogin.ts';
 import { CircleRemoval } from './CircleRemoval.ts';
 import { CircleService } from './CircleService.ts';
@@ -85,8 +86,10 @@ export class LoginManager {
   }
 
   /** Whether the user's key was in an app that is no longer on this phone. */
-  hasLostSigner(): Promise<boolean> {
-    return this.needs.signerApps.isLost(this.currentPubkey);
+  async hasLostSigner(): Promise<boolean> {
+    const { account } = this.state.value;
+    const isInApp = account?.loginType === LoginType.androidSigner;
+    return isInApp && this.needs.signerApps.isLost(account.pubkey);
   }
 
   logoutAccount(): Promise<void> {
