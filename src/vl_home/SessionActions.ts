@@ -22,11 +22,7 @@ const deletions = {
     'vl_chat.delete_for_all_content',
     'vl_chat.delete_all',
   ],
-  groupDeleteForMe: [
-    'vl_chat.delete_group_item',
-    'vl_chat.leave_group_content',
-    'vl_chat.delete_group_item',
-  ],
+  groupDeleteForMe: ['vl_chat.delete_group_item', 'vl_chat.leave_group_content', 'vl_chat.delete'],
   groupDeleteForAll: [
     'vl_chat.delete_for_all_members',
     'vl_chat.delete_group_content',

@@ -37,6 +37,10 @@ export function useLongPress(onLongPress: () => void) {
       // Otherwise the browser makes a click of it, on whatever the long press has opened.
       if (wasLong.current) event.preventDefault();
     },
+    // The keyboard's menu key works each time.
+    onKeyDownCapture() {
+      wasLong.current = false;
+    },
     onContextMenu(event: MouseEvent) {
       event.preventDefault();
       press();
