@@ -31,7 +31,7 @@ test('a link leads two people into a chat, which stands in their lists', async (
   const annInList = bob.getByRole('listitem').filter({ hasText: 'Ann' });
   await expect(annInList).toContainText('1');
   await annInList.getByRole('button').press('Enter');
-  await bob.getByRole('button', { name: 'Join group' }).click();
+  await bob.getByRole('button', { name: 'Join', exact: true }).click();
   await expect(bob.getByRole('main').getByText('Hello Bob')).toBeVisible();
   await write(bob, 'Hello Ann');
   await bob.getByRole('button', { name: 'Back' }).click();

@@ -50,7 +50,7 @@ test.each([
   ['template', 'no JSON', unsupported, 'vl_common.message_type_unknown'],
   ['call', '{"media": "video"}', { type: 'custom' }, '[vl_chat.video_call]'],
   ['call', 'no JSON', unsupported, 'vl_common.message_type_unknown'],
-  ['system', 'Ann joined the group', { type: 'system' }, 'Ann joined the group'],
+  ['system', 'Ann joined the group', { type: 'system' }, 'vl_chat.user_joined_group'],
   ['audio', url, unsupported, 'vl_common.message_type_audio'],
   ['file', url, unsupported, 'vl_common.message_type_file'],
 ])('%s: %s', (type, decryptContent, content, preview) => {

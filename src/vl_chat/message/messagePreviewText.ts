@@ -5,6 +5,7 @@ import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import { contentOf, readableText } from './contentOf.ts';
 import { type CustomMessage, CustomMessageType } from './customMessage.ts';
+import { getSystemMessageText } from './getSystemMessageText.ts';
 
 type Text = Localized['text'];
 
@@ -34,7 +35,7 @@ export function sessionMessageText(message: MessageDBISAR, text: Text): string {
 /** The same for a message on the screen. */
 export function messagePreviewText(message: ReturnType<typeof contentOf>, text: Text): string {
   if (message.type === 'text') return message.text;
-  if (message.type === 'system') return String(message.metadata.text);
+  if (message.type === 'system') return getSystemMessageText(String(message.metadata.text), text);
   const { type, content } = message.metadata as CustomMessage;
   switch (type) {
     case CustomMessageType.call:

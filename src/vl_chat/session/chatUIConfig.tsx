@@ -27,7 +27,7 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
         />
       ),
     customMessageBuilder: (message) => <PreviewText message={message} />,
-    systemMessageBuilder: ({ metadata }) => <SystemMessage text={String(metadata.text)} />,
+    systemMessageBuilder: (message) => <SystemMessage message={message} />,
     codeBlockBuilder: (codeText) => <CodeBlock codeText={codeText} overlays={app.overlays} />,
     onMessageTap: gestures.messagePressHandler,
     onMessageStatusTap: (message) => void gestures.messageStatusPressHandler(message),

@@ -3,6 +3,7 @@ import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { inTime } from '../../../common/network/connect/inTime.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { PrivateEvent } from '../../contacts/Contacts.ts';
 import type { GroupInbox } from '../conversation/GroupInbox.ts';
@@ -13,6 +14,8 @@ import type { GroupParts } from '../GroupParts.ts';
 
 /** By how much the clock of somebody who invites may differ. */
 const ONE_HOUR = 3600;
+/** The notice keeps whatever name is known when it is written. */
+const LONGEST_WAIT_FOR_NAME = 3000;
 
 /** Invitations into groups. Each waits until the user joins. */
 export class GroupInvitations {
@@ -58,6 +61,8 @@ export class GroupInvitations {
     // Somebody invites the user again, who may have lost the keys.
     if (records.checkInMyGroupList(privateGroupId)) return this.join(invitation, event);
     if (welcomeTime <= (records.get(privateGroupId)?.welcomeTime ?? 0)) return;
+    if (!(await account.getUserInfo(event.pubkey))?.lastUpdatedTime)
+      await inTime(account.profile.reloadProfileFromRelay(event.pubkey), LONGEST_WAIT_FOR_NAME);
     records.syncGroupToDB(privateGroupId, invitation);
     const inviter = await namesOf([event.pubkey], account);
     const kind = isDirectMessage ? 'chat' : 'group';
