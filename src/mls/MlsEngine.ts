@@ -92,11 +92,11 @@ export interface MlsEngine {
   /** The relay has the welcome, or refused it for good: it is not to be sent again. */
   finishWelcome(groupId: Uint8Array, member: string): Promise<void>;
 
-  /** Tells the others, one of whom removes the user. Delete the group when the relay has the event. */
-  leaveGroup(groupId: Uint8Array): Promise<{ serialized_leave: Uint8Array }>;
-
-  /** Of the current epoch: read it before leaving. */
-  exportSecret(groupId: Uint8Array): Promise<{ secret: Uint8Array }>;
+  /**
+   * Tells the others, one of whom removes the user. Delete the group when the relay has the event. `secret` is of the
+   * same epoch: in an event of another one nobody could read the departure.
+   */
+  leaveGroup(groupId: Uint8Array): Promise<{ serialized_leave: Uint8Array; secret: Uint8Array }>;
 
   /** The event around a departure. */
   createCommitMessageForGroup(

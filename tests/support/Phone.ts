@@ -135,8 +135,7 @@ export class Phone {
 
   async leave(group: TestGroup): Promise<Event> {
     const engine = await this.engine();
-    const { secret } = await engine.exportSecret(group.id);
-    const { serialized_leave } = await engine.leaveGroup(group.id);
+    const { secret, serialized_leave } = await engine.leaveGroup(group.id);
     return (await engine.createCommitMessageForGroup(group.nostrId, secret, serialized_leave))
       .event;
   }

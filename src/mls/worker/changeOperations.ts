@@ -77,13 +77,9 @@ export function changeOperations(parts: EngineParts) {
         const self: Proposal = { proposalType: 'remove', remove: { removed } };
         const { newState, message } = await createProposal(state, false, self, suite);
         group.useKeys(group.epoch.id, { ...state, secretTree: newState.secretTree });
-        return { serialized_leave: encodeMlsMessage(message) };
+        const secret = await exporterSecretOf(state, suite);
+        return { serialized_leave: encodeMlsMessage(message), secret };
       });
-    },
-
-    async exportSecret(groupId) {
-      const group = await groups.get(bytesToHex(groupId));
-      return { secret: await exporterSecretOf(await group.state(), suite) };
     },
 
     async createCommitMessageForGroup(nostrGroupId, secret, serialized) {

@@ -96,8 +96,7 @@ export class MLSPrivateGroups {
     const isIn = records.checkInMyGroupList(privateGroupId);
     const members = isIn ? (await engine.getMembers(mlsGroupId)).members : [];
     if (members.length > 1 && members.includes(account.currentPubKey)) {
-      const { secret } = await engine.exportSecret(mlsGroupId);
-      const { serialized_leave } = await engine.leaveGroup(mlsGroupId);
+      const { secret, serialized_leave } = await engine.leaveGroup(mlsGroupId);
       const { event } = await engine.createCommitMessageForGroup(groupId, secret, serialized_leave);
       const result = await circle.connect.sendEvent(event, { toRelays: [circle.relay] });
       if (!result.status) return result;
