@@ -109,7 +109,9 @@ export class GroupReader {
       this.tell(event, { is_dropped: true }); // it matters only when the user is invited again
       return 'done';
     }
-    return event.createdAt > epoch.startedAt - SLOWEST_CLOCK ? 'waits' : 'done';
+    // Whoever invited the user may have a clock that is far ahead.
+    const startedAt = believableDate(epoch.startedAt);
+    return event.createdAt > startedAt - SLOWEST_CLOCK ? 'waits' : 'done';
   }
 
   private async readMessage(

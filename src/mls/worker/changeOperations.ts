@@ -93,9 +93,12 @@ function refuseOutsider(group: Group): void {
   if (!group.isMember) throw new Error('You are no longer in this group');
 }
 
-/** One for each member, since many were invited together. */
+/** One for each member: of several the latest. Who has been removed since needs none. */
 async function welcomesOf(group: Group): Promise<Unsent['welcomes']> {
-  const welcomes = group.notes.invitations.map(async ({ member, epoch, position }) => {
+  const members = await group.members();
+  const latest = new Map(group.notes.invitations.map((invited) => [invited.member, invited]));
+  const needed = [...latest.values()].filter(({ member }) => members.includes(member));
+  const welcomes = needed.map(async ({ member, epoch, position }) => {
     const welcome = forOne(await group.welcome(epoch), position);
     return { member_pubkey: member, welcome_message: encodeWelcome(welcome) };
   });

@@ -80,6 +80,19 @@ describe('invitations', () => {
     expect(await waiting()).toBe(0);
   });
 
+  test('that did not leave in time give way to later ones', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob]);
+    const welcomes = async () => (await (await ann.engine()).getUnsent(group.id)).welcomes;
+    await inviteOnly(ann, group, cid);
+    await bob.receive([await ann.remove(group, cid)]);
+    expect(await welcomes()).toEqual([]);
+    const addition = await ann.prepareAdd(group, cid);
+    await ann.finish(group, addition);
+    expect(await welcomes()).toHaveLength(1);
+    await ann.sendWelcomes(group, [cid]);
+    expect(await cid.hear(await ann.say(group, 'at last'))).toEqual(['at last']);
+  });
+
   test('that come again change nothing', async ({ ann, bob, cid }) => {
     const group = await ann.createGroup([bob]);
     const welcome = await inviteOnly(ann, group, cid);
@@ -98,6 +111,29 @@ describe('invitations', () => {
     await bob.receive([await ann.add(group, cid)]);
     expect(await cid.hear(await bob.say(group, 'back'))).toEqual(['back']);
     expect(await ann.members(group)).toEqual(keysOf([ann, bob, cid]).sort());
+  });
+
+  test('of somebody whose clock was ahead are no different', async ({ ann, bob, cid }) => {
+    const now = Date.now();
+    vi.useFakeTimers({ toFake: ['Date'], now: now + 3 * 86_400_000 });
+    const group = await ann.createGroup([]);
+    const welcome = await inviteOnly(ann, group, cid);
+    vi.setSystemTime(now);
+    await cid.join(welcome);
+    const addition = await ann.add(group, bob);
+    expect(await cid.hear(await ann.say(group, 'early'))).toEqual([]);
+    expect(await cid.hear(addition)).toEqual(['early']);
+    await cid.join(welcome);
+    expect(await cid.members(group)).toEqual(keysOf([ann, bob, cid]).sort());
+  });
+
+  test('lead nobody who was removed into a false group', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob, cid], [cid]);
+    await bob.receive([await ann.remove(group, cid)]);
+    await bob.receive([await ann.remove(group, bob)]);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+    const welcome = await inviteOnly(cid, group, bob); // Cid goes on alone
+    await expect(bob.join(welcome)).rejects.toThrow('Only an admin can invite');
   });
 
   test('lead nobody into a false group of the same id', async ({ ann, bob, cid }) => {

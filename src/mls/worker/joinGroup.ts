@@ -22,17 +22,17 @@ export async function joinGroup(
   const id = bytesToHex(state.groupContext.groupId);
   return groups.inTurn(id, async () => {
     const known = await groups.find(id);
-    if (known && hasGoneOn(known, startedAt)) {
+    const mustSign = isSealed ? [] : 'everybody';
+    const group = await beginGroup({ state, startedAt, mustSign, earlier: known }, parts);
+    if (known && (hasGoneOn(known, startedAt) || hasBeenIn(known, group))) {
       return groupAnswer(await known.state(), await known.members());
     }
     const leftAt = await groups.lastDateOf(id);
     if (leftAt && leftAt >= startedAt) throw new Unreadable('The user has left this group since');
     const namesake = await groups.idOf(groupDataOf(state).nostr_group_id);
     if (namesake && namesake !== id) throw new Unreadable('The group has the name of another one');
-    if (known?.isMember) await refuseStranger(known, welcomeEvent.pubkey, isSealed);
+    if (known) await refuseStranger(known, welcomeEvent.pubkey, isSealed);
 
-    const mustSign = isSealed ? [] : 'everybody';
-    const group = await beginGroup({ state, startedAt, mustSign, earlier: known }, parts);
     const answer = groupAnswer(state, membersOf(state));
     await groups.add(group, await alongside?.(answer));
     return answer;
@@ -44,7 +44,12 @@ function hasGoneOn({ epoch, isMember }: Group, startedAt: number): boolean {
   return isMember ? epoch.startedAt >= startedAt : epoch.startedAt > startedAt;
 }
 
-/** Whoever knows a group's id could otherwise lead its members into a group of their own. */
+/** In the same epoch again, the user's messages would be encrypted with keys that are used up. */
+function hasBeenIn({ notes }: Group, { address }: Group): boolean {
+  return notes.epochs.some(({ conversationKey }) => conversationKey === address.conversationKey);
+}
+
+/** Whoever knows a group's id could otherwise lead those who are or were in it into a group of their own. */
 async function refuseStranger(group: Group, inviter: string, isSealed: boolean): Promise<void> {
   if (!isSealed || !adminsOf(await group.state()).includes(inviter)) {
     throw new Unreadable('Only an admin can invite into a group again');
