@@ -62,8 +62,8 @@ async function receiveAll(
       relayKinds: [RelayKind.circleRelay],
       overlap: { entering: 86_400, returning: 3600 },
       turnOf: () => group,
-      receive: async () => {
-        received++;
+      receive: async (events) => {
+        received += events.length;
       },
       caughtUp,
     });

@@ -1,6 +1,7 @@
 import { browserHost } from '../src/app/browserHost.ts';
 import { Client } from '../src/app/Client.ts';
 import { catchUp } from './catchUp.ts';
+import { chatInGroups } from './chatInGroups.ts';
 import { openGiftWraps, readEvents } from './events.ts';
 import { groups } from './groups.ts';
 import { openDatabase } from './openDatabase.ts';
@@ -24,6 +25,7 @@ const measurements = {
   readMessages,
   saveMessages,
   groups: () => groups(host),
+  chatInGroups: (relays: string[]) => chatInGroups(client, relays),
   readUsers: () => readUsers(client),
   catchUp: (relays: string[]) => catchUp(client, relays),
   switchCircle: () => switchCircle(client),

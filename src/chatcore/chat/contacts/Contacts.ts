@@ -65,7 +65,9 @@ export class Contacts {
       sources: () => [this.circle.signer.publicKey],
       relayKinds: privateRelays,
       overlap: { entering: THREE_DAYS, returning: THREE_DAYS },
-      receive: (event, relay) => this.receive(event, relay),
+      receive: async (wraps, relay) => {
+        await Promise.all(wraps.map((wrap) => this.receive(wrap, relay)));
+      },
       caughtUp: () => {
         this.messages.actions.caughtUp('contacts');
         this.callBacks.offlinePrivateMessageFinishCallBack();

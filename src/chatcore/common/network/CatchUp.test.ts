@@ -17,9 +17,18 @@ const DAY = 24 * HOUR;
 
 const groupOf = ({ tags }: Event) => tags[0]?.[1] ?? '';
 
-/** Follows groups, and notes what comes. */
-function follow(person: Person, groups: string[], feed: Partial<Feed> = {}) {
-  const heard: string[] = [];
+interface Follower extends Omit<Feed, 'receive'> {
+  /** Fails when the event cannot be handled. */
+  handle(event: Event): Promise<void>;
+  heard: string[];
+}
+
+/** Follows groups, and notes what comes: all that comes together, or nothing of it. */
+function follow(
+  person: Person,
+  groups: string[],
+  { handle, heard = [], ...feed }: Partial<Follower> = {},
+) {
   const followed = person.core.circle.catchUp.follow({
     kind: GROUP_EVENT,
     by: '#h',
@@ -27,8 +36,9 @@ function follow(person: Person, groups: string[], feed: Partial<Feed> = {}) {
     relayKinds: [RelayKind.circleRelay],
     overlap: { entering: DAY, returning: HOUR },
     turnOf: groupOf,
-    receive: async ({ content }) => {
-      heard.push(content);
+    receive: async (events) => {
+      for (const event of events) await handle?.(event);
+      heard.push(...events.map(({ content }) => content));
     },
     ...feed,
   });
@@ -143,13 +153,13 @@ test('nothing is missed by a device that sleeps over a message from the future',
   const sleep = new Promise<void>((resolve) => {
     wakeUp = resolve;
   });
-  const receive = vi.fn(() => sleep);
+  const handle = vi.fn(() => sleep);
   const caughtUp = vi.fn();
-  follow(ann, ['one'], { receive, caughtUp });
+  follow(ann, ['one'], { handle, caughtUp });
   await eventually(() => expect(caughtUp).toHaveBeenCalled());
   const before = minuteNow();
   await write(bob, 'one', 'Hello', before + 100 * DAY);
-  await eventually(() => expect(receive).toHaveBeenCalled());
+  await eventually(() => expect(handle).toHaveBeenCalled());
 
   vi.useFakeTimers({ toFake: ['Date'], now: (before + 10 * DAY) * 1000 });
   onTestFinished(() => void vi.useRealTimers());
@@ -172,16 +182,14 @@ test('an event that fails holds up no other, and comes again', async ({ ann, bob
   await write(bob, 'two', 'Hello');
 
   await ann.enterCircle(relayUrl);
-  const heard: string[] = [];
-  const receive = async ({ content }: Event) => {
-    heard.push(content);
+  const handle = async ({ content }: Event) => {
     if (content === 'Unreadable') throw new Unreadable('Not for us');
     if (content === 'Fails') throw new Error('The signer does not answer');
   };
   const caughtUp = vi.fn();
-  follow(ann, ['one', 'two'], { receive, caughtUp });
+  const { heard } = follow(ann, ['one', 'two'], { handle, caughtUp });
   await eventually(() => expect(caughtUp).toHaveBeenCalled());
-  expect(heard.sort()).toEqual([...texts, 'Hello'].sort());
+  expect(heard.sort()).toEqual(['First', 'Hello', 'Last']);
 
   await ann.enterCircle(relayUrl);
   asked.length = 0;
@@ -200,12 +208,12 @@ test('only messages of the same chat wait for each other, and a slow clock holds
     decide = resolve;
   });
   const heard: string[] = [];
-  const receive = async ({ content }: Event) => {
+  const handle = async ({ content }: Event) => {
     heard.push(content);
     if (content === 'Hesitates') await decision;
   };
   const caughtUp = vi.fn();
-  follow(ann, ['one', 'two'], { receive, caughtUp });
+  follow(ann, ['one', 'two'], { handle, caughtUp });
   await eventually(() => expect(caughtUp).toHaveBeenCalled());
   await write(bob, 'one', 'Hesitates');
   await write(bob, 'one', 'Waits');
@@ -249,11 +257,10 @@ test('whatever happens to the connections, each message arrives once', async ({ 
   await ann.enterCircle(relayUrl);
   const heard: string[] = [];
   let attempts = 0;
-  const receive = async ({ content }: Event) => {
+  const handle = async () => {
     if (++attempts % 10 === 0) throw new Error('The signer does not answer');
-    heard.push(content);
   };
-  let { followed } = follow(ann, ['one'], { receive });
+  let { followed } = follow(ann, ['one'], { handle, heard });
   const start = currentUnixTimestampSeconds() - 1000;
   const texts = Array.from({ length: 80 }, (_, i) => `Message ${i}`);
   for (const [i, text] of texts.entries()) {
@@ -262,7 +269,7 @@ test('whatever happens to the connections, each message arrives once', async ({ 
     if (i === 40) relay.drop();
     if (i === 60) {
       await ann.enterCircle(relayUrl);
-      followed = follow(ann, ['one'], { receive }).followed;
+      followed = follow(ann, ['one'], { handle, heard }).followed;
     }
     await write(bob, 'one', text, start + i);
   }

@@ -12,10 +12,13 @@ export interface Feed {
   relayKinds: RelayKind[];
   /** In seconds: how much older than its arrival an event's time may be, when the circle is entered, and later. */
   overlap: { entering: number; returning: number };
-  /** Events with the same name are given one after the other, the oldest first. Without names: side by side. */
+  /** Events with the same name are given in turn, the oldest first. Without names: side by side. */
   turnOf?(event: Event): string;
-  /** Gets each event once. When this fails it comes again, unless it is unreadable. */
-  receive(event: Event, relay: string): Promise<void>;
+  /**
+   * Gets each event once, and those that waited for the same turn together. When that fails it has changed nothing, and
+   * each comes again by itself, unless it is unreadable.
+   */
+  receive(events: Event[], relay: string): Promise<void>;
   /** What was missed has been handled, or does not come now. */
   caughtUp?(): void;
 }

@@ -31,8 +31,8 @@ export class GroupInbox {
       sources: () => this.groupIds(),
       relayKinds: [RelayKind.circleRelay],
       overlap: { entering: ONE_DAY, returning: ONE_HOUR },
-      turnOf: (event) => Nip104.decodeGroupEvent(event).groupId,
-      receive: (event) => this.receiveMLSGroupMessage(event),
+      turnOf: groupIdOf,
+      receive: (events) => this.receiveMLSGroupMessages(events),
       caughtUp: () => this.caughtUp(),
     });
   }
@@ -51,14 +51,14 @@ export class GroupInbox {
       await this.read(group, (alongside) => engine.processStagedMessages(mlsGroupId, alongside));
   }
 
-  private async receiveMLSGroupMessage(event: Event): Promise<void> {
+  private async receiveMLSGroupMessages(events: Event[]): Promise<void> {
     const { circle, records } = this.parts;
-    const { groupId } = Nip104.decodeGroupEvent(event);
+    const [groupId = ''] = events.map(groupIdOf);
     const group = records.findMine(groupId);
     if (!group) return;
     try {
       await this.read(group, (alongside) =>
-        circle.engine.processMessageForGroup([event], alongside),
+        circle.engine.processMessageForGroup(events, alongside),
       );
     } catch (error) {
       if (records.findMine(groupId)) throw error; // otherwise the group has gone meanwhile
@@ -89,4 +89,8 @@ export class GroupInbox {
     const givingUp = this.chat.giveUpUnanswered();
     this.parts.circle.work.start('Giving up unanswered messages', givingUp);
   }
+}
+
+function groupIdOf(event: Event): string {
+  return Nip104.decodeGroupEvent(event).groupId;
 }

@@ -95,8 +95,10 @@ export class GroupOutbox {
     const { account, circle } = this.parts;
     const refused: RefusedWelcome[] = [];
     const send = async ({ member_pubkey: member, welcome_message }: Unsent['welcomes'][number]) => {
-      const { status, message, isUnanswered } = await this.sendWelcome(member, welcome_message);
-      if (isUnanswered || FOR_THE_MOMENT.test(message)) return this.repeatLater(privateGroupId);
+      const result = await this.sendWelcome(member, welcome_message).catch(console.error);
+      if (!result || result.isUnanswered || FOR_THE_MOMENT.test(result.message))
+        return this.repeatLater(privateGroupId);
+      const { status, message } = result;
       if (!status) refused.push({ member, message });
       await circle.engine.finishWelcome(mlsGroupId, member);
     };

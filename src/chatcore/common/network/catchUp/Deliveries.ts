@@ -1,12 +1,12 @@
 import type { Event } from '../../../../nostr/Event.ts';
+import { inBatches } from '../../../../nostr/inBatches.ts';
 import { isUnreadable } from '../../../../nostr/Unreadable.ts';
 import { Turns } from '../../thread/Turns.ts';
 import type { Feed } from '../Feed.ts';
 
 const MOST_AT_ONCE = 32;
 
-/** An event that could not be handled for the moment. */
-export interface Failure {
+export interface Arrival {
   event: Event;
   relay: string;
 }
@@ -20,7 +20,10 @@ export interface DeliveriesListener {
 
 /** Hands a feed's events on, the oldest first where the order matters. */
 export class Deliveries {
-  private readonly failures = new Map<string, Failure>();
+  /** What could not be handled for the moment. */
+  private readonly failures = new Map<string, Arrival>();
+  /** By name. */
+  private readonly queues = new Map<string, (arrival: Arrival) => Promise<unknown>>();
   private readonly turns = new Turns(MOST_AT_ONCE);
   private early: { event: Event; start: () => void }[] = [];
   private underWay = 0;
@@ -42,10 +45,8 @@ export class Deliveries {
     try {
       const name = this.feed.turnOf?.(event);
       if (name !== undefined && this.listener.isCatchingUp()) await this.olderOnes(event);
-      await this.turns.run(name, async () => {
-        this.signal.throwIfAborted();
-        await this.feed.receive(event, relay);
-      });
+      const failure = await this.queueOf(name)({ event, relay });
+      if (failure) throw failure;
       this.failures.delete(event.id);
     } catch (error) {
       if (isUnreadable(error)) this.failures.delete(event.id);
@@ -57,6 +58,33 @@ export class Deliveries {
     }
   }
 
+  private queueOf(name: string | undefined): (arrival: Arrival) => Promise<unknown> {
+    if (name === undefined) return async (arrival) => (await this.handOn([arrival]))[0];
+    const queue =
+      this.queues.get(name) ??
+      inBatches((arrivals: Arrival[]) => this.handOn(arrivals), { inTurn: true });
+    this.queues.set(name, queue);
+    return queue;
+  }
+
+  /** Answers with what has failed, in the order of the arrivals. One of them must not hold up the others. */
+  private async handOn(arrivals: Arrival[]): Promise<unknown[]> {
+    const [relay = ''] = arrivals.map((arrival) => arrival.relay);
+    const events = arrivals.map(({ event }) => event);
+    try {
+      await this.turns.run(undefined, async () => {
+        this.signal.throwIfAborted();
+        await this.feed.receive(events, relay);
+      });
+      return arrivals.map(() => undefined);
+    } catch (error) {
+      if (arrivals.length === 1) return [error];
+      const failures: unknown[] = [];
+      for (const arrival of arrivals) failures.push(...(await this.handOn([arrival])));
+      return failures;
+    }
+  }
+
   /** Nothing older will come. */
   startEarly(): void {
     const early = this.early.sort((a, b) => byAge(a.event, b.event));
@@ -64,7 +92,7 @@ export class Deliveries {
     for (const { start } of early) start();
   }
 
-  failedFrom(relay: string): Failure[] {
+  failedFrom(relay: string): Arrival[] {
     return [...this.failures.values()].filter((failure) => failure.relay === relay);
   }
 
@@ -80,7 +108,7 @@ export class Deliveries {
   }
 
   /** The relay was asked again. What it has not given a second time is not there any more. */
-  forget(failures: Failure[]): void {
+  forget(failures: Arrival[]): void {
     for (const failure of failures) {
       const { id } = failure.event;
       if (this.failures.get(id) === failure) this.failures.delete(id);
