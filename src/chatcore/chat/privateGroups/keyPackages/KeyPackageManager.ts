@@ -74,9 +74,7 @@ export class KeyPackageManager {
   async searchAndStoreKeyPackages(pubKey: string): Promise<KeyPackageEvent[]> {
     const filter = { authors: [pubKey], kinds: KINDS, limit: MOST_FOUND };
     const events = await fetchEvents(this.circle.connect, filter);
-    const found = await Promise.all(
-      events.filter(({ pubkey }) => pubkey === pubKey).map((event) => this.keepIfUsable(event)),
-    );
+    const found = await Promise.all(events.map((event) => this.keepIfUsable(event)));
     return found.filter((keyPackage) => keyPackage !== undefined);
   }
 
