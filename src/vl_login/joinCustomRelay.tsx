@@ -1,9 +1,8 @@
 import type { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnTextHighlight } from '../vl_common/component/KnTextHighlight.tsx';
-import { KnDialog } from '../vl_common/component/overlay/KnDialog.tsx';
+import { askForCircle } from '../vl_common/login/askForCircle.tsx';
 import { CircleJoinUtils } from '../vl_common/login/CircleJoinUtils.tsx';
-import { CircleIntroductionPage } from '../vl_common/page/CircleIntroductionPage.tsx';
 import { InviteLink } from '../vl_common/scheme/InviteLink.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import type { VLApp } from '../vl_common/utils/VLApp.ts';
@@ -13,47 +12,24 @@ const SUGGESTIONS = ['varlo', 'damus'];
 
 /** Asks for a relay and joins its circle. What is wrong with the address stands below it, so that it can be mended. */
 export async function joinCustomRelay(app: VLApp): Promise<void> {
-  const { client, localized, navigator, overlays } = app;
+  const { client, localized, navigator } = app;
   const { text } = localized;
   const joining = new CircleJoinUtils(app);
-  let wantsToKnow = false;
-
-  const explain = () => {
-    wantsToKnow = true;
-    overlays.closeTop(); // it lies above the page that explains
-  };
-  const address = await KnDialog.showInputDialog(overlays, {
+  const address = await askForCircle(app, {
     title: text('vl_login.add_relay_title'),
     label: text('vl_login.relay_url_placeholder'),
     initialValue: 'damus',
     confirmText: text('vl_login.join'),
-    description: <Description onQuestion={explain} />,
+    request: text('vl_login.add_relay_description'),
+    question: text('vl_login.what_is_relay'),
     belowInput: (text$) => <Hint text$={text$} />,
     async onConfirm(input) {
       await joining.processJoinCircle(input, { supportInvite: true });
       return true;
     },
   });
-
-  if (wantsToKnow) {
-    await navigator.pushPage(<CircleIntroductionPage />, 'present');
-    return joinCustomRelay(app);
-  }
   const isJoined = address && !InviteLink.isOne(address, client.needs.operator.webOrigin);
   if (isJoined) await navigator.popToRoot();
-}
-
-function Description({ onQuestion }: { onQuestion: () => void }) {
-  const text = useText();
-  const question = text('vl_login.what_is_relay');
-  return (
-    <KnText.bodyMedium colorToken={ColorToken.onSurfaceVariant}>
-      <KnTextHighlight
-        text={`${text('vl_login.add_relay_description')} ${question}`}
-        rules={[{ pattern: question, onTap: onQuestion }]}
-      />
-    </KnText.bodyMedium>
-  );
 }
 
 function Hint({ text$ }: { text$: ValueNotifier<string> }) {

@@ -29,14 +29,19 @@ async function showDialog(open: (utils: CircleJoinUtils) => Promise<boolean>) {
     tor: new TorNetworkHelper(undefined),
     needs: { openSocket, operator: { presetRelays: { varlo: LOCAL } } },
   };
-  const app = { client, overlays, localized } as unknown as VLApp;
+  const pushPage = vi.fn(async () => {});
+  const app = { client, overlays, localized, navigator: { pushPage } } as unknown as VLApp;
   const answer = open(new CircleJoinUtils(app));
-  return { answer, joinCircle };
+  return { answer, joinCircle, pushPage };
 }
 
 test('who needs a circle is led to one, also without knowing any', async () => {
-  const { answer, joinCircle } = await showDialog((utils) => utils.showJoinCircleGuideDialog());
+  const { answer, joinCircle, pushPage } = await showDialog((utils) =>
+    utils.showJoinCircleGuideDialog(),
+  );
   await page.getByRole('button', { name: 'Join a circle' }).click();
+  await page.getByRole('button', { name: 'What is a circle?' }).click();
+  await expect.poll(() => pushPage).toHaveBeenCalledOnce();
   await page.getByRole('button', { name: 'varlo' }).click();
   await page.getByRole('button', { name: 'Join', exact: true }).click();
   expect(await answer).toBe(true);

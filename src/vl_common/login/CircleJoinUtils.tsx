@@ -7,7 +7,6 @@ import { KnText } from '../component/KnText.tsx';
 import { KnTextHighlight } from '../component/KnTextHighlight.tsx';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
-import { KnDialog } from '../component/overlay/KnDialog.tsx';
 import { PingHelper } from '../network/PingHelper.ts';
 import { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
 import { InviteLink } from '../scheme/InviteLink.ts';
@@ -15,6 +14,7 @@ import { ScanUtils } from '../scheme/ScanUtils.ts';
 import { Adapt } from '../utils/Adapt.ts';
 import { useText } from '../utils/useText.ts';
 import type { VLApp } from '../utils/VLApp.ts';
+import { askForCircle } from './askForCircle.tsx';
 
 /** What people are offered when they do not know any relay. */
 const SUGGESTION = 'varlo';
@@ -38,11 +38,12 @@ export class CircleJoinUtils {
   /** Answers whether the user has joined a circle. */
   async showJoinCircleDialog(): Promise<boolean> {
     const text = await this.texts('vl_home');
-    const input = await KnDialog.showInputDialog(this.app.overlays, {
+    const input = await askForCircle(this.app, {
       title: text('vl_home.join_circle_title'),
       label: text('vl_home.join_circle_input_label'),
       confirmText: text('vl_home.add'),
-      description: text('vl_home.join_circle_description'),
+      request: text('vl_home.join_circle_description'),
+      question: text('vl_common.circle_intro_title'),
       belowInput: (text$) => <Suggestion text$={text$} />,
       onConfirm: async (address) => {
         await this.processJoinCircle(address);
