@@ -3,9 +3,11 @@ import type { Client } from './Client.ts';
 /** Back in the app after a while: threads and connections may have died without a word. */
 export function followReturns({ host, login }: Client): void {
   document.addEventListener('visibilitychange', () => {
-    const { core } = login.state.value;
+    const { core, signer } = login.state.value;
     if (document.visibilityState !== 'visible' || !core) return;
     host.threads.initialize();
     core.circle.connect.checkAndReconnectIfNeeded().catch(console.error);
+    if (signer && 'checkAndReconnectIfNeeded' in signer)
+      signer.checkAndReconnectIfNeeded().catch(console.error);
   });
 }

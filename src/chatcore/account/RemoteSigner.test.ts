@@ -110,6 +110,25 @@ test('a known account is there at once, and what it signs waits for the connecti
   await signer.close();
 });
 
+test('whoever comes back to the app signs at once, also when the connection has died meanwhile', async () => {
+  const sockets: WebSocket[] = [];
+  const { openSocket } = needs;
+  needs = {
+    ...needs,
+    openSocket: async (url) => {
+      const socket = await openSocket(url);
+      sockets.push(socket);
+      return socket;
+    },
+  };
+  const signer = await logIn();
+  for (const socket of sockets) socket.send = () => {};
+  const event = Event.from({ kind: 1 }, signer);
+  await signer.checkAndReconnectIfNeeded();
+  expect(await event).toMatchObject({ pubkey: ann.publicKey });
+  await signer.close();
+});
+
 test.for([
   ['nothing', 'nothing'],
   ['that a page is to be opened', { result: 'auth_url', error: 'https://example.org' }],

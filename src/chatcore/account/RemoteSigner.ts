@@ -64,6 +64,11 @@ export class RemoteSigner extends OutsideSigner {
     return this.session.status;
   }
 
+  /** For the return to the app. */
+  checkAndReconnectIfNeeded(): Promise<void> {
+    return this.session.checkAndReconnectIfNeeded();
+  }
+
   /** At logout: whoever waits for the signer gets a failure. */
   close(): Promise<void> {
     return this.session.close();

@@ -96,6 +96,10 @@ export class RemoteSignerSession {
     }
   }
 
+  checkAndReconnectIfNeeded(): Promise<void> {
+    return this.connect.checkAndReconnectIfNeeded();
+  }
+
   /** For good. Whoever waits for an answer gets a failure. */
   async close(): Promise<void> {
     this.connect.closeAllConnects();
