@@ -214,6 +214,24 @@ describe('leaving', () => {
   });
 });
 
+test('an invitation that cannot be sealed at once follows later', async ({
+  ann,
+  bob,
+  cid,
+  dan,
+}) => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const group = await startGroup(ann, [bob]);
+  await meet(ann, cid, dan);
+  vi.spyOn(ann.signer, 'encryptNip44').mockRejectedValueOnce(new Error('No answer'));
+  await add(ann, group, cid);
+  expect(log).toHaveBeenCalledTimes(1);
+  log.mockRestore();
+  await add(ann, group, dan);
+  for (const person of [cid, dan]) await join(person, group);
+  await areTogether(group, ann, bob, cid, dan);
+});
+
 test('a group that nobody could be invited to is not there', async ({ ann, bob, peers }) => {
   const relay = await MoodyRelay.start(peers.relayUrl);
   await ann.enterCircle(relay.url);
