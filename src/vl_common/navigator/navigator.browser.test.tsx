@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { finger } from '../../../tests/support/finger.ts';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { Overlays } from '../component/overlay/Overlays.ts';
 import { KnAppBar } from '../component/page/KnAppBar.tsx';
@@ -54,6 +55,15 @@ test('the back button of a page closes it', async () => {
   await page.getByRole('button').click();
   await hidden('Circle is on top');
   await expect.element(page.getByText('Home is on top')).toBeVisible();
+});
+
+test('a tap where a swipe would begin moves nothing', async () => {
+  await openPages('Circle');
+  const home = page.getByText('Home is covered').element();
+  await vi.waitFor(() => expect(home.closest('[data-covered]')).not.toBeNull());
+  await finger.tap({ x: 5, y: 300 });
+  const { x } = page.getByText('Circle is on top').element().getBoundingClientRect();
+  expect(x).toBeLessThan(innerWidth / 10);
 });
 
 test('a page takes the place of another, or all make room for the first', async () => {

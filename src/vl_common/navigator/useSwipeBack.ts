@@ -59,7 +59,8 @@ function distance({ startX }: Swipe, { clientX }: PointerEvent): number {
 }
 
 function openShareOf(swipe: Swipe, event: PointerEvent): number {
-  return Math.min(1, Math.max(0, 1 - distance(swipe, event) / innerWidth));
+  // An animation that is at its end would start again.
+  return Math.min(0.999, Math.max(0.001, 1 - distance(swipe, event) / innerWidth));
 }
 
 function isDecided(swipe: Swipe, event: PointerEvent): boolean {
