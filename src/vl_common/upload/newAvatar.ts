@@ -1,11 +1,11 @@
-import { reducePicture } from './reducePicture.ts';
+import { redrawPicture } from './reducePicture.ts';
 
 /** Large enough for any screen, small enough for a slow network. */
 const SHORTER_SIDE = 1024;
 
 /** A photo the way others get it. */
 export async function newAvatar(photo: Blob): Promise<File> {
-  const avatar = await reducePicture(photo, SHORTER_SIDE);
-  const ending = avatar.type.split('/')[1] ?? 'png';
+  const avatar = await redrawPicture(await createImageBitmap(photo), SHORTER_SIDE);
+  const ending = avatar.type.split('/')[1];
   return new File([avatar], `avatar_${Date.now()}.${ending}`, { type: avatar.type });
 }
