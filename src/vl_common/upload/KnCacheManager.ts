@@ -3,8 +3,13 @@ import type { Files } from '../../platform/Files.ts';
 import type { S3Credentials } from './S3Credentials.ts';
 import { MinioUploader, parseS3Url } from './servers/MinioUploader.ts';
 import { sha256Hex } from './servers/sha256Hex.ts';
+import { whileMoving } from './servers/whileMoving.ts';
 
 const MOST_DOWNLOADS = 10;
+/** In milliseconds. After that, others need not wait for a download any longer. */
+const SLOW = 10_000;
+/** In bytes. Whoever names an address may name one that never ends. */
+const LARGEST_FILE = 100 * 2 ** 20;
 
 /** Files from elsewhere, kept in a folder of the circle until the circle goes. */
 export class KnCacheManager {
@@ -52,9 +57,12 @@ export class KnCacheManager {
   private async download(url: string): Promise<Blob> {
     const { needs, work } = this.core.circle;
     const address = url.startsWith('s3://') ? await this.presign(url) : url;
-    const response = await needs.httpFetch(address, { signal: work.signal });
-    if (!response.ok) throw new Error(`The file is not there (${response.status})`);
-    return response.blob();
+    return whileMoving(address, work.signal, async (signal, moved) => {
+      const response = await needs.httpFetch(address, { signal });
+      const isPage = response.headers.get('Content-Type')?.startsWith('text/html');
+      if (!response.ok || isPage) throw new Error(`The file is not there (${response.status})`);
+      return withinLimits(response, moved).blob();
+    });
   }
 
   private async presign(url: string): Promise<string> {
@@ -73,11 +81,19 @@ export class KnCacheManager {
     if (this.running >= MOST_DOWNLOADS)
       await new Promise<void>((resolve) => this.waiting.push(resolve));
     this.running++;
+    let isCounted = true;
+    const letNextOneIn = () => {
+      if (!isCounted) return;
+      isCounted = false;
+      this.running--;
+      this.waiting.shift()?.();
+    };
+    const timer = setTimeout(letNextOneIn, SLOW);
     try {
       return await run();
     } finally {
-      this.running--;
-      this.waiting.shift()?.();
+      clearTimeout(timer);
+      letNextOneIn();
     }
   }
 
@@ -85,4 +101,19 @@ export class KnCacheManager {
   private async pathOf(url: string): Promise<string> {
     return `${this.folder}/${await sha256Hex(new Blob([url]))}`;
   }
+}
+
+function withinLimits({ body, headers }: Response, moved: () => void): Response {
+  let size = 0;
+  const counted = body?.pipeThrough(
+    new TransformStream<Uint8Array, Uint8Array>({
+      transform(part, rest) {
+        moved();
+        size += part.length;
+        if (size > LARGEST_FILE) throw new Error('The file is too large');
+        rest.enqueue(part);
+      },
+    }),
+  );
+  return new Response(counted, { headers });
 }

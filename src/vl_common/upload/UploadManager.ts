@@ -31,6 +31,7 @@ export class UploadManager {
     const id = [whose.fileId, whose.ownerKey, encryptedKey, encryptedNonce].join(' ');
     const upload = this.uploads.get(id) ?? { progress };
     this.uploads.set(id, upload);
+    if (!upload.link) progress.value = 0;
     upload.link ??= this.uploadUtils
       .uploadFile(file, type, (share) => {
         progress.value = share;

@@ -5,6 +5,7 @@ import type { FileType } from '../FileType.ts';
 import type { OnProgress, UploadNeeds } from '../UploadNeeds.ts';
 import { sendFile } from './sendFile.ts';
 import { sha256Hex } from './sha256Hex.ts';
+import { whileMoving } from './whileMoving.ts';
 
 const SEVEN_DAYS = 604_800;
 
@@ -54,8 +55,10 @@ export class MinioUploader {
   private async isThere(key: string): Promise<boolean> {
     const { url, headers } = await this.sign(key, 'HEAD');
     const { httpFetch, signal } = this.needs;
-    const answer = await httpFetch(url, { method: 'HEAD', headers, signal }).catch(() => undefined);
-    return answer?.ok ?? false;
+    const asking = whileMoving(url, signal, (ending) =>
+      httpFetch(url, { method: 'HEAD', headers, signal: ending }),
+    );
+    return (await asking.catch(() => undefined))?.ok ?? false;
   }
 
   private async sign(key: string, method: string, headers: Record<string, string> = {}) {

@@ -1,7 +1,6 @@
 import type { HttpUpload } from '../../../platform/Connections.ts';
 import type { OnProgress, UploadNeeds } from '../UploadNeeds.ts';
-
-const LONGEST_STANDSTILL = 60_000;
+import { whileMoving } from './whileMoving.ts';
 
 /** Gives what the server answers, as JSON when it is some. Fails when nothing has moved for a minute. */
 export async function sendFile(
@@ -10,25 +9,19 @@ export async function sendFile(
   { httpUpload, signal }: Pick<UploadNeeds, 'httpUpload' | 'signal'>,
   onProgress: OnProgress = () => {},
 ): Promise<unknown> {
-  const standstill = new AbortController();
-  const giveUp = () => standstill.abort(new Error(`${new URL(url).host} does not answer`));
-  let timer = setTimeout(giveUp, LONGEST_STANDSTILL);
-  try {
+  return whileMoving(url, signal, async (ending, moved) => {
     const response = await httpUpload(url, {
       ...upload,
-      signal: AbortSignal.any([signal, standstill.signal]),
+      signal: ending,
       onProgress(share) {
-        clearTimeout(timer);
-        timer = setTimeout(giveUp, LONGEST_STANDSTILL);
+        moved();
         onProgress(share);
       },
     });
     const answer = parse(await response.text());
     if (response.ok) return answer;
     throw new Error(messageIn(answer) || `${new URL(url).host} answers with ${response.status}`);
-  } finally {
-    clearTimeout(timer);
-  }
+  });
 }
 
 function parse(text: string): unknown {

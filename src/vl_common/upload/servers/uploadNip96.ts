@@ -4,6 +4,7 @@ import type { Uploader, UploadNeeds } from '../UploadNeeds.ts';
 import { authorisation } from './authorisation.ts';
 import { sendFile } from './sendFile.ts';
 import { sha256Hex } from './sha256Hex.ts';
+import { whileMoving } from './whileMoving.ts';
 
 const HTTP_AUTHORISATION = 27235;
 
@@ -38,9 +39,12 @@ export async function pullServerAdaptation(
   { httpFetch, signal }: Pick<UploadNeeds, 'httpFetch' | 'signal'>,
 ): Promise<Nip96ServerAdaptation> {
   const url = new URL('/.well-known/nostr/nip96.json', serverUrl).href;
-  const response = await httpFetch(url, { signal });
-  if (!response.ok) throw new Error('This is no NIP-96 server');
-  const { api_url, plans } = asObject(await response.json());
+  const answer = await whileMoving(url, signal, async (ending) => {
+    const response = await httpFetch(url, { signal: ending });
+    if (!response.ok) throw new Error('This is no NIP-96 server');
+    return response.json();
+  });
+  const { api_url, plans } = asObject(answer);
   const free = Object(Object(plans).free);
   return { apiUrl: asText(api_url), isSigned: free.is_nip98_required === true };
 }

@@ -1,0 +1,21 @@
+const LONGEST_STANDSTILL = 60_000;
+
+/** For a file on its way, or a question about one: fails when `moved` has not been called for a minute. */
+export async function whileMoving<Result>(
+  url: string,
+  ending: AbortSignal,
+  work: (signal: AbortSignal, moved: () => void) => Promise<Result>,
+): Promise<Result> {
+  const standstill = new AbortController();
+  const giveUp = () => standstill.abort(new Error(`${new URL(url).host} does not answer`));
+  let timer = setTimeout(giveUp, LONGEST_STANDSTILL);
+  const moved = () => {
+    clearTimeout(timer);
+    timer = setTimeout(giveUp, LONGEST_STANDSTILL);
+  };
+  try {
+    return await work(AbortSignal.any([ending, standstill.signal]), moved);
+  } finally {
+    clearTimeout(timer);
+  }
+}
