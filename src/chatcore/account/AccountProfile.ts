@@ -49,6 +49,18 @@ export class AccountProfile {
     return this.account.getUserNotifier(user.pubKey).value;
   }
 
+  /** From a relay that the circle does not use. Answers whether it can be reached. */
+  async reloadProfileFromElsewhere(pubKey: string, relay: string): Promise<boolean> {
+    const { connect } = this.circle;
+    if (!(await connect.connectRelays([relay], RelayKind.temp))) return false;
+    try {
+      await this.reloadProfileFromRelay(pubKey, [relay]);
+      return true;
+    } finally {
+      connect.closeTempConnects([relay]);
+    }
+  }
+
   /** For a profile or a list, whatever way it came. Nothing changes when a newer one is known. */
   async handleEvent(event: Event): Promise<void> {
     const { account, circle } = this;

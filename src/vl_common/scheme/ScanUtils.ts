@@ -33,15 +33,14 @@ export class ScanUtils {
     if (!profile) return this.toast('vl_common.user_not_found');
     const { pubkey, relays } = profile;
     const [relay] = relays.map(withoutSlash);
-    const { connect } = core.circle;
-    const connected = connect.relays([RelayKind.general, RelayKind.circleRelay]).map(withoutSlash);
+    const connected = core.circle.connect
+      .relays([RelayKind.general, RelayKind.circleRelay])
+      .map(withoutSlash);
     if (relay && !connected.includes(relay)) {
       const { text } = this.app.localized;
       const content = text('vl_common.scan_find_not_same_hint', { relay });
       if (!(await this.confirm('vl_common.confirm', { title: '', content }))) return;
-      await this.during(() => connect.connectRelays([relay], RelayKind.temp));
-      await this.during(() => core.account.profile.reloadProfileFromRelay(pubkey, [relay]));
-      connect.closeTempConnects([relay]);
+      await this.during(() => core.account.profile.reloadProfileFromElsewhere(pubkey, relay));
     }
     await this.showUser(pubkey);
   }

@@ -1,4 +1,3 @@
-import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { CommonToast } from '../widgets/CommonToast.ts';
@@ -34,14 +33,10 @@ async function refresh(
   const isWanted = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, confirm], question);
   const { core } = client.login.state.value;
   if (!isWanted || !core) return false;
-  const { connect } = core.circle;
   const relay = client.needs.operator.endpoints.publicRelay.address;
-  const isConnected = await VLLoading.during(overlays, async () => {
-    if (!(await connect.connectRelays([relay], RelayKind.temp))) return false;
-    await core.account.profile.reloadProfileFromRelay(pubkey, [relay]);
-    connect.closeTempConnects([relay]);
-    return true;
-  });
+  const isConnected = await VLLoading.during(overlays, () =>
+    core.account.profile.reloadProfileFromElsewhere(pubkey, relay),
+  );
   const outcome = isConnected
     ? text('vl_usercenter.refresh_profile_success')
     : `${text('vl_usercenter.relay_connection_failed')}: ${relay}`;
