@@ -4,6 +4,8 @@ import { reducePicture } from './reducePicture.ts';
 
 /** Decoded, so that nobody can fill the phone's memory with one message. */
 const LARGEST_INLINE_PICTURE = 10_485_760;
+/** Of those that nobody looks at any more: enough for the way back through a long list. */
+const MOST_KEPT = 200;
 
 export interface PictureSource {
   /** An address, or the picture itself as "data:image/…;base64,…". Anything else is refused. */
@@ -14,9 +16,21 @@ export interface PictureSource {
   thumbnail?: number;
 }
 
+export interface ShownPicture {
+  /** For an `<img>`. Fails when there is no picture; whoever comes next tries again. */
+  readonly address: Promise<string>;
+  /** For when it is not on the screen any more. */
+  leave(): void;
+}
+
+interface Known {
+  readonly address: Promise<string>;
+  viewers: number;
+}
+
 /** Gives pictures as addresses that an `<img>` can show. Nothing is loaded from outside by the page itself. */
 export class Pictures {
-  private readonly shown = new Map<string, Promise<string>>();
+  private readonly shown = new Map<string, Known>();
 
   constructor(
     private readonly cache: KnCacheManager,
@@ -26,16 +40,27 @@ export class Pictures {
     signal.addEventListener('abort', () => this.forgetAll());
   }
 
-  /** The same address for everybody who shows the picture. Fails when there is none; the next one tries again. */
-  show(source: PictureSource): Promise<string> {
+  /** The same address for everybody who shows the picture. */
+  show(source: PictureSource): ShownPicture {
     const { url, decryptKey = '', decryptNonce = '', thumbnail = 0 } = source;
     const id = [url, decryptKey, decryptNonce, thumbnail].join(' ');
-    const known = this.shown.get(id);
-    if (known) return known;
-    const address = this.load(source).then((picture) => URL.createObjectURL(picture));
-    this.shown.set(id, address);
-    address.catch(() => this.shown.delete(id));
-    return address;
+    const picture = this.shown.get(id) ?? {
+      address: this.load(source).then((loaded) => URL.createObjectURL(loaded)),
+      viewers: 0,
+    };
+    this.shown.delete(id);
+    this.shown.set(id, picture); // the latest come last
+    picture.viewers++;
+    picture.address.catch(() => {
+      if (this.shown.get(id) === picture) this.shown.delete(id);
+    });
+    return {
+      address: picture.address,
+      leave: () => {
+        picture.viewers--;
+        this.forgetOldest();
+      },
+    };
   }
 
   private async load(source: PictureSource): Promise<Blob> {
@@ -60,15 +85,27 @@ export class Pictures {
     return thumbnail;
   }
 
+  /** An address holds its picture in memory until it is revoked. */
+  private forgetOldest(): void {
+    if (this.shown.size <= MOST_KEPT) return;
+    const unseen = [...this.shown.keys()].filter((id) => !this.shown.get(id)?.viewers);
+    for (const id of unseen.slice(0, -MOST_KEPT)) this.forget(id);
+  }
+
   private forgetAll(): void {
-    for (const address of this.shown.values()) address.then(URL.revokeObjectURL, () => {});
-    this.shown.clear();
+    for (const id of [...this.shown.keys()]) this.forget(id);
+  }
+
+  private forget(id: string): void {
+    this.shown.get(id)?.address.then(URL.revokeObjectURL, () => {});
+    this.shown.delete(id);
   }
 }
 
 async function decodeBase64(text: string): Promise<Blob> {
   const [, type = '', data = ''] = /^data:(image\/[\w.+-]+);base64,([\w+/=]+)$/.exec(text) ?? [];
-  if (!type || data.length * 0.75 > LARGEST_INLINE_PICTURE) throw new Error('This is no picture');
+  const size = Math.floor(data.replace(/={1,2}$/, '').length * 0.75);
+  if (!type || size > LARGEST_INLINE_PICTURE) throw new Error('This is no picture');
   return (await fetch(`data:${type};base64,${data}`)).blob();
 }
 

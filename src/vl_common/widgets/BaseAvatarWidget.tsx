@@ -23,7 +23,10 @@ interface BaseAvatarWidgetProps {
 
 export function BaseAvatarWidget(props: BaseAvatarWidgetProps) {
   const { size, name = '', id = name, picture, defaultImage, isCircular = true, onTap } = props;
-  const { address } = usePicture({ url: picture, thumbnail: Math.round(80 * devicePixelRatio) });
+  const { address, onError } = usePicture({
+    url: picture,
+    thumbnail: Math.round(80 * devicePixelRatio),
+  });
   const initials = avatarInitials(name);
   const box = { width: size, height: size };
   const shape = isCircular ? styles.round : styles.rounded;
@@ -46,6 +49,7 @@ export function BaseAvatarWidget(props: BaseAvatarWidgetProps) {
       src={address}
       alt=""
       decoding="async"
+      onError={onError}
       style={box}
     />
   ) : (

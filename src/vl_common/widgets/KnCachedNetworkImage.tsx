@@ -15,7 +15,7 @@ interface KnCachedNetworkImageProps extends PictureSource {
 /** A picture from elsewhere, also a locked one. Until it is there, its place shows that one is coming. */
 export function KnCachedNetworkImage(props: KnCachedNetworkImageProps) {
   const { alt, fit = 'cover', width, height, ...source } = props;
-  const { address, error } = usePicture(source);
+  const { address, error, onError } = usePicture(source);
   if (address) {
     return (
       <img
@@ -23,6 +23,7 @@ export function KnCachedNetworkImage(props: KnCachedNetworkImageProps) {
         src={address}
         alt={alt}
         decoding="async"
+        onError={onError}
         style={{ width, height, objectFit: fit }}
       />
     );

@@ -1,27 +1,42 @@
 import { useContext, useEffect, useState } from 'react';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { LoginState } from '../login/LoginState.ts';
 import type { PictureSource } from '../upload/Pictures.ts';
+import { useNotifier } from '../utils/useNotifier.ts';
 import { AppContext } from '../utils/VLApp.ts';
 
-/** An address for `<img>`; nothing while the picture is on its way, and an error when it does not come. */
+interface Loaded {
+  of?: string;
+  address?: string;
+  error?: unknown;
+}
+
+const nobody = new ValueNotifier<Partial<LoginState>>({});
+
+/**
+ * An address for `<img>`; nothing while the picture is on its way, and an error when it does not come.
+ * `onError` is for the `<img>`: it tells that the file is no picture.
+ */
 export function usePicture({ url, decryptKey, decryptNonce, thumbnail }: Partial<PictureSource>) {
   const client = useContext(AppContext)?.client;
-  const [picture, setPicture] = useState<{ of?: string; address?: string; error?: unknown }>({});
+  const { core } = useNotifier<Partial<LoginState>>(client?.login.state ?? nobody);
+  const [loaded, setLoaded] = useState<Loaded>({});
+  const of = [url, decryptKey, decryptNonce, thumbnail].join(' ');
   useEffect(() => {
-    const core = client?.login.state.value.core;
-    if (!url || !core) return;
+    if (!url || !client || !core) return;
     let isWanted = true;
-    const show = (shown: typeof picture) => isWanted && setPicture({ of: url, ...shown });
+    const show = (shown: Loaded) => isWanted && setLoaded({ of, ...shown });
     const source = { url, decryptKey, decryptNonce, thumbnail };
-    client
-      .filesOf(core)
-      .pictures.show(source)
-      .then(
-        (address) => show({ address }),
-        (error) => show({ error }),
-      );
+    const picture = client.filesOf(core).pictures.show(source);
+    picture.address.then(
+      (address) => show({ address }),
+      (error) => show({ error }),
+    );
     return () => {
       isWanted = false;
+      picture.leave();
     };
-  }, [client, url, decryptKey, decryptNonce, thumbnail]);
-  return picture.of === url ? picture : {};
+  }, [client, core, of, url, decryptKey, decryptNonce, thumbnail]);
+  const { address, error } = loaded.of === of ? loaded : {};
+  return { address, error, onError: () => setLoaded({ of, error: new Error('No picture') }) };
 }

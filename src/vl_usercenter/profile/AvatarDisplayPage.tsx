@@ -22,7 +22,7 @@ export function AvatarDisplayPage() {
   const { client, navigator, overlays } = useApp();
   const core = useCore();
   const me = useNotifier(core.account.getUserNotifier(core.account.currentPubKey));
-  const { address } = usePicture({ url: me.picture });
+  const { address, onError } = usePicture({ url: me.picture });
   const zoom = useZoom(() => void navigator.pop());
   const [, during] = useOneAtATime();
 
@@ -70,7 +70,14 @@ export function AvatarDisplayPage() {
       >
         <div className={styles.place}>
           {address ? (
-            <img className={styles.photo} src={address} alt="" draggable={false} {...zoom} />
+            <img
+              className={styles.photo}
+              src={address}
+              alt=""
+              draggable={false}
+              onError={onError}
+              {...zoom}
+            />
           ) : (
             <VLUserAvatar user={me} size="60vw" />
           )}

@@ -1,0 +1,59 @@
+import { resolveObjectURL } from 'node:buffer';
+import { expect, vi } from 'vitest';
+import { test } from '../../../tests/clients/clients.ts';
+import { encryptFile } from '../../chatcore/common/thread/fileEncryption.ts';
+import { Pictures } from './Pictures.ts';
+
+const KEY = 'a1'.repeat(32);
+const NONCE = '0f'.repeat(16);
+const LARGEST = 10_485_760;
+
+const textAt = (address: string) => resolveObjectURL(address)?.text();
+
+test('a locked picture opens with its own key only, whoever tried before', async ({ ann }) => {
+  const { imageCache, pictures } = ann.client.filesOf(ann.core);
+  const url = 's3://circles/images/1';
+  await imageCache.putFile(url, await encryptFile(new Blob(['a photo']), KEY, NONCE));
+  const show = (decryptKey: string) => pictures.show({ url, decryptKey, decryptNonce: NONCE });
+  await expect(show('b2'.repeat(32)).address).rejects.toThrow();
+  expect(await textAt(await show(KEY).address)).toBe('a photo');
+});
+
+test('pictures leave the memory some time after the screen, and at the end of the stay', async ({
+  ann,
+}) => {
+  const { imageCache } = ann.client.filesOf(ann.core);
+  const stay = new AbortController();
+  const pictures = new Pictures(imageCache, ann.client.host.threads, stay.signal);
+  const show = (i: number) =>
+    pictures.show({ url: `data:image/png;base64,${btoa(`picture ${i}`)}` });
+  const [staying, gone] = [show(0), show(1)];
+  const addresses = await Promise.all([staying.address, gone.address]);
+  gone.leave();
+  const others = Array.from({ length: 200 }, (_, i) => show(i + 2));
+  for (const { address, leave } of others) {
+    await address;
+    leave();
+  }
+  await vi.waitFor(() => expect(resolveObjectURL(addresses[1])).toBeUndefined());
+  expect(await textAt(addresses[0])).toBe('picture 0');
+  expect(show(0).address).toBe(staying.address);
+  stay.abort();
+  await vi.waitFor(() => expect(resolveObjectURL(addresses[0])).toBeUndefined());
+});
+
+test.for([
+  [`data:image/png;base64,${'A'.repeat(((LARGEST + 2) / 3) * 4 - 2)}==`, true],
+  [`data:image/png;base64,${'A'.repeat(((LARGEST + 2) / 3) * 4 - 1)}=`, false],
+  ['data:text/html;base64,AAAA', false],
+  ['file:///etc/passwd', false],
+  ['accounts/ann/key', false],
+  ['javascript:alert(1)', false],
+] as const)('what a message calls a picture: %#', async ([url, isPicture], { ann }) => {
+  const { address } = ann.client.filesOf(ann.core).pictures.show({ url });
+  const isShown = address.then(
+    () => true,
+    () => false,
+  );
+  expect(await isShown).toBe(isPicture);
+});
