@@ -51,25 +51,27 @@ export class AccountLogin {
   }
 
   /** `uri` is the address that a remote signer shows. */
-  loginWithNostrConnect(uri: string): Promise<boolean> {
-    return this.attempt('NostrConnect login failed', async () => {
+  loginWithNostrConnect(uri: string, signal: AbortSignal): Promise<boolean> {
+    const login = async () => {
       const clientPrivateKey = generate64RandomHexChars();
-      const signer = await this.signers.elsewhere({ uri, clientPrivateKey });
+      const signer = await unlessGivenUp(signal, this.signers.elsewhere({ uri, clientPrivateKey }));
       return this.signIn(signer, {
         loginType: LoginType.remoteSigner,
         nostrConnectUri: uri,
         nostrConnectClientPrivkey: clientPrivateKey,
       });
-    });
+    };
+    return this.attempt('NostrConnect login failed', login, signal);
   }
 
-  loginWithSigner(signerKey: string): Promise<boolean> {
-    return this.attempt('Signer login failed', async () => {
+  loginWithSigner(signerKey: string, signal: AbortSignal): Promise<boolean> {
+    const login = async () => {
       const { signerApps } = this.needs;
-      const signer = await signerApps.login(signerKey);
+      const signer = await unlessGivenUp(signal, signerApps.login(signerKey));
       await signerApps.remember(signer.publicKey, signerKey);
       return this.signIn(signer, { loginType: LoginType.androidSigner });
-    });
+    };
+    return this.attempt('Signer login failed', login, signal);
   }
 
   /** Whoever was signed in when the app ended. When there was nobody the observers hear nothing. */
@@ -105,12 +107,18 @@ export class AccountLogin {
     return this.needs.paths.deleteAccountFolder(account.pubkey);
   }
 
-  private async attempt(complaint: string, login: () => Promise<boolean>): Promise<boolean> {
+  /** Nobody hears why a login has failed that was given up. */
+  private async attempt(
+    complaint: string,
+    login: () => Promise<boolean>,
+    signal?: AbortSignal,
+  ): Promise<boolean> {
     try {
       const isSignedIn = await login();
       if (isSignedIn) this.observers.tell('onLoginSuccess');
       return isSignedIn;
     } catch (error) {
+      if (signal?.aborted) return false;
       this.observers.tell(
         'onLoginFailure',
         LoginFailure.from(error, complaint, LoginFailureType.errorEnvironment),
@@ -176,5 +184,22 @@ export class AccountLogin {
     if (account.loginType !== LoginType.nesc) return account;
     const privateKey = await AccountHelperEx.getPrivateKey(account, this.needs.threads);
     return { ...account, privateKey };
+  }
+}
+
+/** A signer that answers too late is not listened to. */
+async function unlessGivenUp<Found extends Signer>(
+  signal: AbortSignal,
+  finding: Promise<Found>,
+): Promise<Found> {
+  const givenUp = new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason));
+  });
+  try {
+    signal.throwIfAborted();
+    return await Promise.race([finding, givenUp]);
+  } catch (error) {
+    finding.then((late) => late.close?.()).catch(() => {});
+    throw error;
   }
 }

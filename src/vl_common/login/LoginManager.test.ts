@@ -112,6 +112,29 @@ describe('an account', () => {
     expect(await login.hasLostSigner()).toBe(false);
   });
 
+  test('is not kept waiting by a signer that does not answer', async ({ peers }) => {
+    const elsewhere = await SignerElsewhere.start(peers.relayUrl, await newSigner());
+    let approve = (_answer: { result: string }) => {};
+    elsewhere.answers = {
+      connect: new Promise((resolve) => {
+        approve = resolve;
+      }),
+    };
+    const { login } = new Client(newDevice(), localOperator(peers));
+    const onLoginFailure = vi.fn();
+    login.addObserver({ onLoginFailure });
+    const waiting = login.loginWithNostrConnect(elsewhere.uri);
+    await expect.poll(() => elsewhere.heard).toContain('connect');
+    expect(await login.loginWithPrivateKey(generate64RandomHexChars())).toBe(true);
+    const { currentPubkey } = login;
+    approve({ result: 'ack' });
+    expect(await waiting).toBe(false);
+    await expect.poll(() => elsewhere.heard).toContain('get_public_key');
+    expect(login.currentPubkey).toBe(currentPubkey);
+    expect(onLoginFailure).not.toHaveBeenCalled();
+    await login.logoutAccount();
+  });
+
   test('is not opened by what is no key', async ({ peers }) => {
     const { login } = new Client(newDevice(), localOperator(peers));
     const onLoginFailure = vi.fn();

@@ -24,6 +24,7 @@ export class LoginManager {
   private readonly circleRemoval: CircleRemoval;
   private readonly circleService: CircleService;
   private lastTurn: Promise<unknown> = Promise.resolve();
+  private lastLogin = new AbortController();
 
   constructor(private readonly needs: LoginNeeds) {
     const { current, observers } = this;
@@ -67,17 +68,17 @@ export class LoginManager {
 
   /** In hexadecimal. This and all other logins answer whether somebody is signed in now; observers hear why not. */
   loginWithPrivateKey(privateKey: string): Promise<boolean> {
-    return this.inTurn(() => this.accounts.loginWithPrivateKey(privateKey));
+    return this.logIn(() => this.accounts.loginWithPrivateKey(privateKey));
   }
 
   /** With the address that a remote signer shows: "bunker://…". */
   loginWithNostrConnect(uri: string): Promise<boolean> {
-    return this.inTurn(() => this.accounts.loginWithNostrConnect(uri));
+    return this.logIn((signal) => this.accounts.loginWithNostrConnect(uri, signal));
   }
 
   /** With an app on this phone, by its key among the operator's `signerApps`. */
   loginWithSigner(signerKey: string): Promise<boolean> {
-    return this.inTurn(() => this.accounts.loginWithSigner(signerKey));
+    return this.logIn((signal) => this.accounts.loginWithSigner(signerKey, signal));
   }
 
   /** When the app starts: whoever was signed in when it ended is so again, in the same circle. */
@@ -166,6 +167,14 @@ export class LoginManager {
         await this.circleService.takeRemoteName(relayUrl, tenantName);
       }
     });
+  }
+
+  /** A signer may leave people waiting for minutes: whoever tries another way gives up the one before. */
+  private logIn(login: (signal: AbortSignal) => Promise<boolean>): Promise<boolean> {
+    this.lastLogin.abort();
+    this.lastLogin = new AbortController();
+    const { signal } = this.lastLogin;
+    return this.inTurn(() => login(signal));
   }
 
   private inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
