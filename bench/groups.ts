@@ -56,7 +56,7 @@ class Member {
       const welcome = welcomes[i]?.welcome_message;
       if (!welcome) throw new Error('Nobody is invited');
       const event = Nip104.encodeWelcomeEvent({ welcome, relays: [] }, this.signer);
-      await other.storage.engine.joinGroupFromWelcome(event, true);
+      await other.storage.engine.joinGroupFromWelcome(event);
     }
     return groupId;
   }

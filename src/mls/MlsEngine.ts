@@ -137,13 +137,12 @@ export interface MlsEngine {
   previewGroupFromWelcome(welcomeEvent: Event): Promise<GroupPreview>;
 
   /**
-   * Nothing changes when the group is known in the same or a later epoch. `isSealed` tells that the inviter is certain:
-   * a group that the user is in already is only entered anew for one of its admins. Fails as `Unreadable` when the
-   * invitation can never be accepted.
+   * The event has to come from whom it names: whoever invites is believed about the members. Nothing changes when the
+   * group is known in the same or a later epoch, and one that the user is or was in is only entered anew for one of its
+   * admins. Fails as `Unreadable` when the invitation can never be accepted.
    */
   joinGroupFromWelcome(
     welcomeEvent: Event,
-    isSealed: boolean,
     alongside?: Alongside<GroupAnswer>,
   ): Promise<GroupAnswer>;
 

@@ -95,8 +95,8 @@ export class Phone {
     return Event.unsigned({ kind: 444, content: bytesToHex(welcome) }, this.publicKey);
   }
 
-  async join(welcome: Event, isSealed = true) {
-    return (await this.engine()).joinGroupFromWelcome(welcome, isSealed);
+  async join(welcome: Event) {
+    return (await this.engine()).joinGroupFromWelcome(welcome);
   }
 
   async say(group: TestGroup, content: string, author = this.signer): Promise<Event> {

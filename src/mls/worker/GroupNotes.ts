@@ -17,7 +17,7 @@ export interface GroupNotes {
   /** Welcomes that have not reached the relay yet. */
   readonly invitations: readonly Invitation[];
   /** Whose unsigned messages don't count. */
-  readonly mustSign: 'everybody' | readonly string[];
+  readonly mustSign: readonly string[];
   /** More events had to wait for the next commit than are kept. */
   readonly isMissingEvents: boolean;
 }

@@ -21,10 +21,8 @@ export function changeOperations(parts: EngineParts) {
         );
       }
       await prepareCommit(group, wanted, parts);
-      const known = group.notes.mustSign;
-      if (known !== 'everybody') {
-        group.notes = { ...group.notes, mustSign: [...new Set([...known, ...mustSign])] };
-      }
+      const { notes } = group;
+      group.notes = { ...notes, mustSign: [...new Set([...notes.mustSign, ...mustSign])] };
     });
 
   return {

@@ -53,8 +53,8 @@ export function groupOperations(parts: EngineParts) {
       return { ...groupAnswer(state, membersOf(state)), started_at: startedAt };
     },
 
-    async joinGroupFromWelcome(welcomeEvent, isSealed, alongside) {
-      return joinGroup(welcomeEvent, isSealed, parts, alongside);
+    async joinGroupFromWelcome(welcomeEvent, alongside) {
+      return joinGroup(welcomeEvent, parts, alongside);
     },
   } satisfies Partial<MlsEngine>;
 }

@@ -13,7 +13,6 @@ import { openWelcome } from './openWelcome.ts';
 
 export async function joinGroup(
   welcomeEvent: Event,
-  isSealed: boolean,
   parts: EngineParts,
   alongside?: Alongside<GroupAnswer>,
 ): Promise<GroupAnswer> {
@@ -22,8 +21,7 @@ export async function joinGroup(
   const id = bytesToHex(state.groupContext.groupId);
   return groups.inTurn(id, async () => {
     const known = await groups.find(id);
-    const mustSign = isSealed ? [] : 'everybody';
-    const group = await beginGroup({ state, startedAt, mustSign, earlier: known }, parts);
+    const group = await beginGroup({ state, startedAt, mustSign: [], earlier: known }, parts);
     if (known && (hasGoneOn(known, startedAt) || hasBeenIn(known, group))) {
       return groupAnswer(await known.state(), await known.members());
     }
@@ -31,7 +29,7 @@ export async function joinGroup(
     if (leftAt && leftAt >= startedAt) throw new Unreadable('The user has left this group since');
     const namesake = await groups.idOf(groupDataOf(state).nostr_group_id);
     if (namesake && namesake !== id) throw new Unreadable('The group has the name of another one');
-    if (known) await refuseStranger(known, welcomeEvent.pubkey, isSealed);
+    if (known) await refuseStranger(known, welcomeEvent.pubkey);
 
     const answer = groupAnswer(state, membersOf(state));
     await groups.add(group, await alongside?.(answer));
@@ -50,8 +48,8 @@ function hasBeenIn({ notes }: Group, { address }: Group): boolean {
 }
 
 /** Whoever knows a group's id could otherwise lead those who are or were in it into a group of their own. */
-async function refuseStranger(group: Group, inviter: string, isSealed: boolean): Promise<void> {
-  if (!isSealed || !adminsOf(await group.state()).includes(inviter)) {
+async function refuseStranger(group: Group, inviter: string): Promise<void> {
+  if (!adminsOf(await group.state()).includes(inviter)) {
     throw new Unreadable('Only an admin can invite into a group again');
   }
 }

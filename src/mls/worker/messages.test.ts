@@ -84,7 +84,6 @@ test('unsigned ones count only where something else proves who wrote them', asyn
   ann,
   bob,
   cid,
-  dan,
 }) => {
   const group = await ann.createGroup([bob, cid], [], [cid]);
   const unsigned = (author: Phone) => Event.unsigned({ kind: 9, content: 'hi' }, author.publicKey);
@@ -94,13 +93,4 @@ test('unsigned ones count only where something else proves who wrote them', asyn
   expect(answer?.message?.id).toBe(said.id);
   expect(await ann.receive([await cid.sendInner(group, unsigned(cid))])).toEqual([]);
   expect(textsOf(await ann.receive([await cid.say(group, 'signed')]))).toEqual(['signed']);
-
-  const event = await ann.prepareAdd(group, dan);
-  await ann.finish(group, event);
-  const { welcomes } = await (await ann.engine()).getUnsent(group.id);
-  for (const { welcome_message } of welcomes) {
-    await dan.join(ann.welcomeEvent(welcome_message), false);
-  }
-  expect(await dan.receive([await ann.sendInner(group, unsigned(ann))])).toEqual([]);
-  expect(await dan.hear(await ann.say(group, 'welcome'))).toEqual(['welcome']);
 });

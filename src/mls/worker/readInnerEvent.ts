@@ -16,7 +16,7 @@ export function readInnerEvent(
     if (!isValid(event)) throw new Unreadable('The signature of the message is wrong');
     return event;
   }
-  if (mustSign === 'everybody' || mustSign.includes(sender)) {
+  if (mustSign.includes(sender)) {
     throw new Unreadable('The message is not signed, and nothing else proves who wrote it');
   }
   return { ...event, id: Event.processEventId(event) };

@@ -31,8 +31,6 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   welcomeWrapperEventId: 'text?',
   /** When the group got into the state that the invitation is for. */
   welcomeTime: 'integer',
-  /** Whoever invites has signed the invitation. */
-  isWelcomeSealed: 'truth',
 });
 export type GroupDBISAR = RecordWith<typeof GroupDBISAR.fields>;
 

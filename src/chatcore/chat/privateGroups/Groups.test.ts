@@ -15,6 +15,7 @@ import {
 } from '../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { isGroupEvent, MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
+import { Event } from '../../../nostr/Event.ts';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -212,6 +213,15 @@ describe('leaving', () => {
       expect(await linesIn(person, group, 'text')).toEqual([]);
     }
   });
+});
+
+test('nobody invites in the name of somebody else', async ({ ann, bob }) => {
+  const { privateGroupId } = await startGroup(ann, [bob]);
+  const { welcomeEventString = '' } = bob.core.groups.getPrivateGroupNotifier(privateGroupId).value;
+  const event = Event.fromJson(JSON.parse(welcomeEventString)); // as if it had come without a seal
+  const welcome = { event, wrapId: '', relay: '' };
+  const handling = bob.core.groups.handleWelcomeMessageEvent(welcome);
+  await expect(handling).rejects.toThrow('Nobody has signed the invitation');
 });
 
 test('an invitation that cannot be sealed at once follows later', async ({

@@ -3,6 +3,7 @@ import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { Unreadable } from '../../../../nostr/Unreadable.ts';
 import { inTime } from '../../../common/network/connect/inTime.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { PrivateEvent } from '../../contacts/Contacts.ts';
@@ -30,6 +31,8 @@ export class GroupInvitations {
   /** Fails as `Unreadable` only when the invitation is certainly not for this device. */
   async handleWelcomeMessageEvent({ event, wrapId, relay }: PrivateEvent): Promise<void> {
     Nip104.decodeWelcomeEvent(event);
+    // Otherwise anybody could invite in the name of a friend, and read what the user then writes to them.
+    if (!event.isSealed) throw new Unreadable('Nobody has signed the invitation');
     const preview = await this.parts.circle.engine.previewGroupFromWelcome(event);
     const invitation = newGroup({
       ...fromGroupAnswer(preview),
@@ -39,7 +42,6 @@ export class GroupInvitations {
       welcomeEventString: JSON.stringify(Event.toJson(event)),
       welcomeWrapperEventId: wrapId,
       welcomeTime: preview.started_at,
-      isWelcomeSealed: event.isSealed ?? false,
     });
     // The user may just be joining with an earlier one.
     await this.turns.run(invitation.privateGroupId, () => this.take(invitation, event));
@@ -72,7 +74,7 @@ export class GroupInvitations {
   /** Nothing changes when the group has gone on since the invitation. */
   private async join(invitation: GroupDBISAR, welcome: Event): Promise<void> {
     const { circle, memberKeyPackages, records } = this.parts;
-    const { privateGroupId, isWelcomeSealed } = invitation;
+    const { privateGroupId } = invitation;
     const isIn = records.checkInMyGroupList(privateGroupId);
     // What the user has changed here stays.
     const { mute, name, owner, picture, pinned } =
@@ -80,7 +82,7 @@ export class GroupInvitations {
     const kept = { mute, name, owner, picture, pinned };
     const updateTime = currentUnixTimestampSeconds();
     const joined: GroupDBISAR[] = [];
-    await circle.engine.joinGroupFromWelcome(welcome, isWelcomeSealed, (answer) => {
+    await circle.engine.joinGroupFromWelcome(welcome, (answer) => {
       const group = { ...invitation, ...fromGroupAnswer(answer), ...kept, updateTime };
       joined.push(group);
       return circle.database.alongside(...records.writesForEntering(group));
