@@ -1,6 +1,6 @@
-import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { newRecord } from '../common/database/recordType.ts';
+import { notInFuture } from '../common/network/notInFuture.ts';
 import { RelayKind } from '../common/network/RelayKind.ts';
 import type { Account } from './Account.ts';
 import { RelayDBISAR } from './RelayDBISAR.ts';
@@ -62,9 +62,4 @@ export class Relays {
       work.start('Connecting', connect.connectRelays([...wanted], relayKind));
     }
   }
-}
-
-/** Some senders' clocks are wrong: from a mark in the future nothing would come. */
-function notInFuture(time: number): number {
-  return Math.min(time, currentUnixTimestampSeconds());
 }

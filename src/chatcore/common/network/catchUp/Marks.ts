@@ -1,6 +1,6 @@
-import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { DBISAR } from '../../database/DBISAR.ts';
 import { MarkDBISAR } from '../MarkDBISAR.ts';
+import { notInFuture } from '../notInFuture.ts';
 
 const MINUTE = 60;
 
@@ -20,14 +20,14 @@ export class Marks {
 
   /** Zero for a new source. */
   get(source: string): number {
-    return notLater(this.marks.get(source) ?? 0);
+    return notInFuture(this.marks.get(source) ?? 0);
   }
 
   move(source: string, until: number): void {
-    const time = notLater(until);
+    const time = notInFuture(until);
     const minute = time - (time % MINUTE);
     const mark = this.marks.get(source) ?? 0;
-    if (minute > mark || mark > notLater(mark)) this.set(source, minute);
+    if (minute > mark || mark > notInFuture(mark)) this.set(source, minute);
   }
 
   moveBack(source: string, until: number): void {
@@ -38,9 +38,4 @@ export class Marks {
     this.marks.set(source, until);
     this.database.saveToDB(MarkDBISAR, { source, until });
   }
-}
-
-/** Senders' clocks may be ahead, and so may this device's have been. */
-function notLater(time: number): number {
-  return Math.min(time, currentUnixTimestampSeconds());
 }

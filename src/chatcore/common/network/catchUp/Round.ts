@@ -1,8 +1,8 @@
-import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Filter } from '../../../../nostr/Filter.ts';
 import type { Connect } from '../Connect.ts';
 import type { EventCallBack, SubscriptionOptions } from '../connect/Subscriptions.ts';
 import type { Feed } from '../Feed.ts';
+import { notInFuture } from '../notInFuture.ts';
 
 export interface RoundListener {
   callBack: EventCallBack;
@@ -89,7 +89,7 @@ export class Round {
       };
       const timeCallBack = (createdAt: number) => {
         // Its sender's clock may be ahead, which says nothing about what comes after it.
-        this.newest = Math.max(this.newest, Math.min(createdAt, currentUnixTimestampSeconds()));
+        this.newest = Math.max(this.newest, notInFuture(createdAt));
         options.timeCallBack?.(createdAt);
       };
       const id = this.connect.addSubscriptions({ [this.relay]: [filter] }, this.listener.callBack, {
