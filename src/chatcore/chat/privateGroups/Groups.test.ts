@@ -215,6 +215,25 @@ describe('leaving', () => {
   });
 });
 
+test('a chat is over also when the app was closed while it went', async ({ ann, bob, peers }) => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const chat = await startGroup(ann, [bob]);
+  await say(ann, chat, 'Bye');
+  await readsIn(bob, chat, ['Bye']);
+  const { circle } = bob.core;
+  const deleteGroup = vi.fn().mockRejectedValue(new Error('Closed'));
+  const engine = new Proxy(circle.engine, {
+    get: (whole, name) => (name === 'deleteGroup' ? deleteGroup : Reflect.get(whole, name)),
+  });
+  Object.assign(circle, { engine });
+  await leave(ann, chat);
+  await vi.waitUntil(() => deleteGroup.mock.calls.length, 20_000);
+  await bob.enterCircle(peers.relayUrl);
+  expect(bob.core.groups.myGroups.size).toBe(0);
+  expect(await linesIn(bob, chat, 'text')).toEqual([]);
+  log.mockRestore();
+});
+
 test('nobody invites in the name of somebody else', async ({ ann, bob }) => {
   const { privateGroupId } = await startGroup(ann, [bob]);
   const { welcomeEventString = '' } = bob.core.groups.getPrivateGroupNotifier(privateGroupId).value;

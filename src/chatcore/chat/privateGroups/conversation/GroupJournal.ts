@@ -1,8 +1,6 @@
 import type { Alongside, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
-import { remove } from '../../../common/database/recordType.ts';
-import { MessageDBISAR } from '../../messages/MessageDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
-import { GroupNews } from './GroupNews.ts';
+import { deletionOfGroup, GroupNews } from './GroupNews.ts';
 import { notice } from './notices.ts';
 
 /** Writes down what happens in groups, then tells the app. */
@@ -16,8 +14,8 @@ export class GroupJournal {
   ): Promise<ProcessAnswer[]> {
     const news = new GroupNews(this.parts, privateGroupId);
     const answers = await operation((answers) => news.writesFor(answers));
-    news.tell();
     if (news.isOver) await this.deleteMLSGroup(privateGroupId);
+    else news.tell();
     return answers;
   }
 
@@ -35,10 +33,7 @@ export class GroupJournal {
     const { callBacks, circle, records } = this.parts;
     const mlsGroupId = records.get(privateGroupId)?.mlsGroupId;
     if (!mlsGroupId) return;
-    const writes = [
-      remove(MessageDBISAR, 'WHERE groupId = ?', [privateGroupId]),
-      ...records.writesForForgetting(privateGroupId),
-    ];
+    const writes = deletionOfGroup(privateGroupId, this.parts);
     if (records.checkInMyGroupList(privateGroupId))
       await circle.engine.deleteGroup(mlsGroupId, () => circle.database.alongside(...writes));
     else await circle.database.write(...writes);

@@ -1,7 +1,7 @@
 import type { GroupAnswer, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import type { Write } from '../../../../platform/SqlStore.ts';
-import { put, update } from '../../../common/database/recordType.ts';
+import { put, remove, update } from '../../../common/database/recordType.ts';
 import { BlockList } from '../../contacts/BlockList.ts';
 import { MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { deletionOf } from '../../messages/Messages.ts';
@@ -110,9 +110,11 @@ export class GroupNews {
     };
     const hasAdmin = members.some((member) => adminPubkeys.includes(member));
     if (added.length) add(`${await namesOf(added, account)}  joined the group`);
+    // Another change may count in the end.
+    this.isOver = removed.length > 0 && !removed.includes(me) && (wasOfTwo || !hasAdmin);
     if (removed.includes(me)) add('You have been removed from the group');
-    else if (removed.length && (wasOfTwo || !hasAdmin)) this.isOver = true;
-    else if (removed.length) add(`${await namesOf(removed, account)}  left the group`);
+    else if (removed.length && !this.isOver)
+      add(`${await namesOf(removed, account)}  left the group`);
   }
 
   /** The relay has them, whatever it has answered. */
@@ -126,8 +128,9 @@ export class GroupNews {
   }
 
   private writes(): Write[] {
-    const writes: Write[] = [];
     const { added, arrived, changes, deleted, privateGroupId } = this;
+    if (this.isOver) return deletionOfGroup(privateGroupId, this.parts);
+    const writes: Write[] = [];
     const idsOf = (messages: MessageDBISAR[]) => messages.map(({ messageId }) => messageId);
     if (added.size) writes.push(put(MessageDBISAR, ...added.values()));
     if (deleted.length) writes.push(deletionOf(idsOf(deleted)));
@@ -137,6 +140,14 @@ export class GroupNews {
       writes.push(update(GroupDBISAR, changes, 'WHERE privateGroupId = ?', [privateGroupId]));
     return writes;
   }
+}
+
+/** With its messages. What the engine knows of it is not touched. */
+export function deletionOfGroup(privateGroupId: string, { records }: GroupParts): Write[] {
+  return [
+    remove(MessageDBISAR, 'WHERE groupId = ?', [privateGroupId]),
+    ...records.writesForForgetting(privateGroupId),
+  ];
 }
 
 function deletedBy({ kind, tags }: Event): string[] {
