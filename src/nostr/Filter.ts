@@ -1,3 +1,5 @@
+import type { Event } from './Event.ts';
+
 /** Which events a subscription asks for. What is left out does not matter. */
 export interface Filter {
   ids?: string[];
@@ -15,3 +17,16 @@ export interface Filter {
   limit?: number;
   search?: string;
 }
+
+export const Filter = {
+  /** Whether this is what was asked for. How old it may be is left to the relay, which also knows when it came. */
+  fits(filter: Filter, { id, pubkey, kind, tags }: Event): boolean {
+    const { ids = [id], authors = [pubkey], kinds = [kind] } = filter;
+    if (!ids.includes(id) || !authors.includes(pubkey) || !kinds.includes(kind)) return false;
+    return Object.entries(filter).every(
+      ([field, wanted]) =>
+        !field.startsWith('#') ||
+        tags.some(([name, value]) => `#${name}` === field && wanted.includes(value)),
+    );
+  },
+};

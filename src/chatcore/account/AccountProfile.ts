@@ -100,12 +100,10 @@ export class AccountProfile {
 
   /** Answers whether a relay has told all it has. */
   private async fetch(pubKeys: string[], kinds: number[], relays?: string[]): Promise<boolean> {
-    const wanted = new Set(pubKeys);
     const updates: Promise<void>[] = [];
     let isAnswered = false;
     await new Promise<void>((resolve) => {
       const receive = (event: Event) => {
-        if (!wanted.has(event.pubkey) || !kinds.includes(event.kind)) return;
         const update = this.handleEvent(event);
         updates.push(update);
         return update;

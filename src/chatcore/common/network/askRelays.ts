@@ -7,10 +7,7 @@ export function fetchEvents(connect: Connect, filter: Filter, relays?: string[])
   return new Promise((resolve, reject) => {
     const events: Event[] = [];
     let isAnswered = false;
-    const receive = (event: Event) => {
-      if (isAskedFor(event, filter)) events.push(event);
-    };
-    connect.addSubscription([filter], receive, {
+    connect.addSubscription([filter], (event) => void events.push(event), {
       relays,
       eoseCallBack: ({ status }, _, unfinished) => {
         isAnswered ||= status;
@@ -20,15 +17,6 @@ export function fetchEvents(connect: Connect, filter: Filter, relays?: string[])
       },
     });
   });
-}
-
-/** A relay may send anything, also what somebody else has signed. */
-function isAskedFor({ id, kind, pubkey }: Event, { ids, kinds, authors }: Filter): boolean {
-  return (
-    (!ids || ids.includes(id)) &&
-    (!kinds || kinds.includes(kind)) &&
-    (!authors || authors.includes(pubkey))
-  );
 }
 
 /** Also for an event that has been seen here. Fails when the relay does not answer. */

@@ -1,5 +1,6 @@
 import { Nip40 } from '../../../../nostr/codecs/Nip40.ts';
 import type { Event } from '../../../../nostr/Event.ts';
+import { Filter } from '../../../../nostr/Filter.ts';
 import type { Message } from '../../../../nostr/Message.ts';
 import type { ConnectNeeds } from './ConnectNeeds.ts';
 import { FrameReader } from './FrameReader.ts';
@@ -89,9 +90,11 @@ export class Incoming {
 
   private deliver(relay: string, event: Event, subscriptionId: string): void {
     const request = this.subscriptions.find(relay, subscriptionId);
+    // Whoever gets what is not for them would take it for handled, and it would not reach the others.
+    if (!request?.filters.some((filter) => Filter.fits(filter, event))) return;
     const { eventCache, work } = this.needs;
     // Another relay may have been quicker.
-    if (!request || eventCache.seenEventIds.has(event.id) || Nip40.expired(event)) return;
+    if (eventCache.seenEventIds.has(event.id) || Nip40.expired(event)) return;
     const handling = eventCache.handleOnce(event, relay, () => request.callBack(event, relay));
     work.start(`Handling an event of kind ${event.kind}`, handling);
   }

@@ -22,7 +22,7 @@ async function connectTo(...scripts: (Script | undefined)[]) {
 function listen(connect: Connect, urls: string[], closeSubscription = true) {
   const heard: string[] = [];
   const id = connect.addSubscriptions(
-    Object.fromEntries(urls.map((url) => [url, [{ kinds: [9] }]])),
+    Object.fromEntries(urls.map((url) => [url, [{ kinds: [0, 9] }]])),
     ({ content }) => {
       heard.push(content);
     },
@@ -122,6 +122,31 @@ test('several relays bring an event once, and a forged copy keeps none out', asy
   expect(heard.filter((text) => text === 'A profile')).toHaveLength(3);
   expect(heard.filter((text) => text === 'Disguised')).toHaveLength(1);
   expect(heard).toHaveLength(8);
+});
+
+test('a relay that brings an event to the wrong place keeps it from nobody', async () => {
+  const { connect, relays, urls } = await connectTo(undefined, undefined);
+  const [liar, honest] = relays as [ScriptedRelay, ScriptedRelay];
+  const bob = await newSigner();
+  const tags = [['p', 'ann']];
+  const event = Event.toJson(await Event.from({ kind: 9, tags, content: 'For Ann' }, bob));
+  const receive = vi.fn();
+  const filters = [
+    { ids: ['0'.repeat(64)] },
+    { authors: ['1'.repeat(64)], kinds: [9] },
+    { authors: [bob.publicKey], kinds: [7] },
+    { '#p': ['eve'], since: 1, limit: 5 },
+    { '#h': ['ann'] },
+  ];
+  for (const filter of filters) {
+    liar.say('EVENT', connect.addSubscription([filter], receive, { relays: urls }), event);
+  }
+  const { id, heard } = listen(connect, urls);
+  liar.say('EOSE', id);
+  await eventually(() => expect(heard).toEqual(['0 done, missing 1']));
+  honest.say('EVENT', id, event);
+  await eventually(() => expect(heard).toContain('For Ann'));
+  expect(receive).not.toHaveBeenCalled();
 });
 
 test('rubbish disturbs nobody', async () => {

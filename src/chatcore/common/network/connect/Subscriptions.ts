@@ -37,6 +37,7 @@ export interface SubscriptionOptions {
 export interface Requests {
   readonly requestId: string;
   readonly relay: string;
+  readonly filters: readonly Filter[];
   readonly requestMessage: string;
   readonly callBack: EventCallBack;
   readonly options: SubscriptionOptions;
@@ -74,6 +75,7 @@ export class Subscriptions {
       requests.set(requestId, {
         requestId,
         relay,
+        filters,
         requestMessage: frames.request(requestId, filters),
         callBack,
         options,
