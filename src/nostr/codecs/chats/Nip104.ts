@@ -63,10 +63,11 @@ export const Nip104 = {
       encodedKeyPackage,
       tags,
       kind = KEY_PACKAGE,
-    }: { encodedKeyPackage: string; tags: string[][]; kind?: number },
+      createdAt,
+    }: { encodedKeyPackage: string; tags: string[][]; kind?: number; createdAt?: number },
     signer: Signer,
   ): Promise<Event> {
-    return Event.from({ kind, tags, content: encodedKeyPackage }, signer);
+    return Event.from({ kind, tags, content: encodedKeyPackage, createdAt }, signer);
   },
 
   decodeKeyPackageEvent(event: Event): KeyPackageEvent {

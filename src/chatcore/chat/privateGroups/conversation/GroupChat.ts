@@ -5,7 +5,7 @@ import { Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
-import { RelayKind } from '../../../common/network/RelayKind.ts';
+import { inTime } from '../../../common/network/connect/inTime.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
 import { ChatType, MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { getContent, getSubContent } from '../../messages/messageContent.ts';
@@ -20,6 +20,8 @@ import { OutgoingRecord } from './OutgoingRecord.ts';
 
 const DELETION = 5;
 const ONE_HOUR = 3600;
+/** A connection that is lost for a moment does not make a message fail. */
+const LONGEST_RECONNECT = 5000;
 
 export interface GroupMessage extends OutgoingMessage {
   privateGroupId: string;
@@ -170,7 +172,7 @@ export class GroupChat {
 
   private async publish(event: Event): Promise<OKEvent> {
     const { connect, relay } = this.parts.circle;
-    await connect.connectRelays([relay], RelayKind.circleRelay);
+    await inTime(connect.waitForRelayConnection({ relay }), LONGEST_RECONNECT);
     return connect.sendEvent(event, { toRelays: [relay] });
   }
 

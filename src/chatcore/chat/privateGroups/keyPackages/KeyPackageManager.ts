@@ -1,5 +1,6 @@
 import { type KeyPackageEvent, Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import { Unreadable } from '../../../../nostr/Unreadable.ts';
 import { isPaidRelay } from '../../../circle/isPaidRelay.ts';
@@ -63,8 +64,12 @@ export class KeyPackageManager {
 
   /** Gives it with the id under which others find it. */
   async publishKeyPackageEventToRelays(keyPackage: KeyPackageEvent): Promise<KeyPackageEvent> {
-    const { connect, relay } = this.circle;
-    const event = await this.sign(keyPackage, REPLACEABLE_KEY_PACKAGE);
+    const { connect, relay, signer } = this.circle;
+    // Of two from the same second a relay may keep the old one.
+    const own = await this.store.getLocalKeyPackagesByType(signer.publicKey);
+    const last = Math.max(...own.map(({ createTime }) => createTime), 0);
+    const createdAt = Math.max(currentUnixTimestampSeconds(), last + 1);
+    const event = await this.sign(keyPackage, REPLACEABLE_KEY_PACKAGE, createdAt);
     const { status, message } = await connect.sendEvent(event, { toRelays: [relay] });
     if (!status) throw new Error(`The relay has not taken the key package: ${message}`);
     return this.keepOwn(event);
@@ -131,7 +136,7 @@ export class KeyPackageManager {
     return this.keepOwn(await Nip104.encodeKeyPackageEvent({ encodedKeyPackage, tags }, signer));
   }
 
-  private sign(keyPackage: KeyPackageEvent, kind: number): Promise<Event> {
+  private sign(keyPackage: KeyPackageEvent, kind: number, createdAt?: number): Promise<Event> {
     const { encodedKeyPackage, mlsProtocolVersion, ciphersuite, extensions, relays, client } =
       keyPackage;
     const tags = [
@@ -141,7 +146,8 @@ export class KeyPackageManager {
       ['relays', ...relays],
       ['client', client],
     ];
-    return Nip104.encodeKeyPackageEvent({ encodedKeyPackage, tags, kind }, this.circle.signer);
+    const draft = { encodedKeyPackage, tags, kind, createdAt };
+    return Nip104.encodeKeyPackageEvent(draft, this.circle.signer);
   }
 
   private async keepOwn(event: Event): Promise<KeyPackageEvent> {
