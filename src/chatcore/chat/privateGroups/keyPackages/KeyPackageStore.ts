@@ -15,10 +15,6 @@ export class KeyPackageStore {
     this.records = new Records(circle.database, KeyPackageDBISAR);
   }
 
-  get(keyPackageId: string): Promise<KeyPackageDBISAR | undefined> {
-    return this.records.get(keyPackageId);
-  }
-
   async findByEventId(eventId: string): Promise<KeyPackageDBISAR | undefined> {
     const [record] = await this.find('WHERE eventId = ?', eventId);
     return record;

@@ -2,7 +2,7 @@ import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import type { Account } from '../../../account/Account.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
-import { type KeyPackageDBISAR, toKeyPackageEvent } from './KeyPackageDBISAR.ts';
+import { type KeyPackageDBISAR, KeyPackageType, toKeyPackageEvent } from './KeyPackageDBISAR.ts';
 import { CLIENT, type KeyPackageManager } from './KeyPackageManager.ts';
 
 /** Lets the user choose among packages of other apps. Answers with the chosen `encodedKeyPackage`, or with nothing. */
@@ -40,7 +40,7 @@ export class MemberKeyPackages {
     for (const { pubkey, encodedKeyPackage, eventId } of used) {
       const records = await store.getAvailableLocalKeyPackages(pubkey);
       const record = records.find((one) => one.encodedKeyPackage === encodedKeyPackage);
-      if (record?.type === 'one_time')
+      if (record?.type === KeyPackageType.oneTime)
         await store.markKeyPackageAsUsed(record.keyPackageId, currentPubKey);
       // Anybody can write a link: it counts for one chat, unless nothing else is known.
       if (!eventId)
