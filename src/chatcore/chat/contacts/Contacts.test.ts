@@ -3,14 +3,21 @@ import { test } from '../../../../tests/clients/clients.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
 import { Nip1 } from '../../../nostr/codecs/notes/Nip1.ts';
+import type { Event } from '../../../nostr/Event.ts';
 
-/** In a gift wrap. */
-async function sendProfile(from: Person, to: Person, name: string): Promise<void> {
+async function wrapProfile(from: Person, to: Person, name: string): Promise<Event> {
   const profile = await Nip1.setMetadata({ profile: JSON.stringify({ name }) }, from.signer);
   const receiver = to.signer.publicKey;
-  const wrap = await Nip17.encode(profile, { receiver }, from.signer, from.client.needs.nostr);
+  return Nip17.encode(profile, { receiver }, from.signer, from.client.needs.nostr);
+}
+
+async function send(from: Person, wrap: Event): Promise<void> {
   const { connect, relay } = from.core.circle;
   expect(await connect.sendEvent(wrap, { toRelays: [relay] })).toMatchObject({ status: true });
+}
+
+async function sendProfile(from: Person, to: Person, name: string): Promise<void> {
+  await send(from, await wrapProfile(from, to, name));
 }
 
 const nameOf = (person: Person, seenBy: Person) =>
@@ -36,6 +43,16 @@ test('what could not be handled comes again, and holds nothing up', async ({ ann
   await ann.enterCircle(peers.relayUrl);
   await expect.poll(() => nameOf(bob, ann)).toBe('Bob');
   log.mockRestore();
+});
+
+test('nobody keeps a message away by sending a copy of it first', async ({ ann, bob }) => {
+  const wrap = await wrapProfile(bob, ann, 'Bob');
+  const opened = vi.spyOn(ann.signer, 'openGiftWrap');
+  const copy = { receiver: ann.signer.publicKey };
+  await send(bob, await bob.client.needs.nostr.wrapEvent(wrap, copy));
+  await expect.poll(() => opened.mock.settledResults).toMatchObject([{ type: 'fulfilled' }]);
+  await send(bob, wrap);
+  await expect.poll(() => nameOf(bob, ann)).toBe('Bob');
 });
 
 test('who is blocked is not heard', async ({ ann, bob }) => {

@@ -106,9 +106,10 @@ export class Contacts {
   private async receive(wrap: Event, relay: string): Promise<void> {
     const { eventCache, signer } = this.circle;
     const event = await signer.openGiftWrap(wrap);
-    if (!isAcceptedEventKind(event.kind) || this.blockList.inBlockList(event.pubkey)) return;
-    await eventCache.handleOnce(event, relay, async () => {
-      await this.handlers[event.kind]?.({ event, wrapId: wrap.id, relay });
-    });
+    const handle = this.handlers[event.kind];
+    // What belongs elsewhere must not count as seen: anybody can wrap a message that is on its way to somebody.
+    if (!handle || !isAcceptedEventKind(event.kind)) return;
+    if (this.blockList.inBlockList(event.pubkey)) return;
+    await eventCache.handleOnce(event, relay, () => handle({ event, wrapId: wrap.id, relay }));
   }
 }
