@@ -12,6 +12,7 @@ import type { ListViewItem } from '../vl_common/component/list/ListViewItem.ts';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
+import { CircleJoinUtils } from '../vl_common/login/CircleJoinUtils.tsx';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
@@ -88,7 +89,7 @@ export function SettingSlider({ close }: { close: () => void }) {
 function UserHeader() {
   const text = useText();
   const app = useApp();
-  const { client, modules, navigator } = app;
+  const { client, navigator } = app;
   const { loginUser, login, needs } = client;
   const user = useNotifier(loginUser.user);
   const name = useNotifier(loginUser.name);
@@ -96,7 +97,7 @@ function UserHeader() {
   const { circle } = useNotifier(login.state);
   const isHosted = circle && isPaidRelay(circle.relayUrl, needs.operator);
   const inCircle = (page: () => Promise<unknown>) => () =>
-    void (circle ? page() : modules.module('vl_login')?.joinCircle());
+    void (circle ? page() : new CircleJoinUtils(app).showJoinCircleGuideDialog());
   return (
     <div className={styles.user}>
       <button
