@@ -54,8 +54,8 @@ function Page({ stack, entry, isFirst, isCurrent }: PageProps) {
   const element = useRef<HTMLDivElement>(null);
   const swipe = useSwipeBack(stack, entry);
   const closePage = useMemo(
-    () => (isFirst ? undefined : (result?: unknown) => void stack.pop(result)),
-    [isFirst, stack],
+    () => (isFirst ? undefined : (result?: unknown) => void stack.close(entry, result)),
+    [isFirst, stack, entry],
   );
 
   useLayoutEffect(() => {

@@ -59,6 +59,13 @@ export class PageStack {
     });
   }
 
+  /** Closes this page and no other, also when it is covered or has gone meanwhile. */
+  async close(entry: PageEntry, result?: unknown): Promise<void> {
+    const { value: entries } = this.entries;
+    if (entry === entries.at(-1)) await this.pop(result);
+    else if (entries.includes(entry)) this.remove(entry, result);
+  }
+
   async pop(result?: unknown): Promise<void> {
     const top = this.entries.value.at(-1);
     if (!top || !this.canPop || this.isMoving) return;

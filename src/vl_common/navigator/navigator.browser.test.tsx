@@ -1,8 +1,10 @@
+import { useContext } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { finger } from '../../../tests/support/finger.ts';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { Overlays } from '../component/overlay/Overlays.ts';
+import { ClosePageContext } from '../component/page/ClosePageContext.ts';
 import { KnAppBar } from '../component/page/KnAppBar.tsx';
 import { KnScaffold } from '../component/page/KnScaffold.tsx';
 import { followBackButton } from './followBackButton.ts';
@@ -55,6 +57,22 @@ test('the back button of a page closes it', async () => {
   await page.getByRole('button').click();
   await hidden('Circle is on top');
   await expect.element(page.getByText('Home is on top')).toBeVisible();
+});
+
+test('a page that has work left closes itself, and no other', async () => {
+  const { navigator } = await openPages('Circle');
+  let closeProfile: (() => void) | undefined;
+  const Profile = () => {
+    closeProfile = useContext(ClosePageContext);
+    return <Titled title="Profile" />;
+  };
+  void navigator.pushPage(<Profile />);
+  await expect.element(page.getByText('Profile is on top')).toBeVisible();
+  await navigator.pop();
+  closeProfile?.();
+  await expect.element(page.getByText('Circle is on top')).toBeVisible();
+  expect(navigator.stack.entries.value).toHaveLength(2);
+  expect(navigator.stack.isMoving).toBe(false);
 });
 
 test('a tap where a swipe would begin moves nothing', async () => {

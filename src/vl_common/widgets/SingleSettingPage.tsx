@@ -1,11 +1,11 @@
-import { useState } from 'react';
+import { useContext, useState } from 'react';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../component/button/KnButton.tsx';
 import { KnTextField } from '../component/input/KnTextField.tsx';
 import { LoseFocusWrap } from '../component/input/LoseFocusWrap.tsx';
+import { ClosePageContext } from '../component/page/ClosePageContext.ts';
 import { KnAppBar } from '../component/page/KnAppBar.tsx';
 import { KnScaffold } from '../component/page/KnScaffold.tsx';
-import { useNavigator } from '../navigator/NavigatorView.tsx';
 import { Adapt } from '../utils/Adapt.ts';
 import { useOneAtATime } from '../utils/useOneAtATime.ts';
 import { useText } from '../utils/useText.ts';
@@ -24,7 +24,7 @@ interface SingleSettingPageProps {
 export function SingleSettingPage(props: SingleSettingPageProps) {
   const { title, initialValue, isMultiline, save } = props;
   const text = useText();
-  const navigator = useNavigator();
+  const closePage = useContext(ClosePageContext);
   const [value$] = useState(() => new ValueNotifier(initialValue));
   const [saved, setSaved] = useState<string | undefined>(initialValue);
   const [isBusy, during] = useOneAtATime();
@@ -33,7 +33,7 @@ export function SingleSettingPage(props: SingleSettingPageProps) {
       const { value } = value$;
       setSaved(undefined); // when it fails, the same text has still to be saved
       if (value !== saved) await save(value);
-      await navigator.pop();
+      closePage?.(); // people may have left it themselves
     });
   return (
     <LoseFocusWrap>
