@@ -5,7 +5,7 @@ import { inject } from 'vitest';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { qrCode } from '../support/qrCode.ts';
 import { expect, test } from './people.ts';
-import { createAccount, joinRelay, signUp } from './signUp.ts';
+import { choosePhoto, createAccount, joinRelay, signUp } from './signUp.ts';
 
 const home = (page: Page) => page.getByRole('heading', { name: 'Chats' });
 
@@ -89,11 +89,7 @@ test('a code leads into its circle, held before the camera or as a picture', asy
   const question = page.getByRole('alertdialog');
 
   await page.getByRole('button', { name: 'Scan QR code' }).click();
-  const [album] = await Promise.all([
-    page.waitForEvent('filechooser'),
-    page.getByRole('button', { name: 'Photos' }).click(),
-  ]);
-  await album.setFiles({ name: 'code.png', mimeType: 'image/png', buffer: code });
+  await choosePhoto(page, code);
   await question.getByRole('button', { name: 'Cancel' }).click();
 
   await holdBeforeCamera(page, code);

@@ -2,14 +2,18 @@ import type { Page } from 'playwright';
 import { expect } from './people.ts';
 
 /** From the first screen to home, the way most people go: in the circle of the local relay. */
-export async function signUp(page: Page, firstName: string): Promise<void> {
-  await createAccount(page, firstName);
+export async function signUp(page: Page, firstName: string, photo?: Buffer): Promise<void> {
+  await createAccount(page, firstName, photo);
   await joinRelay(page);
   await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
 }
 
-export async function createAccount(page: Page, firstName: string): Promise<void> {
+export async function createAccount(page: Page, firstName: string, photo?: Buffer): Promise<void> {
   await page.getByRole('button', { name: 'Create an account' }).click();
+  if (photo) {
+    await page.getByRole('button', { name: 'Choose a photo' }).click();
+    await choosePhoto(page, photo);
+  }
   await page.getByLabel('First name').fill(firstName);
   await page.getByRole('button', { name: 'Next' }).click();
 }
@@ -20,4 +24,13 @@ export async function joinRelay(page: Page, address?: string): Promise<void> {
   await page.getByRole('button', { name: 'Continue' }).click();
   if (address !== undefined) await page.getByLabel('Relay address').fill(address);
   await page.getByRole('button', { name: 'Join', exact: true }).click();
+}
+
+/** From the album that the page offers. */
+export async function choosePhoto(page: Page, buffer: Buffer): Promise<void> {
+  const [album] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('button', { name: 'Photos' }).click(),
+  ]);
+  await album.setFiles({ name: 'photo.png', mimeType: 'image/png', buffer });
 }

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright';
+import { qrCode } from '../support/qrCode.ts';
 import { expect, test } from './people.ts';
 import { signUp } from './signUp.ts';
 
@@ -18,7 +19,7 @@ async function write(page: Page, text: string): Promise<void> {
 
 test('a link leads two people into a chat, which stands in their lists', async ({ person }) => {
   const [ann, bob] = await Promise.all([person(), person()]);
-  await Promise.all([signUp(ann, 'Ann'), signUp(bob, 'Bob')]);
+  await Promise.all([signUp(ann, 'Ann', await qrCode('Ann')), signUp(bob, 'Bob')]);
   const link = await readInvitation(bob);
 
   await ann.getByRole('button', { name: 'Add friends' }).click();
@@ -30,6 +31,7 @@ test('a link leads two people into a chat, which stands in their lists', async (
 
   const annInList = bob.getByRole('listitem').filter({ hasText: 'Ann' });
   await expect(annInList).toContainText('1');
+  await expect(annInList.locator('img[src^="blob:"]')).toBeVisible();
   await annInList.getByRole('button').press('Enter');
   await bob.getByRole('button', { name: 'Join', exact: true }).click();
   await expect(bob.getByRole('main').getByText('Hello Bob')).toBeVisible();
