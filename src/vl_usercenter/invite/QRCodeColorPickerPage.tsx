@@ -36,13 +36,13 @@ export function QRCodeColorPickerPage({ data, name, initialColor }: QRCodeColorP
       <div className={styles.content}>
         <UserQrCodeDisplay data={data} name={name} color={selectedColor} />
         <div className={styles.swatches}>
-          {qrColors.map((color) => (
+          {qrColors.map((color, i) => (
             <button
               key={color}
               type="button"
               className={styles.swatch}
               style={{ backgroundColor: color }}
-              aria-label={color}
+              aria-label={`${text('vl_usercenter.color')} ${i + 1}`}
               aria-pressed={color === selectedColor}
               onClick={() => setSelectedColor(color)}
             />
