@@ -1,21 +1,7 @@
-import type { Page } from 'playwright';
 import { qrCode } from '../support/qrCode.ts';
+import { readInvitation, write } from './chatting.ts';
 import { expect, test } from './people.ts';
 import { signUp } from './signUp.ts';
-
-async function readInvitation(page: Page): Promise<string> {
-  await page.getByRole('button', { name: 'Invite friends with a link' }).click();
-  await page.getByRole('button', { name: 'Link', exact: true }).click();
-  const link = await page.getByText('/sovna/invite?').textContent();
-  await page.getByRole('button', { name: 'Cancel' }).click();
-  await page.getByRole('button', { name: 'Back' }).click();
-  return link ?? '';
-}
-
-async function write(page: Page, text: string): Promise<void> {
-  await page.getByRole('textbox').fill(text);
-  await page.getByRole('button', { name: 'Send' }).click();
-}
 
 test('a link leads two people into a chat, which stands in their lists', async ({ person }) => {
   const [ann, bob] = await Promise.all([person(), person()]);

@@ -1,0 +1,44 @@
+import type { Page } from 'playwright';
+import { expect } from './people.ts';
+
+/** The link that somebody without chats finds on their first page. */
+export async function readInvitation(page: Page): Promise<string> {
+  await page.getByRole('button', { name: 'Invite friends with a link' }).click();
+  await page.getByRole('button', { name: 'Link', exact: true }).click();
+  const link = await page.getByText('/sovna/invite?').textContent();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('button', { name: 'Back' }).click();
+  return link ?? '';
+}
+
+/** Follows a link to somebody, and starts the chat with them. */
+export async function follow(page: Page, link: string): Promise<void> {
+  const { pathname, search } = new URL(link);
+  await page.goto(pathname + search);
+  await page.getByRole('button', { name: 'Send a message' }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+}
+
+export async function openChat(page: Page, name: string): Promise<void> {
+  await page.getByRole('listitem').filter({ hasText: name }).getByRole('button').click();
+}
+
+export async function join(page: Page, name: string): Promise<void> {
+  await openChat(page, name);
+  await page.getByRole('button', { name: 'Join', exact: true }).click();
+}
+
+export async function write(page: Page, text: string): Promise<void> {
+  await page.getByRole('textbox', { name: 'Message' }).fill(text);
+  await page.getByRole('button', { name: 'Send', exact: true }).click();
+}
+
+/** All that begins with a number, in the order of the screen, each of them once. */
+export async function expectConversation(page: Page, ...texts: string[]): Promise<void> {
+  await expect(
+    page
+      .getByRole('main')
+      .last()
+      .getByText(/^\d+: /),
+  ).toHaveText(texts);
+}
