@@ -13,6 +13,7 @@ import { VLNavigator } from '../navigator/VLNavigator.ts';
 import type { FeatureModules } from '../utils/FeatureModules.ts';
 import { InviteLink } from './InviteLink.ts';
 import { identifierIn } from './identifierIn.ts';
+import { createModuleActionURI } from './moduleActionLink.ts';
 import { ScanUtils } from './ScanUtils.ts';
 
 const ORIGIN = 'http://localhost:5173';
@@ -49,6 +50,25 @@ test('a code leads to the one who shows it', async ({ ann, bob }) => {
   expect(await scan.analysis(`nostr:${Nip19.encodePubkey(pubkey)}`)).toBe(true);
   expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey });
   expect(await scan.analysis('just words')).toBe(false);
+});
+
+test('a link to an action opens a contact, and does nothing else', async ({ ann, bob }) => {
+  const { scan, ContactUserInfoPage } = await scanner(bob);
+  const pubkey = ann.signer.publicKey;
+  const link = createModuleActionURI(pubkey);
+  const log = vi.spyOn(console, 'warn').mockReturnValue();
+  const harmful = [
+    link.replace('vl_chat', 'vl_login'),
+    link.replace('contactUserInfoPage', 'deleteAccount'),
+    link.replace(pubkey, pubkey.slice(1)),
+    link.replace(/params=.*/, 'params=%'),
+    'varlo://moduleAction',
+  ];
+  for (const text of harmful) expect(await scan.analysis(text)).toBe(false);
+  expect(log).toHaveBeenCalledTimes(harmful.length);
+  expect(ContactUserInfoPage).not.toHaveBeenCalled();
+  expect(await scan.analysis(link.replace('moduleaction', 'moduleAction'))).toBe(true);
+  expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey });
 });
 
 test('an invitation leads into its circle, and its key package starts the next chat', async ({

@@ -1,6 +1,7 @@
 import { decodeProfile } from '../../chatcore/account/decodeProfile.ts';
 import { CircleApi } from '../../chatcore/circle/CircleApi.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
+import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import type { VLApp } from '../utils/VLApp.ts';
@@ -8,6 +9,7 @@ import { CommonToast } from '../widgets/CommonToast.ts';
 import { VLLoading } from '../widgets/VLLoading.ts';
 import { InviteLink } from './InviteLink.ts';
 import { identifierIn } from './identifierIn.ts';
+import { contactOfModuleAction, isModuleActionURI } from './moduleActionLink.ts';
 
 /** Does what a scanned, typed or opened text is for: it leads to a person, into a chat or into a circle. */
 export class ScanUtils {
@@ -19,6 +21,11 @@ export class ScanUtils {
     if (InviteLink.isOne(text, webOrigin)) {
       await this.openInvitation(InviteLink.read(text, webOrigin));
       return true;
+    }
+    if (isModuleActionURI(text)) {
+      const pubkey = contactOfModuleAction(text);
+      if (pubkey) await this.openUser(Nip19.encodePubkey(pubkey));
+      return pubkey !== undefined;
     }
     const identifier = identifierIn(text);
     if (!/^(npub|nprofile)1/.test(identifier)) return false;

@@ -1,6 +1,5 @@
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { KnCacheManager } from './KnCacheManager.ts';
-import { reducePicture } from './reducePicture.ts';
 
 /** Decoded, so that nobody can fill the phone's memory with one message. */
 const LARGEST_INLINE_PICTURE = 10_485_760;
@@ -78,10 +77,10 @@ export class Pictures {
   private async loadThumbnail(url: string, size: number): Promise<Blob> {
     const name = `${url}_thumb_${size}x${size}`;
     const stored = await this.cache.getCacheFile(name);
-    if (stored) return stored;
+    if (stored) return withType(stored);
     const picture = await withType(await this.cache.getSingleFile(url));
-    const thumbnail = await reducePicture(picture, size);
-    if (thumbnail !== picture) await this.cache.putFile(name, thumbnail);
+    const thumbnail = await this.threads.runAlgorithmTask.reducePicture(picture, size);
+    await this.cache.putFile(name, thumbnail);
     return thumbnail;
   }
 

@@ -1,4 +1,4 @@
-/** Its shorter side gets this many pixels. A smaller picture, or one drawn by numbers, stays as it is. */
+/** See `AlgorithmTasks`. */
 export async function reducePicture(picture: Blob, size: number): Promise<Blob> {
   if (picture.type === 'image/svg+xml') return picture;
   const whole = await createImageBitmap(picture);
