@@ -1,6 +1,8 @@
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { InviteLink } from '../../vl_common/scheme/InviteLink.ts';
+import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
 import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 
@@ -38,6 +40,12 @@ export class ChatGestureHandler {
   };
 
   readonly linkPressHandler = (url: string): void => {
+    const { app } = this.chat;
+    // In another tab the app would find its data in use.
+    if (InviteLink.isOne(url, app.client.needs.operator.webOrigin)) {
+      new ScanUtils(app).analysis(url).catch((error) => this.chat.showFailure(error));
+      return;
+    }
     if (!/^(https?|mailto):/i.test(url)) return;
     const link = document.createElement('a');
     Object.assign(link, { href: url, target: '_blank', rel: 'noopener noreferrer' });
