@@ -1,4 +1,5 @@
 import { useContext, useEffect, useState } from 'react';
+import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { LoginState } from '../login/LoginState.ts';
 import type { PictureSource } from '../upload/Pictures.ts';
@@ -21,22 +22,34 @@ export function usePicture({ url, decryptKey, decryptNonce, thumbnail }: Partial
   const client = useContext(AppContext)?.client;
   const { core } = useNotifier<Partial<LoginState>>(client?.login.state ?? nobody);
   const [loaded, setLoaded] = useState<Loaded>({});
+  const [attempt, setAttempt] = useState(0);
   const of = [url, decryptKey, decryptNonce, thumbnail].join(' ');
   useEffect(() => {
     if (!url || !client || !core) return;
     let isWanted = true;
+    let stopWaiting = () => {};
     const show = (shown: Loaded) => isWanted && setLoaded({ of, ...shown });
+    const waitForNetwork = () => {
+      const { circleRelayStatus } = client.hub;
+      stopWaiting = circleRelayStatus.subscribe(() => {
+        if (circleRelayStatus.value === ConnectStatus.open) setAttempt(attempt + 1);
+      });
+    };
     const source = { url, decryptKey, decryptNonce, thumbnail };
     const picture = client.filesOf(core).pictures.show(source);
     picture.address.then(
       (address) => show({ address }),
-      (error) => show({ error }),
+      (error) => {
+        show({ error });
+        if (isWanted) waitForNetwork();
+      },
     );
     return () => {
       isWanted = false;
+      stopWaiting();
       picture.leave();
     };
-  }, [client, core, of, url, decryptKey, decryptNonce, thumbnail]);
+  }, [client, core, attempt, of, url, decryptKey, decryptNonce, thumbnail]);
   const { address, error } = loaded.of === of ? loaded : {};
   return { address, error, onError: () => setLoaded({ of, error: new Error('No picture') }) };
 }

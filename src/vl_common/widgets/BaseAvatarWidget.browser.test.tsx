@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { showWidget } from '../../../tests/support/showWidget.tsx';
+import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { PictureSource } from '../upload/Pictures.ts';
+import { AppContext, type VLApp } from '../utils/VLApp.ts';
+import { BaseAvatarWidget } from './BaseAvatarWidget.tsx';
+
+const PICTURE = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
+
+test('initials stand for a picture until it is there, and for a file that is none', async () => {
+  const circleRelayStatus = new ValueNotifier<ConnectStatus>(ConnectStatus.closed);
+  const show = async ({ url }: PictureSource) => {
+    if (circleRelayStatus.value !== ConnectStatus.open) throw new Error('offline');
+    return url;
+  };
+  const pictures = {
+    show: (source: PictureSource) => ({ address: show(source), leave() {} }),
+  };
+  const client = {
+    login: { state: new ValueNotifier({ core: {} }) },
+    hub: { circleRelayStatus },
+    filesOf: () => ({ pictures }),
+  };
+  const avatar = (picture: string) => (
+    <AppContext value={{ client } as unknown as VLApp}>
+      <BaseAvatarWidget
+        size="40px"
+        name="Ann Lee"
+        picture={picture}
+        defaultImage="icon_user_default"
+      />
+    </AppContext>
+  );
+  const { draw } = await showWidget(avatar(PICTURE));
+  const shown = () => document.querySelector('img')?.getAttribute('src');
+  await expect.element(page.getByText('AL')).toBeVisible();
+  circleRelayStatus.value = ConnectStatus.open;
+  await expect.poll(shown).toBe(PICTURE);
+  draw(avatar('data:image/png;base64,AAAA'));
+  await expect.element(page.getByText('AL')).toBeVisible();
+  expect(shown()).toBeUndefined();
+});
