@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useContext, useEffect, useState } from 'react';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
@@ -8,6 +8,7 @@ import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicat
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { ClosePageContext } from '../../vl_common/component/page/ClosePageContext.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { CommonScanPage } from '../../vl_common/page/CommonScanPage.tsx';
@@ -39,6 +40,7 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
   const text = useText();
   const app = useApp();
   const core = useCore();
+  const closePage = useContext(ClosePageContext);
   const [links] = useState(() => new InviteLinkManager(app.client, core));
   const [color, setColor] = useState<QrColor>(qrColors[0]);
   const [link, setLink] = useState<string>();
@@ -53,7 +55,15 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
         ? await links.generateCircleInviteLink(circle)
         : await links.generateKeyPackageInviteLink(),
     );
-  useEffect(() => void during(load), []);
+  const begin = async () => {
+    try {
+      await load();
+    } catch (error) {
+      if (circle) closePage?.(); // it may refuse to give a code, also later
+      throw error;
+    }
+  };
+  useEffect(() => void during(begin), []);
 
   async function pickColor(data: string) {
     const page = <QRCodeColorPickerPage data={data} name={name} initialColor={color} />;
