@@ -32,10 +32,11 @@ export class UploadManager {
     const upload = this.uploads.get(id) ?? { progress };
     this.uploads.set(id, upload);
     if (!upload.link) progress.value = 0;
+    const onProgress = (share: number) => {
+      progress.value = share;
+    };
     upload.link ??= this.uploadUtils
-      .uploadFile(file, type, (share) => {
-        progress.value = share;
-      })
+      .uploadFile(file, type, { onProgress, isChatFile: true })
       .catch((error) => {
         this.uploads.delete(id);
         throw error;

@@ -11,6 +11,12 @@ export interface UploadNeeds extends Pick<CoreNeeds, 'httpFetch' | 'httpUpload'>
 
 export type OnProgress = (share: number) => void;
 
+export interface UploadOptions {
+  onProgress?: OnProgress;
+  /** Of a message. The hosted storage keeps those in its own way. */
+  isChatFile?: boolean;
+}
+
 /** Gives the link under which others find the file. Fails with what the server says. */
 export type Uploader = (
   serverUrl: string,

@@ -5,7 +5,7 @@ import { MinioUploader } from './servers/MinioUploader.ts';
 import { uploadBlossom } from './servers/uploadBlossom.ts';
 import { uploadFileDrop, uploadPomf } from './servers/uploadFileDrop.ts';
 import { uploadNip96 } from './servers/uploadNip96.ts';
-import type { OnProgress, Uploader, UploadNeeds } from './UploadNeeds.ts';
+import type { Uploader, UploadNeeds, UploadOptions } from './UploadNeeds.ts';
 
 /** Brings files to the circle's servers. */
 export class UploadUtils {
@@ -17,11 +17,11 @@ export class UploadUtils {
   ) {}
 
   /** Tries one server after the other. Gives the file's link, or fails with what the last server said. */
-  async uploadFile(file: File, type: FileType, onProgress?: OnProgress): Promise<string> {
+  async uploadFile(file: File, type: FileType, options?: UploadOptions): Promise<string> {
     let failure = new Error('No file server configured.');
     for (const server of await this.fileServers.currentUploadCandidates()) {
       try {
-        return await this.uploadTo(server, file, type, onProgress);
+        return await this.uploadTo(server, file, type, options);
       } catch (error) {
         console.info(`[Upload File] server(${server.url}) upload failed:`, error);
         failure = error instanceof Error ? error : new Error(String(error));
@@ -35,13 +35,13 @@ export class UploadUtils {
     server: FileServerModel,
     file: File,
     type: FileType,
-    onProgress?: OnProgress,
+    options?: UploadOptions,
   ): Promise<string> {
     if (server.type === FileServerType.minio) {
       const storage = new MinioUploader(s3ConfigOf(server), this.needs);
-      return storage.uploadFile(file, type, onProgress);
+      return storage.uploadFile(file, type, options);
     }
-    return this.uploaderFor(server)(server.url, file, this.needs, onProgress);
+    return this.uploaderFor(server)(server.url, file, this.needs, options?.onProgress);
   }
 
   private uploaderFor({ type, url }: FileServerModel): Uploader {

@@ -58,6 +58,13 @@ test('a hosted circle keeps the files of its members, and only they can open the
   expect(link).toMatch(/^s3:\/\/circles\/.*images\/[0-9a-f]{64}\.jpeg$/);
   expect(await files.uploadPicture(photo)).toBe(link);
 
+  const sent = vi.spyOn(ann.client.host.connections, 'httpUpload');
+  const voice = new File(['hello'], 'hello.webm');
+  await files.chatUploads.uploadFile({ fileId: '1', ownerKey: '', file: voice, type: 'voice' });
+  const answers = await Promise.all(sent.mock.results.map(({ value }) => value));
+  expect(sent.mock.calls.map(([url]) => new URL(url).search)).toEqual(['', '?tagging']);
+  expect(answers.map(({ status }) => status)).toEqual([200, 200]);
+
   const asked = vi.spyOn(ann.core.circle.needs, 'httpFetch');
   expect(await (await files.imageCache.getSingleFile(link)).text()).toBe('a photo');
   expect(asked).not.toHaveBeenCalled();
@@ -82,8 +89,8 @@ test('a chosen server is the only one, until it is gone', async ({ ann, peers })
 
 test('a file of a message is uploaded once, unless it is locked anew', async ({ ann }) => {
   const { chatUploads, uploads } = ann.client.filesOf(ann.core);
-  const upload = vi.spyOn(uploads, 'uploadFile').mockImplementation(async (_, __, onProgress) => {
-    onProgress?.(0.5);
+  const upload = vi.spyOn(uploads, 'uploadFile').mockImplementation(async (_, __, options) => {
+    options?.onProgress?.(0.5);
     return 'https://files.example/1';
   });
   upload.mockRejectedValueOnce(new Error('offline'));

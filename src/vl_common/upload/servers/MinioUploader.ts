@@ -1,13 +1,17 @@
+import { hexToBytes } from '@noble/hashes/utils.js';
+import { base64 } from '@scure/base';
 import { AwsClient } from 'aws4fetch';
 import { S3Config } from '../../../chatcore/circle/S3Config.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { FileType } from '../FileType.ts';
-import type { OnProgress, UploadNeeds } from '../UploadNeeds.ts';
+import type { UploadNeeds, UploadOptions } from '../UploadNeeds.ts';
 import { sendFile } from './sendFile.ts';
 import { sha256Hex } from './sha256Hex.ts';
 import { whileMoving } from './whileMoving.ts';
 
 const SEVEN_DAYS = 604_800;
+const CHAT_TAG =
+  '<Tagging><TagSet><Tag><Key>FileType</Key><Value>chat</Value></Tag></TagSet></Tagging>';
 
 /** Files in a bucket of S3-compatible storage. Their links begin with "s3://": only who has credentials can open them. */
 export class MinioUploader {
@@ -28,7 +32,11 @@ export class MinioUploader {
   }
 
   /** The same content is stored once. */
-  async uploadFile(file: File, type: FileType, onProgress?: OnProgress): Promise<string> {
+  async uploadFile(
+    file: File,
+    type: FileType,
+    { onProgress, isChatFile }: UploadOptions = {},
+  ): Promise<string> {
     const prefix = this.config.pathPrefix?.replace(/\/?$/, '/') ?? '';
     const extension = /\.([a-z0-9]+)$/i.exec(file.name)?.[0] ?? '';
     const key = `${prefix === '/' ? '' : prefix}${folders[type]}/${await sha256Hex(file)}${extension}`;
@@ -37,6 +45,7 @@ export class MinioUploader {
         'Content-Type': file.type || 'application/octet-stream',
       });
       await sendFile(url, { method: 'PUT', headers, body: file }, this.needs, onProgress);
+      if (isChatFile) await this.markAsChatFile(key).catch(console.warn);
     }
     return `s3://${this.config.bucket}/${key}`;
   }
@@ -50,6 +59,16 @@ export class MinioUploader {
 
   async bucketExists(): Promise<boolean> {
     return this.isThere('');
+  }
+
+  private async markAsChatFile(key: string): Promise<void> {
+    const body = new Blob([CHAT_TAG], { type: 'application/xml' });
+    const hash = base64.encode(hexToBytes(await sha256Hex(body)));
+    const { url, headers } = await this.sign(`${key}?tagging`, 'PUT', {
+      'Content-Type': body.type,
+      'x-amz-checksum-sha256': hash,
+    });
+    await sendFile(url, { method: 'PUT', headers, body }, this.needs);
   }
 
   private async isThere(key: string): Promise<boolean> {
