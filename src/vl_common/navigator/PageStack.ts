@@ -88,6 +88,8 @@ export class PageStack {
     const animations = this.animate(entry);
     try {
       await allFinished(animations);
+      // It is closing already. Covered now, the page below would never come to rest: browsers don't move what is hidden.
+      if (this.isMoving) return;
       this.settle(entry, animations);
       if (entry.isReplacing && covered === this.below(entry)) this.remove(covered);
     } catch {
