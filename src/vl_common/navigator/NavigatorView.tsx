@@ -64,6 +64,10 @@ function Page({ stack, entry, isFirst, isCurrent }: PageProps) {
     void stack.open(entry);
   }, [stack, entry]);
 
+  useLayoutEffect(() => {
+    if (isCurrent) entry.lastUsed?.focus({ preventScroll: true });
+  }, [isCurrent, entry]);
+
   return (
     <div ref={element} className={styles.page} inert={!isCurrent}>
       <ClosePageContext value={closePage}>

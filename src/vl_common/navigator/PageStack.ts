@@ -12,6 +12,8 @@ export interface PageEntry {
   readonly onClosed: (result?: unknown) => void;
   /** Set once the page is on the screen. */
   element?: HTMLElement;
+  /** The button that has led to the next page. */
+  lastUsed?: HTMLElement;
 }
 
 export const TRANSITION_MS = 300;

@@ -23,7 +23,7 @@ export class VLNavigator {
     page: ReactNode,
     type: VLPushPageType = 'slideToLeft',
   ): Promise<Result | undefined> {
-    closeKeyboard();
+    this.leavePage();
     return this.stack.push(page, transitions[type]);
   }
 
@@ -31,6 +31,15 @@ export class VLNavigator {
   pushReplacement<Result>(page: ReactNode): Promise<Result | undefined> {
     closeKeyboard();
     return this.stack.push(page, transitions.slideToLeft, true);
+  }
+
+  /** Who uses the keyboard goes on from there when they come back. */
+  private leavePage(): void {
+    const { activeElement } = document;
+    const page = this.stack.entries.value.at(-1);
+    if (page)
+      page.lastUsed = activeElement instanceof HTMLButtonElement ? activeElement : undefined;
+    closeKeyboard();
   }
 
   /** Closes the page on top. False when it is the first one. */

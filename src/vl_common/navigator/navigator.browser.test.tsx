@@ -59,6 +59,22 @@ test('the back button of a page closes it', async () => {
   await expect.element(page.getByText('Home is on top')).toBeVisible();
 });
 
+test('whoever comes back goes on where they left', async () => {
+  const { navigator } = await openPages();
+  const Circle = () => (
+    <button type="button" onClick={() => navigator.pushPage(<Titled title="Members" />)}>
+      Show members
+    </button>
+  );
+  void navigator.pushPage(<Circle />);
+  const button = page.getByRole('button', { name: 'Show members' });
+  await button.click();
+  await expect.element(page.getByText('Members is on top')).toBeVisible();
+  expect(document.activeElement).toBe(document.body);
+  await navigator.pop();
+  await expect.element(button).toHaveFocus();
+});
+
 test('a page that has work left closes itself, and no other', async () => {
   const { navigator } = await openPages('Circle');
   let closeProfile: (() => void) | undefined;
