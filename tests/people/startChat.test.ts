@@ -23,6 +23,7 @@ test('a link leads two people into a chat, which stands in their lists', async (
   await expect(bob.getByRole('main').getByText('Hello Bob')).toBeVisible();
   await write(bob, 'Hello Ann');
   await bob.getByRole('button', { name: 'Back' }).click();
+  await expect(annInList.getByRole('button')).toBeFocused();
   await expect(annInList).toContainText('Hello Ann');
   await bob.reload();
   await expect(annInList).toContainText('Hello Ann');
