@@ -64,7 +64,6 @@ export class Groups {
 
   async init(): Promise<void> {
     await this.parts.records.load();
-    await this.chat.init();
     this.inbox.start();
   }
 

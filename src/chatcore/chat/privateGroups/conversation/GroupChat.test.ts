@@ -1,6 +1,6 @@
-import { expect, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import { test } from '../../../../../tests/clients/clients.ts';
-import { say, startGroup } from '../../../../../tests/clients/groups.ts';
+import { linesIn, readsIn, say, startGroup } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { isGroupEvent, MoodyRelay } from '../../../../../tests/support/MoodyRelay.ts';
 import { MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
@@ -66,4 +66,21 @@ test('a message that cannot be encrypted has failed', async ({ ann, bob }) => {
   expect(await say(ann, chat, 'Hi')).toMatchObject({ status: false });
   expect(told).toHaveBeenCalledWith(expect.objectContaining({ status: MessageStatus.failed }));
   expect(await statusOf(ann, 'Hi')).toBe(MessageStatus.failed);
+});
+
+test('an answer follows its question, though the clocks are an hour apart', async ({
+  ann,
+  bob,
+}) => {
+  const chat = await startGroup(ann, [bob]);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await say(ann, chat, 'Are you there?');
+  vi.useRealTimers();
+  await readsIn(bob, chat, ['Are you there?']);
+  await say(bob, chat, 'Yes');
+  await say(bob, chat, 'And you?');
+  const texts = ['Are you there?', 'Yes', 'And you?'];
+  await readsIn(ann, chat, texts);
+  for (const person of [ann, bob]) expect(await linesIn(person, chat, 'text')).toEqual(texts);
 });

@@ -19,7 +19,8 @@ import type { GroupParts } from '../GroupParts.ts';
 import { OutgoingRecord } from './OutgoingRecord.ts';
 
 const DELETION = 5;
-const ONE_HOUR = 3600;
+/** In seconds. Whoever is further ahead is not followed. */
+const LARGEST_CLOCK_FAULT = 2 * 3600;
 /** A connection that is lost for a moment does not make a message fail. */
 const LONGEST_RECONNECT = 5000;
 
@@ -29,20 +30,12 @@ export interface GroupMessage extends OutgoingMessage {
 
 /** What the user writes to groups. */
 export class GroupChat {
-  private lastTime = 0;
+  /** Of what the user has written to each group; it may not be stored yet. */
+  private readonly lastTimes = new Map<string, number>();
   private readonly delivery: PrivateDelivery;
 
   constructor(private readonly parts: GroupParts) {
     this.delivery = new PrivateDelivery(parts.circle, parts.account);
-  }
-
-  async init(): Promise<void> {
-    const { account, circle } = this.parts;
-    const isNewestOwn = "WHERE sender = ? AND receiver = '' ORDER BY createTime DESC LIMIT 1";
-    const [newest] = await circle.database.find(MessageDBISAR, isNewestOwn, [
-      account.currentPubKey,
-    ]);
-    this.lastTime = newest?.createTime ?? 0;
   }
 
   /** Fails when the user is not in the group. */
@@ -57,7 +50,7 @@ export class GroupChat {
       subContent: getSubContent(type, content),
       replyId,
     };
-    const createdAt = this.nextTime();
+    const createdAt = await this.nextTime(privateGroupId);
     if (group.isMLSGroup && !encryptedFile) {
       const { groupId } = group;
       const reply = { ...draft, groupId, createAt: createdAt };
@@ -98,7 +91,8 @@ export class GroupChat {
     if (alsoForOthers) {
       const { signer } = this.parts.circle;
       const tags = Nip9.toTags([...messageIds]);
-      const draft = { kind: DELETION, tags, createdAt: this.nextTime() };
+      const createdAt = await this.nextTime(group.privateGroupId);
+      const draft = { kind: DELETION, tags, createdAt };
       const result = await this.sendMessageToMLSGroup(group, await Event.from(draft, signer));
       if (!result.status) return result;
     }
@@ -187,11 +181,21 @@ export class GroupChat {
     return { eventId: id, status: finished ? finished.status === sent : status, message };
   }
 
-  /** Two messages never carry the same second: relays hand out those of one second in any order. */
-  private nextTime(): number {
+  /**
+   * After all that stands in the group, so that an answer follows its question though the clocks differ. Two messages
+   * never carry the same second: relays hand out those of one second in any order.
+   */
+  private async nextTime(privateGroupId: string): Promise<number> {
     const now = currentUnixTimestampSeconds();
-    const isClockRight = this.lastTime < now + ONE_HOUR;
-    this.lastTime = isClockRight ? Math.max(this.lastTime + 1, now) : now;
-    return this.lastTime;
+    const latest = now + LARGEST_CLOCK_FAULT;
+    const [newest] = await this.parts.circle.database.find(
+      MessageDBISAR,
+      'WHERE groupId = ? AND createTime < ? ORDER BY createTime DESC LIMIT 1',
+      [privateGroupId, latest],
+    );
+    const known = [newest?.createTime ?? 0, this.lastTimes.get(privateGroupId) ?? 0];
+    const time = Math.max(now, ...known.filter((one) => one < latest).map((one) => one + 1));
+    this.lastTimes.set(privateGroupId, time);
+    return time;
   }
 }
