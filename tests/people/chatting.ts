@@ -28,6 +28,17 @@ export async function join(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name: 'Join', exact: true }).click();
 }
 
+export async function startGroup(page: Page, name: string, members: string[]): Promise<void> {
+  await page.getByRole('button', { name: 'New message' }).click();
+  await page.getByRole('button', { name: 'New group' }).click();
+  for (const member of members) {
+    await page.getByRole('main').last().getByRole('button', { name: member }).click();
+  }
+  await page.getByRole('button', { name: 'Next' }).click();
+  await page.getByLabel('Group name').fill(name);
+  await page.getByRole('button', { name: 'Next' }).last().click();
+}
+
 export async function write(page: Page, text: string): Promise<void> {
   await page.getByRole('textbox', { name: 'Message' }).fill(text);
   await page.getByRole('button', { name: 'Send', exact: true }).click();

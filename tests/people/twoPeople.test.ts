@@ -1,4 +1,12 @@
-import { expectConversation, follow, join, openChat, readInvitation, write } from './chatting.ts';
+import {
+  expectConversation,
+  follow,
+  join,
+  openChat,
+  readInvitation,
+  startGroup,
+  write,
+} from './chatting.ts';
 import { test } from './people.ts';
 import { signUp } from './signUp.ts';
 
@@ -30,14 +38,7 @@ test('whoever was away finds everything, in order and once; then there are three
   await join(back, 'Cem');
   await expectConversation(back, '1: Is there cake?');
   await back.getByRole('button', { name: 'Back' }).click();
-  await back.getByRole('button', { name: 'New message' }).click();
-  await back.getByRole('button', { name: 'New group' }).click();
-  for (const name of ['Ben', 'Cem']) {
-    await back.getByRole('main').last().getByRole('button', { name }).click();
-  }
-  await back.getByRole('button', { name: 'Next' }).click();
-  await back.getByLabel('Group name').fill('Picnic');
-  await back.getByRole('button', { name: 'Next' }).last().click();
+  await startGroup(back, 'Picnic', ['Ben', 'Cem']);
   const inGroup = ['1: For everybody'];
   await write(back, '1: For everybody');
   for (const [page, text] of [
