@@ -8,3 +8,8 @@ export function extractBaseUrlFromRelay(relayUrl: string): string {
 export function extractTenantIdFromRelay(relayUrl: string): string | undefined {
   return URL.canParse(relayUrl) ? new URL(relayUrl).pathname.slice(1) || undefined : undefined;
 }
+
+/** With and without slashes at its end it is the same relay. The expression looks at each slash once. */
+export function withoutSlash(relayUrl: string): string {
+  return relayUrl.replace(/(?<!\/)\/+$/, '');
+}

@@ -1,5 +1,6 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
 import { base64url } from '@scure/base';
+import { withoutSlash } from '../../chatcore/circle/relayUrls.ts';
 
 /** What somebody sends to a friend: into a circle, or into a chat with them. */
 export type InviteLink = { relay: string } & (
@@ -31,7 +32,7 @@ export const InviteLink = {
   /** Gives nothing when the link does not say where, or for what. */
   read(text: string, origin: string): InviteLink | undefined {
     const query = urlOf(text, origin)?.searchParams;
-    const relay = query?.get('relay')?.replace(/\/+$/, '');
+    const relay = withoutSlash(query?.get('relay') ?? '');
     if (!query || !relay) return undefined;
     const value = (name: string) => query.get(name) ?? '';
     if (value('code')) return { type: 'circle', code: value('code'), relay };

@@ -97,6 +97,14 @@ test('an invitation leads into its circle, and its key package starts the next c
   expect(user?.lastSelectedKeyPackageId).toBeTruthy();
 });
 
+test('a long text holds nobody up', () => {
+  const slashes = `${'/'.repeat(100_000)}x`;
+  const start = performance.now();
+  identifierIn(slashes);
+  InviteLink.read(`${ORIGIN}/s/invite?code=x&relay=${slashes}`, ORIGIN);
+  expect(performance.now() - start).toBeLessThan(1000);
+});
+
 test.each([
   ['npub1abc', 'npub1abc'],
   [' nostr:npub1abc', 'npub1abc'],

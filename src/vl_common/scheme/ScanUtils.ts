@@ -1,5 +1,6 @@
 import { decodeProfile } from '../../chatcore/account/decodeProfile.ts';
 import { CircleApi } from '../../chatcore/circle/CircleApi.ts';
+import { withoutSlash } from '../../chatcore/circle/relayUrls.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
@@ -146,8 +147,4 @@ export class ScanUtils {
   private toast(key: string): void {
     CommonToast.show(this.app.overlays, this.app.localized.text(key));
   }
-}
-
-function withoutSlash(relayUrl: string): string {
-  return relayUrl.replace(/\/+$/, '');
 }

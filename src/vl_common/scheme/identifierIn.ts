@@ -8,12 +8,5 @@ export function identifierIn(text: string): string {
     .replace(/^(web\+)?(nostr|sovna):(\/\/)?/i, '')
     .split('?');
   const value = new URLSearchParams(query).get('value');
-  return (
-    value ||
-    (address
-      .replace(/[/#]+$/, '')
-      .split('/')
-      .at(-1) ??
-      '')
-  );
+  return value || (address.split(/[/#]/).findLast(Boolean) ?? '');
 }
