@@ -22,7 +22,7 @@ const DELETION = 5;
 /** In seconds. Whoever is further ahead is not followed. */
 const LARGEST_CLOCK_FAULT = 2 * 3600;
 /** A connection that is lost for a moment does not make a message fail. */
-const LONGEST_RECONNECT = 5000;
+const LONGEST_RECONNECT = 10_000;
 
 export interface GroupMessage extends OutgoingMessage {
   privateGroupId: string;
