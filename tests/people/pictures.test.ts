@@ -38,6 +38,7 @@ test.runIf(process.env.PICTURES)(
     ] as const) {
       await page.getByRole('button', { name: 'Back' }).click();
       await join(page, 'Sunday picnic');
+      await expect(page.getByRole('main').last().getByText('Who is coming')).toBeVisible();
       for (const text of texts) await write(page, text);
       await expect(
         ada

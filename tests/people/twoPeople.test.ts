@@ -19,6 +19,7 @@ test('whoever was away finds everything, in order and once; then there are three
   await follow(ben, link);
   await write(ben, '1: Hello Ada');
   await join(ada, 'Ben');
+  await expectConversation(ada, '1: Hello Ada');
   await write(ada, '2: Hello Ben');
   await expectConversation(ben, '1: Hello Ada', '2: Hello Ben');
 
@@ -47,6 +48,7 @@ test('whoever was away finds everything, in order and once; then there are three
   ] as const) {
     await page.getByRole('button', { name: 'Back' }).click();
     await join(page, 'Picnic');
+    await expectConversation(page, ...inGroup);
     await write(page, text);
     inGroup.push(text);
     await expectConversation(back, ...inGroup);
