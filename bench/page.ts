@@ -4,6 +4,7 @@ import { catchUp } from './catchUp.ts';
 import { chatInGroups } from './chatInGroups.ts';
 import { openGiftWraps, readEvents } from './events.ts';
 import { groups } from './groups.ts';
+import { hub } from './hub.ts';
 import { openDatabase } from './openDatabase.ts';
 import { readChats } from './readChats.ts';
 import { readMessages } from './readMessages.ts';
@@ -29,6 +30,7 @@ const measurements = {
   readUsers: () => readUsers(client),
   catchUp: (relays: string[]) => catchUp(client, relays),
   switchCircle: () => switchCircle(client),
+  hub: () => hub(client),
 };
 
 Object.assign(globalThis, { measurements });

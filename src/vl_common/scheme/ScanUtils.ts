@@ -55,10 +55,12 @@ export class ScanUtils {
 
   private async openInvitation(link: InviteLink | undefined): Promise<void> {
     const { state } = this.app.client.login;
-    const { signer } = state.value;
+    const { core, signer } = state.value;
     if (!link) return this.toast('vl_common.invalid_invite_link_missing_relay');
     if (!signer) return this.toast('vl_common.no_account_logged_in');
     try {
+      // Nobody leaves their circle for a false one. Without a circle nothing here can check it yet.
+      if (link.type === 'oneTime') await core?.groups.inviteLinks.checkOneTimeInviteLink(link);
       if (link.type === 'circle') {
         const api = new CircleApi(signer, this.app.client.needs);
         const joining = () => api.joinWithInvitationCode(link.code, link.relay);

@@ -19,11 +19,11 @@ export class GroupJournal {
     return answers;
   }
 
-  /** A line that only this user sees. */
-  addNotice(privateGroupId: string, text: string): void {
+  /** A line that only this user sees. Without a time it is of this moment. */
+  addNotice(privateGroupId: string, text: string, createdAt?: number): void {
     const { account, callBacks, messages, records } = this.parts;
     const group = records.getPrivateGroupNotifier(privateGroupId).value;
-    const message = notice(group, text, account.currentPubKey);
+    const message = notice(group, text, account.currentPubKey, createdAt);
     messages.saveMessageToDB(message);
     callBacks.groupMessageCallBack(message);
   }

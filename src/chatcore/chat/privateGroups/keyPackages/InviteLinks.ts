@@ -33,6 +33,11 @@ export class InviteLinks {
     return record;
   }
 
+  /** Whether a link of this kind tells the truth. Fails with a sentence when it does not. */
+  checkOneTimeInviteLink({ keypackage, pubkey }: { keypackage: string; pubkey: string }) {
+    return this.keyPackages.checkOwner({ encodedKeyPackage: keypackage, pubkey });
+  }
+
   /** For a link that carries the key package itself. Anybody can write one: it takes nothing else's place. */
   async handleOneTimeInviteLink(
     encodedKeyPackage: string,

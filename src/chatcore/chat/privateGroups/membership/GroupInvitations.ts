@@ -5,6 +5,7 @@ import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Unreadable } from '../../../../nostr/Unreadable.ts';
 import { inTime } from '../../../common/network/connect/inTime.ts';
+import { notInFuture } from '../../../common/network/notInFuture.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { PrivateEvent } from '../../contacts/Contacts.ts';
 import type { GroupInbox } from '../conversation/GroupInbox.ts';
@@ -68,7 +69,9 @@ export class GroupInvitations {
     records.syncGroupToDB(privateGroupId, invitation);
     const inviter = await namesOf([event.pubkey], account);
     const kind = isDirectMessage ? 'chat' : 'group';
-    this.journal.addNotice(privateGroupId, `${inviter} invite you to join the private ${kind}`);
+    const text = `${inviter} invite you to join the private ${kind}`;
+    // What was written since then comes after it.
+    this.journal.addNotice(privateGroupId, text, notInFuture(event.createdAt));
   }
 
   /** Nothing changes when the group has gone on since the invitation. */
