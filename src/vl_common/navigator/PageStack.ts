@@ -137,6 +137,8 @@ export class PageStack {
   }
 }
 
+/** A browser that draws nothing just now, as for a hidden page, would never finish one. */
 export async function allFinished(animations: Animation[]): Promise<void> {
-  await Promise.all(animations.map((animation) => animation.finished));
+  const late = new Promise((resolve) => setTimeout(resolve, 2 * TRANSITION_MS));
+  await Promise.race([Promise.all(animations.map((animation) => animation.finished)), late]);
 }
