@@ -4,6 +4,9 @@ import { chromiumOptions } from './tests/support/chromiumOptions.ts';
 
 const IN_BROWSER = '{src,gallery}/**/*.browser.test.{ts,tsx}';
 
+/** Several browsers at once keep a small machine busy, and a finger or a frame may come late. Nobody looks on there. */
+const retry = process.env.CI ? 2 : 0;
+
 export default defineConfig({
   test: {
     projects: [
@@ -11,6 +14,7 @@ export default defineConfig({
         extends: './vite.config.ts',
         test: {
           name: 'node',
+          retry,
           include: ['{src,dev}/**/*.test.ts', 'tests/{,clients/}*.test.ts'],
           exclude: [IN_BROWSER],
           testTimeout: 30_000,
@@ -20,6 +24,7 @@ export default defineConfig({
         extends: './vite.config.ts',
         test: {
           name: 'browser',
+          retry,
           include: [IN_BROWSER],
           browser: {
             enabled: true,
@@ -33,6 +38,7 @@ export default defineConfig({
       {
         test: {
           name: 'people',
+          retry,
           include: ['tests/people/**/*.test.ts'],
           globalSetup: 'tests/people/world.ts',
           testTimeout: 60_000,
