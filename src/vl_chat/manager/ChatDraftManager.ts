@@ -1,5 +1,6 @@
 import type { OpenCircle } from '../../chatcore/circle/OpenCircle.ts';
 import { remove } from '../../chatcore/common/database/recordType.ts';
+import { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
 import { ChatDraftISAR } from './ChatDraftISAR.ts';
 
@@ -20,12 +21,12 @@ export class ChatDraftManager {
     this.circle.database.saveToDB(ChatDraftISAR, { chatId, text });
   }
 
-  /** It leaves its store only when the row has it. */
+  /** It leaves its store only when the row has it on disk, which reading the row there makes sure of. */
   async updateSessionDraft(chatId: string, text: string): Promise<void> {
-    const { sessions } = this.hub;
-    await sessions?.updateDraft(chatId, text);
-    const row = await sessions?.getSessionModel(chatId);
+    const { database } = this.circle;
+    await this.hub.sessions?.updateDraft(chatId, text);
+    const [row] = await database.find(ChatSessionModelISAR, 'WHERE chatId = ?', [chatId]);
     if (row && (row.draft ?? '') === text)
-      await this.circle.database.write(remove(ChatDraftISAR, 'WHERE chatId = ?', [chatId]));
+      await database.write(remove(ChatDraftISAR, 'WHERE chatId = ?', [chatId]));
   }
 }

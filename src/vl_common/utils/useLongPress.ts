@@ -1,4 +1,10 @@
-import { type MouseEvent, type PointerEvent, type TouchEvent, useRef } from 'react';
+import {
+  type MouseEvent,
+  type PointerEvent,
+  type SyntheticEvent,
+  type TouchEvent,
+  useRef,
+} from 'react';
 
 const LONG_PRESS_MS = 500;
 const TREMOR_PX = 10;
@@ -21,7 +27,9 @@ export function useLongPress(onLongPress: () => void) {
   }
 
   return {
-    onPointerDown({ clientX, clientY, button }: PointerEvent) {
+    onPointerDown(event: PointerEvent) {
+      if (!isWithin(event)) return;
+      const { clientX, clientY, button } = event;
       stop();
       wasLong.current = false;
       start.current = { x: clientX, y: clientY };
@@ -35,7 +43,7 @@ export function useLongPress(onLongPress: () => void) {
     onPointerCancel: stop,
     onTouchEnd(event: TouchEvent) {
       // Otherwise the browser makes a click of it, on whatever the long press has opened.
-      if (wasLong.current) event.preventDefault();
+      if (wasLong.current && isWithin(event)) event.preventDefault();
     },
     // The keyboard's menu key works each time.
     onKeyDownCapture() {
@@ -43,12 +51,18 @@ export function useLongPress(onLongPress: () => void) {
     },
     onContextMenu(event: MouseEvent) {
       event.preventDefault();
-      press();
+      if (isWithin(event)) press();
     },
     onClickCapture(event: MouseEvent) {
+      if (!isWithin(event)) return;
       const isFromKeyboard = event.detail === 0;
       if (wasLong.current && !isFromKeyboard) event.stopPropagation();
       wasLong.current = false;
     },
   };
+}
+
+/** React also tells what happens in the menu that the long press has opened, although it lies elsewhere on the page. */
+function isWithin({ currentTarget, target }: SyntheticEvent): boolean {
+  return target instanceof Node && currentTarget.contains(target);
 }

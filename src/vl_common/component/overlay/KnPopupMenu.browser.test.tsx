@@ -84,8 +84,28 @@ test('a finger presses long, slides over the rows and chooses where it leaves', 
   expect(onTap).not.toHaveBeenCalled();
 
   await expect.element(menu).not.toBeInTheDocument();
-  await finger.tap(row.element());
-  await expect.poll(() => onTap).toHaveBeenCalledOnce();
+  // For half a second after a slide Chromium makes no click of a tap.
+  const tap = async () => {
+    await finger.tap(row.element());
+    return onTap.mock.calls.length;
+  };
+  await expect.poll(tap, { interval: 200, timeout: 5000 }).toBe(1);
+});
+
+test('a finger may rest on a row of the menu before it chooses it', async () => {
+  const rows = items();
+  await showWidget(
+    <KnPopupMenu trigger="longPress" items={rows}>
+      <button type="button">Ada</button>
+    </KnPopupMenu>,
+  );
+  await finger.down(page.getByRole('button', { name: 'Ada' }).element());
+  await expect.element(menu).toBeVisible();
+  await finger.up();
+  await finger.down(page.getByRole('menuitem', { name: 'Pin' }).element());
+  await new Promise((resolve) => setTimeout(resolve, 700)); // longer than a long press
+  await finger.up();
+  await expect.poll(() => rows[0].onTap).toHaveBeenCalledOnce();
 });
 
 test('the phone’s back closes a menu, and a menu goes with what it belongs to', async () => {
