@@ -74,6 +74,7 @@ export class ChatGeneralHandler {
 
   async initializeMessage(): Promise<void> {
     const { anchorMsgId, dataController, session } = this;
+    await this.restoreDraft();
     if (anchorMsgId) await dataController.replaceWithNearbyMessage(anchorMsgId);
     if (!dataController.loaded.value.messages.length)
       await dataController.insertFirstPageMessages();
@@ -144,6 +145,14 @@ export class ChatGeneralHandler {
     this.leaveHub();
     this.dataController.dispose();
     this.keepDraft();
+  }
+
+  /** Soon after the app has started, or after the conversation was closed, the row may be behind. */
+  private async restoreDraft(): Promise<void> {
+    const shown = this.inputController.value;
+    const draft = await this.drafts.getTempDraft(this.session.chatId);
+    if (draft !== undefined && this.inputController.value === shown)
+      this.inputController.value = draft;
   }
 
   private async markAsSeen(): Promise<void> {

@@ -14,7 +14,13 @@ export class ChatDraftManager {
   /** Moves what was being typed when the app ended. */
   async setup(): Promise<void> {
     const drafts = await this.circle.database.find(ChatDraftISAR);
-    for (const { chatId, text } of drafts) if (text) await this.updateSessionDraft(chatId, text);
+    for (const { chatId, text } of drafts) await this.updateSessionDraft(chatId, text);
+  }
+
+  /** What the chat's row does not have yet. */
+  async getTempDraft(chatId: string): Promise<string | undefined> {
+    const [draft] = await this.circle.database.find(ChatDraftISAR, 'WHERE chatId = ?', [chatId]);
+    return draft?.text;
   }
 
   updateTempDraft(chatId: string, text: string): void {
