@@ -26,36 +26,58 @@ export class Browser {
     );
     const socket = new WebSocket(await addressOf(profile, url));
     await once(socket, 'open');
-    const browser = new Browser(process, socket);
-    const isLoaded = `location.href === '${url}' && document.readyState === 'complete'`;
-    while (!(await browser.evaluate(isLoaded))) await sleep(50);
+    const browser = new Browser(process, socket, url);
+    await browser.until(`location.href === '${url}' && document.readyState === 'complete'`);
     return browser;
+  }
+
+  /** A cheap phone, whose processor takes four times as long. */
+  async becomePhone(): Promise<void> {
+    const size = { width: 390, height: 844, deviceScaleFactor: 2, mobile: true };
+    await this.call('Emulation.setDeviceMetricsOverride', size);
+    await this.call('Emulation.setCPUThrottlingRate', { rate: 4 });
+  }
+
+  /** Opens the page again. The app may have given it another address. */
+  async restart(): Promise<void> {
+    const before = await this.evaluate('performance.timeOrigin');
+    await this.call('Page.navigate', { url: this.url });
+    await this.until(`performance.timeOrigin > ${before} && document.readyState === 'complete'`);
   }
 
   private constructor(
     private readonly process: ChildProcess,
     private readonly socket: WebSocket,
+    private readonly url: string,
   ) {}
 
   /** What the expression, or its promise, gives. */
   async evaluate<Value>(expression: string): Promise<Value> {
-    const id = ++this.calls;
     const params = { expression, awaitPromise: true, returnByValue: true };
-    this.socket.send(JSON.stringify({ id, method: 'Runtime.evaluate', params }));
-    for (;;) {
-      const [data] = await once(this.socket, 'message');
-      const answer = JSON.parse(String(data));
-      if (answer.id !== id) continue;
-      if (answer.error) throw new Error(answer.error.message);
-      const { result, exceptionDetails } = answer.result;
-      if (exceptionDetails) throw new Error(result.description);
-      return result.value;
-    }
+    const { result, exceptionDetails } = await this.call('Runtime.evaluate', params);
+    if (exceptionDetails) throw new Error(result.description);
+    return result.value;
   }
 
   async close(): Promise<void> {
     this.process.kill();
     await once(this.process, 'exit');
+  }
+
+  private async until(condition: string): Promise<void> {
+    while (!(await this.evaluate(condition))) await sleep(10);
+  }
+
+  private async call(method: string, params = {}) {
+    const id = ++this.calls;
+    this.socket.send(JSON.stringify({ id, method, params }));
+    for (;;) {
+      const [data] = await once(this.socket, 'message');
+      const answer = JSON.parse(String(data));
+      if (answer.id !== id) continue;
+      if (answer.error) throw new Error(answer.error.message);
+      return answer.result;
+    }
   }
 }
 

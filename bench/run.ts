@@ -14,26 +14,53 @@ const peers = await startPeers();
 tellAbout(peers);
 await build({
   logLevel: 'warn',
-  build: { outDir, emptyOutDir: true, rollupOptions: { input: 'bench/index.html' } },
+  build: {
+    outDir,
+    emptyOutDir: true,
+    rollupOptions: { input: ['bench/index.html', 'bench/screens.html'] },
+  },
 });
 const server = await preview({ build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
 const relays = await startRelays(directory);
-// A profile on disk, as users have: without one the browser keeps all files in memory, and slowly.
-const address = `${server.resolvedUrls?.local[0]}bench/index.html`;
-const browser = await Browser.open(join(directory, 'profile'), address);
 
+/** With a profile on disk, as users have: without one the browser keeps all files in memory, and slowly. */
+const openPage = (name: string) =>
+  Browser.open(
+    mkdtempSync(join(directory, 'profile-')),
+    `${server.resolvedUrls?.local[0]}bench/${name}`,
+  );
+
+const browser = await openPage('index.html');
+const phone = await openPage('screens.html');
 try {
-  const known = await browser.evaluate<string[]>('Object.keys(measurements)');
+  const services = await browser.evaluate<string[]>('Object.keys(measurements)');
+  const screens = await phone.evaluate<string[]>('names');
+  const known = [...services, ...screens];
   const named = process.argv.slice(2);
   for (const name of named.length ? named : known) {
     if (!known.includes(name)) throw new Error(`There is no "${name}", only ${known.join(', ')}`);
-    const measurement = `measurements.${name}(${JSON.stringify(relays.urls)})`;
-    console.log((await browser.evaluate<string[]>(measurement)).join('\n'));
+    const lines = screens.includes(name)
+      ? await onPhone(name)
+      : await browser.evaluate<string[]>(`measurements.${name}(${JSON.stringify(relays.urls)})`);
+    console.log(lines.join('\n'));
   }
 } finally {
-  await browser.close();
+  await Promise.all([browser.close(), phone.close()]);
   relays.close();
   await server.close();
   await peers.close();
   rmSync(directory, { recursive: true, force: true, maxRetries: 5 });
+}
+
+/** A new one each time, with what somebody has after a while. */
+async function onPhone(name: string): Promise<string[]> {
+  const phone = await openPage('screens.html');
+  try {
+    await phone.evaluate(`store('${name}', '${peers.relayUrl}')`);
+    await phone.becomePhone();
+    await phone.restart();
+    return await phone.evaluate<string[]>(`measure('${name}')`);
+  } finally {
+    await phone.close();
+  }
 }

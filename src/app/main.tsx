@@ -19,7 +19,7 @@ const client = new Client(browserHost(), JSON.parse(import.meta.env.VITE_OPERATO
 
 const shown = await startInterface(client.cache);
 const modules = new VLModuleService<FeatureModules>(shown.localized);
-const app: VLApp = { client, modules, ...shown };
+export const app: VLApp = { client, modules, ...shown };
 const home = (client.login.remembersAccount ? Promise.resolve() : firstScreenShown())
   .then(() => import('./openHome.ts'))
   .then(({ openHome }) => openHome(app));

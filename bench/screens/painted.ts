@@ -1,0 +1,19 @@
+/** Resolves after the next frame has been drawn. */
+export function painted(): Promise<void> {
+  return new Promise((resolve) => {
+    requestAnimationFrame(() => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => resolve();
+      port2.postMessage(0);
+    });
+  });
+}
+
+/** Resolves when something like that is on the screen. */
+export async function shown(selector: string): Promise<Element> {
+  for (;;) {
+    const element = document.querySelector(selector);
+    await painted();
+    if (element) return element;
+  }
+}
