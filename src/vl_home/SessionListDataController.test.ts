@@ -27,17 +27,20 @@ const shown = (person: Person) =>
 
 const keyOf = (name: string) => Buffer.from(name).toString('hex').padEnd(64, '0');
 
-/** As if `name` had written to the person. */
-function receive({ client }: Person, name: string, text: string, createTime: number): void {
-  const message = newMessage({
+const messageFrom = ({ signer }: Person, name: string, text: string, createTime: number) =>
+  newMessage({
     messageId: `${name} ${text}`,
     sender: keyOf(name),
-    receiver: client.login.currentPubkey,
+    receiver: signer.publicKey,
     decryptContent: text,
     createTime,
     chatType: ChatType.private,
   });
-  client.hub.tell('didReceiveMessageCallback', message);
+
+/** As if `name` had written to the person. */
+function receive(person: Person, name: string, text: string, createTime: number): void {
+  const message = messageFrom(person, name, text, createTime);
+  person.client.hub.tell('didReceiveMessageCallback', message);
 }
 
 test('a chat comes with its invitation, and goes when the user leaves', async ({ ann, bob }) => {
@@ -88,6 +91,32 @@ test('the list is the same after the app has ended', async ({ ann }) => {
   expect((await listOf(ann).getSessionModel(keyOf('cid')))?.draft).toBe('not sent yet');
   const archived = listOf(ann).archivedSessions.value;
   expect(archived?.map(({ content }) => content)).toEqual(['still here']);
+});
+
+test('messages that were stored just before the app was killed are in the list, and count once', async ({
+  ann,
+}) => {
+  keepList(ann);
+  receive(ann, 'bob', 'one', 1);
+  receive(ann, 'eve', 'late', 9);
+  const last = messageFrom(ann, 'bob', 'three', 3);
+  const stored = [messageFrom(ann, 'bob', 'two', 2), last, messageFrom(ann, 'cid', 'new', 5)];
+  for (const message of stored) await ann.core.messages.addMessage(message);
+
+  await ann.restartApp();
+  keepList(ann);
+  ann.client.hub.tell('didReceiveMessageCallback', last); // which was on its way here
+  const after = [
+    ['late', 1],
+    ['new', 1],
+    ['three', 3],
+  ];
+  await vi.waitFor(() => expect(shown(ann)).toEqual(after));
+  await listOf(ann).clearUnreadCount(keyOf('bob'));
+  await ann.restartApp();
+  keepList(ann);
+  after[2] = ['three', 0];
+  await vi.waitFor(() => expect(shown(ann)).toEqual(after));
 });
 
 test('the list of a circle that was left changes nothing', async ({ ann }) => {

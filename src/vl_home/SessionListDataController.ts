@@ -11,7 +11,8 @@ import type { VLChatBinding } from '../vl_common/hub/VLChatBinding.ts';
 import type { VLChatObserver } from '../vl_common/hub/VLChatObserver.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
 import type { Localized } from '../vl_localizable/Localized.ts';
-import { SessionRows } from './SessionRows.ts';
+import { findMissedMessages } from './findMissedMessages.ts';
+import { type RowChange, SessionRows } from './SessionRows.ts';
 
 type Changes = Partial<ChatSessionModelISAR>;
 type Markers = 'mentionMessageIds' | 'reactionMessageIds';
@@ -20,13 +21,19 @@ type Markers = 'mentionMessageIds' | 'reactionMessageIds';
 export class SessionListDataController implements SessionKeeper, VLChatObserver {
   private readonly rows: SessionRows;
   private readonly stopObserving: () => void;
+  /** The rows found these messages when they were read. Some are still on their way here. */
+  private readonly found = new Set<string>();
 
   constructor(
     private readonly core: ChatCoreManager,
     private readonly hub: VLChatBinding,
     private readonly localized: Localized,
   ) {
-    this.rows = new SessionRows(core.circle, (row) => hub.tell('didSessionUpdate', row));
+    this.rows = new SessionRows(
+      core.circle,
+      (row) => hub.tell('didSessionUpdate', row),
+      () => this.findMissing(),
+    );
     this.stopObserving = hub.addObserver(this);
     hub.sessions = this;
   }
@@ -55,27 +62,27 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
   }
 
   clearUnreadCount(chatId: string): Promise<void> {
-    return this.rows.change(chatId, () => ({ unreadCount: 0 }));
+    return this.change(chatId, { unreadCount: 0 });
   }
 
   updateDraft(chatId: string, draft: string): Promise<void> {
-    return this.rows.change(chatId, () => ({ draft }));
+    return this.change(chatId, { draft });
   }
 
   updateReplyDraft(chatId: string, replyMessageId: string): Promise<void> {
-    return this.rows.change(chatId, () => ({ replyMessageId }));
+    return this.change(chatId, { replyMessageId });
   }
 
   updatePinStatus(chatId: string, alwaysTop: boolean): Promise<void> {
-    return this.rows.change(chatId, () => ({ alwaysTop }));
+    return this.change(chatId, { alwaysTop });
   }
 
   updateArchiveStatus(chatId: string, isArchived: boolean): Promise<void> {
-    return this.rows.change(chatId, () => ({ isArchived }));
+    return this.change(chatId, { isArchived });
   }
 
   updateMentionStatus(chatId: string, isMentioned: boolean): Promise<void> {
-    return this.rows.change(chatId, () => ({ isMentioned }));
+    return this.change(chatId, { isMentioned });
   }
 
   async deleteSession(chatId: string): Promise<void> {
@@ -86,23 +93,21 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
   async clearHistory(chatId: string): Promise<void> {
     await this.deleteMessages(chatId);
     const nothing = { unreadCount: 0, mentionMessageIds: [], reactionMessageIds: [] };
-    await this.rows.change(chatId, () => ({ ...nothing, content: '' }));
+    await this.change(chatId, { ...nothing, content: '' });
   }
 
   didReceiveMessageCallback(message: MessageDBISAR): void {
-    const isRead = this.markIfSeen(message);
-    const chatId = this.chatIdOf(message);
-    const take = (row: ChatSessionModelISAR) => ({
-      ...this.changesBy(message, row),
-      unreadCount: row.unreadCount + Number(!isRead),
-    });
-    this.inBackground(this.rows.change(chatId, take, () => this.newRow(chatId, message)));
+    const arrival = this.arrivalOf(message);
+    const changesOf = (row: ChatSessionModelISAR) =>
+      this.found.has(message.messageId) ? {} : arrival.changesOf(row);
+    this.inBackground(this.rows.change({ ...arrival, changesOf }));
   }
 
   didChatMessageUpdateCallBack(message: MessageDBISAR): void {
     this.markIfSeen(message);
     const chatId = this.chatIdOf(message);
-    this.inBackground(this.rows.change(chatId, (row) => this.changesBy(message, row)));
+    const changesOf = (row: ChatSessionModelISAR) => this.changesBy(message, row);
+    this.inBackground(this.rows.change({ chatId, changesOf }));
   }
 
   didMessageDeleteCallBack(messages: MessageDBISAR[]): void {
@@ -115,9 +120,9 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
   }
 
   addMentionMessageCallback(chatId: string, messageId: string): void {
-    const add = ({ mentionMessageIds: ids }: ChatSessionModelISAR) =>
+    const changesOf = ({ mentionMessageIds: ids }: ChatSessionModelISAR) =>
       ids.includes(messageId) ? {} : { mentionMessageIds: [...ids, messageId] };
-    this.inBackground(this.rows.change(chatId, add));
+    this.inBackground(this.rows.change({ chatId, changesOf }));
   }
 
   removeMentionMessageCallback(chatId: string): void {
@@ -129,7 +134,33 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
   }
 
   private clearMarkers(chatId: string, name: Markers): void {
-    this.inBackground(this.rows.change(chatId, (row) => (row[name].length ? { [name]: [] } : {})));
+    const changesOf = (row: ChatSessionModelISAR) => (row[name].length ? { [name]: [] } : {});
+    this.inBackground(this.rows.change({ chatId, changesOf }));
+  }
+
+  private change(chatId: string, changes: Changes): Promise<void> {
+    return this.rows.change({ chatId, changesOf: () => changes });
+  }
+
+  private async findMissing(): Promise<RowChange[]> {
+    const messages = await findMissedMessages(this.core.circle);
+    return messages.map((message) => {
+      this.found.add(message.messageId);
+      return this.arrivalOf(message);
+    });
+  }
+
+  private arrivalOf(message: MessageDBISAR): RowChange {
+    const isRead = this.markIfSeen(message);
+    const chatId = this.chatIdOf(message);
+    return {
+      chatId,
+      changesOf: (row) => ({
+        ...this.changesBy(message, row),
+        unreadCount: row.unreadCount + Number(!isRead),
+      }),
+      newRow: () => this.newRow(chatId, message),
+    };
   }
 
   /** An invitation is unread, although nobody has written the line that tells of it. */
@@ -176,7 +207,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     const place = row.groupId ? { groupId: row.groupId } : { receiver: chatId };
     const [newest] = await this.core.messages.loadMessagesFromDB({ ...place, limit: 1 });
     const content = newest ? this.subtitleOf(newest, row.isSingleChat) : '';
-    await this.rows.change(chatId, () => ({ content }));
+    await this.change(chatId, { content });
   }
 
   /** Only on this device. */

@@ -7,7 +7,12 @@ import { SessionOrder } from './SessionOrder.ts';
 const FIRST_PAGE = 30;
 const PAGE = 1000;
 
-type Changes = Partial<ChatSessionModelISAR>;
+export interface RowChange {
+  chatId: string;
+  changesOf(row: ChatSessionModelISAR): Partial<ChatSessionModelISAR>;
+  /** Without it a chat that has no row gets none. */
+  newRow?(): ChatSessionModelISAR;
+}
 
 /**
  * All rows of one stay in a circle. Nobody else writes them, so each change is made to the newest version, and the
@@ -23,6 +28,8 @@ export class SessionRows {
   constructor(
     private readonly circle: OpenCircle,
     private readonly onChange: (row: ChatSessionModelISAR) => void,
+    /** What the app did not get to when it ended. */
+    private readonly findMissing: () => Promise<RowChange[]>,
   ) {
     this.loaded = this.load();
     circle.work.start('Reading the chats', this.loaded);
@@ -43,19 +50,9 @@ export class SessionRows {
     return this.rows.get(chatId);
   }
 
-  /** Without `newRow` a chat that has no row gets none. */
-  async change(
-    chatId: string,
-    changesOf: (row: ChatSessionModelISAR) => Changes,
-    newRow?: () => ChatSessionModelISAR,
-  ): Promise<void> {
+  async change(change: RowChange): Promise<void> {
     await this.loaded;
-    if (this.isOver) return;
-    const stored = this.rows.get(chatId);
-    const row = stored ?? newRow?.();
-    if (!row) return;
-    const changed = { ...row, ...changesOf(row) };
-    if (!stored || !isSame(changed, stored)) this.save(changed);
+    if (!this.isOver) this.make(change);
   }
 
   async remove(chatId: string): Promise<void> {
@@ -64,6 +61,14 @@ export class SessionRows {
     this.home.remove(chatId);
     this.archived.remove(chatId);
     await this.circle.database.write(remove(ChatSessionModelISAR, 'WHERE chatId = ?', [chatId]));
+  }
+
+  private make({ chatId, changesOf, newRow }: RowChange): void {
+    const stored = this.rows.get(chatId);
+    const row = stored ?? newRow?.();
+    if (!row) return;
+    const changed = { ...row, ...changesOf(row) };
+    if (!stored || !isSame(changed, stored)) this.save(changed);
   }
 
   private save(row: ChatSessionModelISAR): void {
@@ -78,6 +83,8 @@ export class SessionRows {
   private async load(): Promise<void> {
     await this.loadInto(this.home, false);
     await this.loadInto(this.archived, true);
+    const missing = await this.findMissing();
+    if (!this.isOver) for (const change of missing) this.make(change);
   }
 
   private async loadInto(order: SessionOrder, isArchived: boolean): Promise<void> {
