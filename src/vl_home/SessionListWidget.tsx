@@ -80,7 +80,7 @@ function EmptyState() {
         </KnButton.filled>
       )}
       {!isHosted && QRCodeDisplayPage && (
-        <KnButton.text color={ColorToken.onSurfaceSovna} onTap={() => void QRCodeDisplayPage()}>
+        <KnButton.text onTap={() => void QRCodeDisplayPage()}>
           {text('vl_chat.invite_friends_link')}
         </KnButton.text>
       )}

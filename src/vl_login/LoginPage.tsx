@@ -44,7 +44,8 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
 
   return (
     <KnScaffold ignoreSafeArea>
-      <div className={styles.page}>
+      {/* Bright words and drawings on a coloured ground. */}
+      <div className={styles.page} data-dark>
         <div className={styles.banners}>
           <BannerCarousel
             height={Adapt.py(460)}

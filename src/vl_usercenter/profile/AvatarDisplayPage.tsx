@@ -54,7 +54,7 @@ export function AvatarDisplayPage() {
   }
 
   return (
-    <div className={styles.dark}>
+    <div className={styles.dark} data-dark>
       <KnScaffold
         backgroundColor="#000"
         appBar={
