@@ -32,9 +32,9 @@ export async function registerModules(app: VLApp): Promise<void> {
     }),
     localized.registerLocale('vl_chat_ui'),
     modules.registerFeatureModule('vl_usercenter', {
-      settingSliderBuilder: (close) => (
+      settingSliderBuilder: () => (
         <Suspense>
-          <SettingSlider close={close} />
+          <SettingSlider />
         </Suspense>
       ),
       async QRCodeDisplayPage(circle) {

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useApp } from '../vl_common/utils/VLApp.ts';
@@ -12,15 +12,16 @@ export function HomeScaffold() {
   const { client, modules } = useApp();
   const { circle, core } = useNotifier(client.login.state);
   const [isDrawerOpen, setDrawerOpen] = useState(false);
-  const closeDrawer = () => setDrawerOpen(false);
+  const circleId = circle?.id;
+  useEffect(() => setDrawerOpen(false), [circleId]); // it has led somewhere
   return (
     <SideDrawer
       isOpen={isDrawerOpen}
       onOpenChange={setDrawerOpen}
-      drawer={modules.module('vl_usercenter')?.settingSliderBuilder(closeDrawer)}
+      drawer={modules.module('vl_usercenter')?.settingSliderBuilder()}
     >
       <KnScaffold appBar={<HomeHeader onAvatarTap={() => setDrawerOpen(true)} />}>
-        {core && <SessionListWidget key={circle?.id} />}
+        {core && <SessionListWidget key={circleId} />}
         {!circle && <CircleEmptyWidget />}
       </KnScaffold>
     </SideDrawer>

@@ -26,16 +26,12 @@ import { confirmDeleteAccount, confirmLogout } from './profile/accountActions.ts
 import { ProfileSettingsPage } from './profile/ProfileSettingsPage.tsx';
 import styles from './SettingSlider.module.css';
 
-/** The drawer beside the chats: the user, and their circles. `close` is called when it has led somewhere. */
-export function SettingSlider({ close }: { close: () => void }) {
+/** The drawer beside the chats: the user, and their circles. */
+export function SettingSlider() {
   const text = useText();
   const app = useApp();
   const { account, circle } = useNotifier(app.client.login.state);
   const [, during] = useOneAtATime();
-
-  async function switchTo(other: Circle) {
-    if (other.id !== circle?.id && (await switchCircle(app, other))) close();
-  }
 
   const circles = [...(account?.circles ?? [])].sort(
     (a, b) => Number(b.id === circle?.id) - Number(a.id === circle?.id),
@@ -54,9 +50,11 @@ export function SettingSlider({ close }: { close: () => void }) {
     {
       header: text('vl_common.circles'),
       items: [
-        ...circles.map((one) =>
-          circleRow(one, one.id === circle?.id, () => during(() => switchTo(one))),
-        ),
+        ...circles.map((one) => {
+          const isCurrent = one.id === circle?.id;
+          const enter = () => during(() => switchCircle(app, one));
+          return circleRow(one, isCurrent ? undefined : enter);
+        }),
         addCircle,
       ],
     },
@@ -128,7 +126,9 @@ function UserHeader() {
   );
 }
 
-function circleRow(circle: Circle, isCurrent: boolean, onTap: () => void): ListViewItem {
+/** `enter` is missing for the one that the user is in. */
+function circleRow(circle: Circle, enter?: () => void): ListViewItem {
+  const isCurrent = !enter;
   const [initial = '?'] = circle.name;
   return {
     kind: 'custom',
@@ -144,11 +144,10 @@ function circleRow(circle: Circle, isCurrent: boolean, onTap: () => void): ListV
     ),
     subtitle: circle.type === CircleType.meshchat ? undefined : circle.relayUrl,
     trailing: isCurrent && <KnIcon icon="check_circle" />,
-    onTap,
+    onTap: enter,
   };
 }
 
-/** Asks first. Answers whether the user is in the other circle now. */
 async function switchCircle({ client, localized, overlays }: VLApp, circle: Circle) {
   const { text } = localized;
   const confirm = { label: text('vl_common.confirm'), value: true };
@@ -157,7 +156,6 @@ async function switchCircle({ client, localized, overlays }: VLApp, circle: Circ
     content: text('vl_usercenter.switch_circle_confirm_content'),
   });
   if (isSure) await VLLoading.during(overlays, () => client.login.switchToCircle(circle));
-  return isSure === true;
 }
 
 /** `npub1abc...xyz`: the end tells keys apart as well as the start. */

@@ -26,7 +26,7 @@ export interface FeatureModules {
   };
   vl_usercenter: {
     /** The drawer beside the chats. `close` is called when it has led somewhere. */
-    settingSliderBuilder(close: () => void): ReactNode;
+    settingSliderBuilder(): ReactNode;
     /** An invitation into the hosted circle, or into a chat with the user. */
     QRCodeDisplayPage(circle?: Circle): Promise<void>;
   };
