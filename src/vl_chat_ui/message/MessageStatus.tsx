@@ -4,6 +4,7 @@ import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { UIMessageStatus } from '../models/UIMessage.ts';
+import styles from './MessageStatus.module.css';
 
 const SIZE = Adapt.px(20);
 
@@ -17,7 +18,7 @@ export function MessageStatus({ status, onTap }: { status?: UIMessageStatus; onT
     isFailed ? 'vl_chat.message_resend_hint' : 'vl_chat.gift_wrapped_message_warning',
   );
   return (
-    <button type="button" aria-label={label} onClick={onTap}>
+    <button type="button" className={styles.button} aria-label={label} onClick={onTap}>
       <KnIcon icon={icon} size={SIZE} color={ColorToken.error} />
     </button>
   );

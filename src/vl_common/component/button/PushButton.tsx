@@ -36,7 +36,7 @@ function PushButton({
     <button
       type="button"
       className={`${styles.button} ${kind} ${expanded ? styles.expanded : ''}`}
-      style={{ minHeight: height, padding, ...style }}
+      style={{ minHeight: height && `max(${height}, 44px)`, padding, ...style }}
       disabled={!onTap}
       onClick={onTap}
     >
