@@ -1,4 +1,5 @@
 import { type ComponentType, useEffect, useState } from 'react';
+import { KnProgressIndicator } from '../vl_common/component/KnProgressIndicator.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useApp } from '../vl_common/utils/VLApp.ts';
@@ -11,6 +12,17 @@ interface HomePageProps {
   home: Promise<ComponentType>;
   /** Over when it is known who is signed in. Fails with what is in the way. */
   launch: Promise<unknown>;
+}
+
+/** Nearly always too short to be seen. */
+function Launching() {
+  return (
+    <KnScaffold>
+      <div className={styles.launching}>
+        <KnProgressIndicator.circular />
+      </div>
+    </KnScaffold>
+  );
 }
 
 /** The first page: for whoever is signed in, or for everybody else. */
@@ -27,7 +39,7 @@ export function HomePage({ home, launch }: HomePageProps) {
   }, [home, launch]);
 
   if (failure) return <LaunchFailure failure={failure} onLogin={() => setFailure(undefined)} />;
-  if (isLaunching || (account && !Home)) return <KnScaffold>{null}</KnScaffold>;
+  if (isLaunching || (account && !Home)) return <Launching />;
   return (
     <div key={account ? 'home' : 'login'} className={styles.appearing}>
       {account && Home ? <Home /> : <LoginPage isReady={home} />}
