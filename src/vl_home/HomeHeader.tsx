@@ -37,15 +37,13 @@ export function HomeHeader({ onAvatarTap }: { onAvatarTap: () => void }) {
       }
       title={<Title />}
       actions={
-        canWrite ? (
+        canWrite && (
           <KnButton.icon
             icon="icon_common_add"
             iconSize={Adapt.px(28)}
             label={text('vl_chat.str_title_new_message')}
             onTap={() => during(openNewMessage)}
           />
-        ) : (
-          <span className={styles.balance} />
         )
       }
     />
