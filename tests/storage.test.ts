@@ -100,20 +100,24 @@ function filesHolding(text: string, phone: string): string[] {
 
 test('on a full device everything saved is still found, and written once there is space', async () => {
   const phone = await openPhone('full');
-  const page = await openPage(phone);
-  const session = await page.context().newCDPSession(page);
+  const session = await phone.newCDPSession(await phone.newPage());
   const { origin } = new URL(url);
-  await session.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  const limitTo = (quotaSize?: number) =>
+    session.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
+  const lengths = () => storage.texts().then((texts) => texts.map(({ length }) => length));
+
+  let page = await openPage(phone);
+  await limitTo(1);
   const full = page.evaluate(() => storage.write('x'.repeat(1e7)));
   await expect(full).rejects.toThrow('no space left');
-  const lengths = () => storage.texts().then((texts) => texts.map(({ length }) => length));
   await page.evaluate(() => storage.save('x'.repeat(2e7)));
   expect(await page.evaluate(lengths)).toEqual([2e7]);
 
-  await session.send('Storage.overrideQuotaForOrigin', { origin });
+  await limitTo();
   await page.evaluate(() => storage.close());
+  await limitTo(1);
   await page.close();
-  const later = await openPage(phone);
-  expect(await later.evaluate(lengths)).toEqual([2e7]);
+  page = await openPage(phone);
+  expect(await page.evaluate(lengths)).toEqual([2e7]);
   await phone.close();
 }, 60_000);

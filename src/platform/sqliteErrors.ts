@@ -12,13 +12,14 @@ const SQLITE_NOTADB = 26;
 
 /** The same fault by its name, for those who can do something about it. */
 export function named(error: unknown): unknown {
-  const { resultCode = 0, message } = error as { resultCode?: number; message: string };
+  const { resultCode = 0, name, message } = error as Error & { resultCode?: number };
+  if (name === 'QuotaExceededError') return new DiskFullError(); // the browser makes no new file
   switch (resultCode & 0xff) {
     case SQLITE_NOTADB:
       return new WrongKeyError('The key does not fit this database, or it is damaged.');
     case SQLITE_IOERR:
     case SQLITE_FULL:
-      return new DiskFullError('Nothing more can be saved: this device has no space left.');
+      return new DiskFullError();
     case SQLITE_ERROR:
     case SQLITE_TOOBIG:
     case SQLITE_CONSTRAINT:

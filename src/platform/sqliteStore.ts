@@ -33,8 +33,7 @@ class SqliteStore implements SqlStore {
     if (!/^[0-9a-f]{64}$/.test(keyHex)) {
       throw new Error('A database key has 64 lower-case hex digits'); // an empty key would mean: no encryption
     }
-    // The pool cannot make new files in the middle of a statement.
-    await this.pool?.reserveMinimumCapacity(this.pool.getFileCount() + FILES_PER_DATABASE);
+    await this.reserveFiles(name);
     // Nothing waits from here on: when two open it at the same time, the later one has it.
     const earlier = this.opened.get(name);
     if (earlier && earlier.keyHex !== keyHex) {
@@ -52,6 +51,15 @@ class SqliteStore implements SqlStore {
       throw error;
     }
     return database;
+  }
+
+  /** The pool cannot make new files in the middle of a statement. On a full device those that are there have to do. */
+  private async reserveFiles(name: string): Promise<void> {
+    try {
+      await this.pool?.reserveMinimumCapacity(this.pool.getFileCount() + FILES_PER_DATABASE);
+    } catch (error) {
+      if (!(await this.list()).includes(name)) throw named(error);
+    }
   }
 
   private connect(name: string, keyHex: string): Database {

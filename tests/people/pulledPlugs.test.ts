@@ -6,7 +6,7 @@ import { onTestFinished } from 'vitest';
 import { startPeers } from '../../dev/startPeers.ts';
 import { expectConversation, follow, join, openChat, readInvitation, write } from './chatting.ts';
 import { expect, test } from './people.ts';
-import { createAccount, joinRelay } from './signUp.ts';
+import { createAccount, joinRelay, signUp } from './signUp.ts';
 
 test('nothing is lost when the relay dies while sending, or the browser while receiving', async ({
   person,
@@ -47,4 +47,37 @@ test('nothing is lost when the relay dies while sending, or the browser while re
   await openChat(back, 'Ada');
   await expectConversation(back, ...texts);
   await expectConversation(ada, ...texts);
+}, 120_000);
+
+test('people hear that their device is full, and find what came meanwhile once there is space', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben')]);
+  await follow(ben, await readInvitation(ada));
+  await write(ben, '1: Hello');
+  await join(ada, 'Ben');
+  await expectConversation(ada, '1: Hello');
+  const session = await ada.context().newCDPSession(ada);
+  const { origin } = new URL(ada.url());
+  const takeNote = async () => {
+    await expect(ada.getByRole('alertdialog')).toContainText('no space left');
+    await ada.getByRole('button', { name: 'OK' }).click();
+  };
+
+  await session.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  await write(ben, '2: Are you there?');
+  await takeNote();
+  await ada.reload();
+  await takeNote();
+  await openChat(ada, 'Ben');
+  await write(ben, '3: I have news');
+  await write(ada, '4: My phone is full');
+  await expect(ada.getByRole('textbox', { name: 'Message' })).toHaveValue('4: My phone is full');
+
+  await session.send('Storage.overrideQuotaForOrigin', { origin });
+  const texts = ['1: Hello', '2: Are you there?', '3: I have news'];
+  await expectConversation(ada, ...texts);
+  await ada.getByRole('button', { name: 'Send', exact: true }).click();
+  await expectConversation(ben, ...texts, '4: My phone is full');
 }, 120_000);

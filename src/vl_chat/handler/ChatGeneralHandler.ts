@@ -1,5 +1,6 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import type { OKEvent } from '../../nostr/OKEvent.ts';
 import { nextTask } from '../../platform/nextTask.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { ChatState } from '../../vl_chat_ui/chat/Chat.tsx';
@@ -119,19 +120,14 @@ export class ChatGeneralHandler {
 
   /** Accepts the invitation. */
   async joinGroup(groupId: string): Promise<void> {
-    const { client, overlays } = this.app;
     const { account, groups } = this.core;
     const join = () => groups.joinGroup(groupId, `${account.me.name} join the group`);
-    const { status, message } = await VLLoading.during(overlays, join);
-    if (status) client.hub.tell('didGroupsUpdatedCallBack');
-    else CommonToast.show(overlays, message);
+    if (await this.succeeds(join)) this.app.client.hub.tell('didGroupsUpdatedCallBack');
   }
 
   async unblockOtherUser(): Promise<void> {
-    const { overlays } = this.app;
-    const unblock = () => this.core.contacts.blockList.removeBlockList([this.otherUser ?? '']);
-    const { status, message } = await VLLoading.during(overlays, unblock);
-    if (!status) CommonToast.show(overlays, message);
+    const { blockList } = this.core.contacts;
+    await this.succeeds(() => blockList.removeBlockList([this.otherUser ?? '']));
   }
 
   showFailure(error: unknown): void {
@@ -145,6 +141,19 @@ export class ChatGeneralHandler {
     this.leaveHub();
     this.dataController.dispose();
     this.keepDraft();
+  }
+
+  /** Otherwise people see why not. */
+  private async succeeds(act: () => Promise<OKEvent>): Promise<boolean> {
+    const { overlays } = this.app;
+    try {
+      const { status, message } = await VLLoading.during(overlays, act);
+      if (!status) CommonToast.show(overlays, message);
+      return status;
+    } catch (error) {
+      this.showFailure(error);
+      return false;
+    }
   }
 
   /** Soon after the app has started, or after the conversation was closed, the row may be behind. */

@@ -2,6 +2,9 @@ import type { Localized } from '../../vl_localizable/Localized.ts';
 import { type LoginFailure, LoginFailureType } from './LoginFailure.ts';
 import type { LoginManager } from './LoginManager.ts';
 
+/** They say what people can do about them. */
+const OBSTACLES = ['DiskFullError', 'InUseError'];
+
 /** Answers whether somebody is signed in now, and fails with a sentence that says why not. */
 export async function attemptLogin(
   manager: LoginManager,
@@ -21,7 +24,7 @@ export async function attemptLogin(
 }
 
 function sentenceFor({ type, message, cause }: LoginFailure, text: Localized['text']): string {
-  if (cause instanceof Error && cause.name === 'InUseError') return cause.message;
+  if (cause instanceof Error && OBSTACLES.includes(cause.name)) return cause.message;
   if (type === LoginFailureType.invalidKeyFormat)
     return text('vl_login.private_key_regular_failed');
   if (type === LoginFailureType.errorEnvironment) return `Environment error: ${message}`;

@@ -23,11 +23,11 @@ test('people hear once that their device is full, and again when it is full once
     return overlays.shown.value.length;
   };
   expect(dialogsAfter(new Error('broke down'))).toBe(0);
-  expect(dialogsAfter(new DiskFullError('full'))).toBe(1);
-  expect(dialogsAfter(new DiskFullError('full'))).toBe(1);
+  expect(dialogsAfter(new DiskFullError())).toBe(1);
+  expect(dialogsAfter(new DiskFullError())).toBe(1);
   expect(dialogsAfter()).toBe(1);
-  expect(dialogsAfter(new DiskFullError('full'))).toBe(2);
+  expect(dialogsAfter(new DiskFullError())).toBe(2);
   state.value = {};
   expect(dialogsAfter()).toBe(2);
-  expect(dialogsAfter(new DiskFullError('full'))).toBe(2);
+  expect(dialogsAfter(new DiskFullError())).toBe(2);
 });

@@ -135,12 +135,12 @@ test('with a full disk everything saved is still found, and is written when ther
   vi.useFakeTimers();
   const { database, disk, write, ages } = await openDatabase();
   await database.write(put(Person, person('Ann', 1), person('Bob', 1)));
-  write.mockRejectedValue(new DiskFullError('full'));
+  write.mockRejectedValue(new DiskFullError());
   database.saveToDB(Person, person('Ann', 2));
   database.saveToDB(Person, person('Cid', 2));
   expect(await ages(database)).toEqual({ Ann: 2, Bob: 1, Cid: 2 });
-  expect(database.failure.value?.message).toBe('full');
-  await expect(database.write(remove(Person, ''))).rejects.toThrow('full');
+  expect(database.failure.value?.name).toBe('DiskFullError');
+  await expect(database.write(remove(Person, ''))).rejects.toThrow('no space left');
   database.saveToDB(Person, person('Ann', 3));
   write.mockRestore();
   await vi.advanceTimersByTimeAsync(5000);

@@ -38,6 +38,7 @@ export class Followed {
       clearTimeout(this.repetitionTimer);
     });
     connect.addConnectStatusListener(this.statusChanged);
+    marks.whenThereIsSpace(() => this.repeat());
     this.beginAll();
   }
 
@@ -111,8 +112,10 @@ export class Followed {
     const complete = rounds.filter(([, { state }]) => state === 'complete');
     for (const [relay, { sources, newest }] of complete) {
       for (const source of sources) {
-        const until = Math.min(newest, oldestFailed.get(source) ?? newest);
-        this.marks.move(this.nameOf(relay, source), until);
+        const name = this.nameOf(relay, source);
+        const failed = oldestFailed.get(source);
+        this.marks.move(name, Math.min(newest, failed ?? newest));
+        if (failed !== undefined) this.marks.saveAgain(name);
       }
     }
     if (oldestFailed.size) this.repeatLater();
@@ -134,10 +137,16 @@ export class Followed {
   private repeatLater(): void {
     if (this.signal.aborted) return;
     this.repetitionTimer ??= setTimeout(() => {
-      this.repetitionTimer = undefined;
       this.repetitionDelay = Math.min(2 * this.repetitionDelay, LAST_REPETITION);
-      this.beginAll();
+      this.repeat();
     }, this.repetitionDelay);
+  }
+
+  private repeat(): void {
+    if (!this.repetitionTimer) return;
+    clearTimeout(this.repetitionTimer);
+    this.repetitionTimer = undefined;
+    this.beginAll();
   }
 
   private nameOf(relay: string, source: string): string {

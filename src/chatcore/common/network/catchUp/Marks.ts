@@ -34,6 +34,18 @@ export class Marks {
     if (until < this.get(source)) this.set(source, until);
   }
 
+  /** An event could not be handled. If the device is full, the database finds out with this, and when it is over. */
+  saveAgain(source: string): void {
+    this.set(source, this.get(source));
+  }
+
+  whenThereIsSpace(listener: () => void): void {
+    const { failure } = this.database;
+    failure.subscribe(() => {
+      if (!failure.value) listener();
+    });
+  }
+
   private set(source: string, until: number): void {
     this.marks.set(source, until);
     this.database.saveToDB(MarkDBISAR, { source, until });
