@@ -2,6 +2,7 @@ import { followChats } from '../vl_chat/followChats.ts';
 import type { VLApp } from '../vl_common/utils/VLApp.ts';
 import { HomeScaffold } from '../vl_home/HomeScaffold.tsx';
 import { keepSessions } from '../vl_home/keepSessions.ts';
+import { loadNextPages } from './loadNextPages.ts';
 import { registerModules } from './registerModules.tsx';
 import { tellNews } from './tellNews.ts';
 
@@ -14,5 +15,6 @@ export async function openHome(app: VLApp): Promise<typeof HomeScaffold> {
   keepSessions(app);
   followChats(app);
   tellNews(app);
+  loadNextPages(app);
   return HomeScaffold;
 }

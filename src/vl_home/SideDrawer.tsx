@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useDeferredValue, useEffect, useRef } from 'react';
 import { useOverlays } from '../vl_common/component/overlay/OverlaysView.tsx';
 import { useIsCurrentPage } from '../vl_common/navigator/NavigatorView.tsx';
 import { useText } from '../vl_common/utils/useText.ts';
@@ -18,7 +18,9 @@ export function SideDrawer({ isOpen, onOpenChange, drawer, children }: SideDrawe
   const overlays = useOverlays();
   const isCurrent = useIsCurrentPage();
   const panel = useRef<HTMLDivElement>(null);
-  const { isTouched, ...drag } = useDrawerDrag(isOpen, onOpenChange);
+  const drag = useDrawerDrag(isOpen, onOpenChange);
+  // Made after the page, and before somebody opens it.
+  const content = useDeferredValue(drawer, null);
 
   useEffect(() => {
     if (!isOpen || !isCurrent) return;
@@ -52,7 +54,7 @@ export function SideDrawer({ isOpen, onOpenChange, drawer, children }: SideDrawe
         inert={!isOpen}
         onKeyDown={onKeyDown}
       >
-        {isTouched && drawer}
+        {content}
       </div>
     </div>
   );

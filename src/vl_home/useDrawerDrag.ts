@@ -1,4 +1,4 @@
-import { type PointerEvent, useRef, useState } from 'react';
+import { type PointerEvent, useRef } from 'react';
 import { readingDirection } from '../vl_common/navigator/PageStack.ts';
 
 const EDGE_PX = 50;
@@ -15,8 +15,6 @@ interface Drag {
 /** For the frame around page and drawer. A finger opens it from the edge, and closes it from anywhere. */
 export function useDrawerDrag(isOpen: boolean, onOpenChange: (isOpen: boolean) => void) {
   const current = useRef<Drag>(null);
-  const [isTouched, setTouched] = useState(isOpen);
-  if (isOpen && !isTouched) setTouched(true);
 
   function onPointerDown({
     clientX,
@@ -43,7 +41,6 @@ export function useDrawerDrag(isOpen: boolean, onOpenChange: (isOpen: boolean) =
         return;
       }
       drag.isMoving = true;
-      setTouched(true);
       frame.setPointerCapture(event.pointerId);
       frame.dataset.dragging = '';
     }
@@ -68,8 +65,6 @@ export function useDrawerDrag(isOpen: boolean, onOpenChange: (isOpen: boolean) =
   }
 
   return {
-    /** The drawer's content is made when it is first seen. */
-    isTouched,
     onPointerDown,
     onPointerMove,
     onPointerUp: onPointerEnd,
