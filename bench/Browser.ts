@@ -55,7 +55,7 @@ export class Browser {
   async evaluate<Value>(expression: string): Promise<Value> {
     const params = { expression, awaitPromise: true, returnByValue: true };
     const { result, exceptionDetails } = await this.call('Runtime.evaluate', params);
-    if (exceptionDetails) throw new Error(result.description);
+    if (exceptionDetails) throw new Error(result.description ?? exceptionDetails.text);
     return result.value;
   }
 

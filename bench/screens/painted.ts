@@ -17,3 +17,13 @@ export async function shown(selector: string): Promise<Element> {
     if (element) return element;
   }
 }
+
+/** As soon as there is such a button. */
+export async function tap(label: string): Promise<void> {
+  for (;;) {
+    const buttons = [...document.querySelectorAll('button')];
+    const button = buttons.findLast(({ textContent }) => textContent?.trim() === label);
+    if (button) return button.click();
+    await painted();
+  }
+}

@@ -1,11 +1,14 @@
 import './withoutServiceWorker.ts';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { chatList } from './chatList.ts';
+import { manyChats } from './manyChats.ts';
+import { qrCode } from './qrCode.ts';
 import type { Screen } from './Screen.ts';
+import { startChat } from './startChat.ts';
 
 const started = import('../../src/app/main.tsx');
 
-const screens: Record<string, Screen> = { chatList };
+const screens: Record<string, Screen> = { chatList, manyChats, startChat, qrCode };
 
 function find(name: string): Screen {
   const screen = screens[name];

@@ -37,10 +37,7 @@ export class GroupRecords {
 
   /** Shows a placeholder until the group is known. */
   getPrivateGroupNotifier(privateGroupId: string): ValueNotifier<GroupDBISAR> {
-    const notifier =
-      this.notifiers.get(privateGroupId) ?? new ValueNotifier(newGroup({ privateGroupId }));
-    this.notifiers.set(privateGroupId, notifier);
-    return notifier;
+    return this.notifiers.get(privateGroupId) ?? this.show(newGroup({ privateGroupId }));
   }
 
   /** Nothing for one that is not known. */
@@ -109,7 +106,11 @@ export class GroupRecords {
     return this.account.me.groupsList.filter((id) => id !== privateGroupId);
   }
 
-  private show(group: GroupDBISAR): void {
-    this.getPrivateGroupNotifier(group.privateGroupId).value = group;
+  private show(group: GroupDBISAR): ValueNotifier<GroupDBISAR> {
+    const known = this.notifiers.get(group.privateGroupId);
+    if (known) known.value = group;
+    const notifier = known ?? new ValueNotifier(group);
+    this.notifiers.set(group.privateGroupId, notifier);
+    return notifier;
   }
 }

@@ -43,7 +43,7 @@ afterEach(() => {
 
 test('records come back as they were saved', async () => {
   const { database } = await openDatabase();
-  const full = { ...ann, email: 'ann@x', height: 1.7, photo: Uint8Array.of(1, 2) };
+  const full = { ...ann, email: 'ann@x', height: 0.1 + 1.6, photo: Uint8Array.of(1, 2) };
   const large = { ...ann, name: 'Bob', age: 2 ** 60, isFriend: false };
   database.saveToDB(Person, full);
   database.saveToDB(Person, large);

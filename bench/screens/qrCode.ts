@@ -1,0 +1,14 @@
+import { shown, tap } from './painted.ts';
+import type { Screen } from './Screen.ts';
+
+export const qrCode: Screen = {
+  async store() {},
+
+  async measure() {
+    await shown('h1');
+    await tap('Invite friends with a link');
+    const start = performance.now();
+    await shown('main svg rect');
+    return [`from a tap to the QR code: ${(performance.now() - start).toFixed(0)} ms`];
+  },
+};

@@ -1,0 +1,38 @@
+import type { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
+import { generateNewKeychain } from '../../src/nostr/Keychain.ts';
+import { middleOf } from '../timing.ts';
+import { shown, tap } from './painted.ts';
+import type { Screen } from './Screen.ts';
+
+const ROUNDS = 5;
+
+export const startChat: Screen = {
+  async store() {},
+
+  async measure({ client, modules, navigator }) {
+    await shown('h1');
+    const { core } = client.login.state.value;
+    if (!core) throw new Error('Not in a circle');
+    await core.circle.connect.waitForRelayConnection({ relay: core.circle.relay });
+    const times: number[] = [];
+    while (times.length < ROUNDS) {
+      const pubkey = await meetSomebody(core);
+      void modules.module('vl_chat')?.ContactUserInfoPage({ pubkey });
+      await tap('Send a message');
+      await tap('Continue');
+      const start = performance.now();
+      await shown('textarea');
+      times.push(performance.now() - start);
+      await navigator.popToRoot();
+    }
+    return [`from the confirmation to the new chat: ${middleOf(times).toFixed(0)} ms`];
+  },
+};
+
+/** Somebody who exists only as a key, and has shown their code. */
+async function meetSomebody({ circle, groups }: ChatCoreManager): Promise<string> {
+  const { public: pubkey } = await generateNewKeychain(circle.needs.nostr);
+  const made = await circle.engine.createKeyPackageForEvent(pubkey, [], 'Sovna', 1_000_000_000);
+  await groups.inviteLinks.handleOneTimeInviteLink(made.encoded_key_package, [], pubkey);
+  return pubkey;
+}
