@@ -1,7 +1,7 @@
 import { hexToBytes } from '@noble/hashes/utils.js';
 import { Event } from '../src/nostr/Event.ts';
 import { generate64RandomHexChars } from '../src/nostr/Keychain.ts';
-import { offer } from '../src/platform/remote.ts';
+import { offer } from '../src/platform/threads/remote.ts';
 
 /** Nothing but the library's own calls, on bytes that lie ready. */
 const bareCalls = {

@@ -13,7 +13,7 @@ import {
   type Proposal,
   processPrivateMessage,
 } from 'ts-mls';
-import { offer } from '../src/platform/remote.ts';
+import { offer } from '../src/platform/threads/remote.ts';
 
 const CIPHERSUITE = 'MLS_128_DHKEMX25519_AES128GCM_SHA256_Ed25519';
 const capabilities = {

@@ -1,8 +1,8 @@
 import { put, remove } from '../src/chatcore/common/database/recordType.ts';
 import type { OpenDatabase } from '../src/platform/OpenDatabase.ts';
-import { byReference, offer } from '../src/platform/remote.ts';
 import type { Table } from '../src/platform/SqlStore.ts';
-import { sqliteStore } from '../src/platform/sqliteStore.ts';
+import { sqliteStore } from '../src/platform/sqlite/sqliteStore.ts';
+import { byReference, offer } from '../src/platform/threads/remote.ts';
 import { Message, messages } from './Message.ts';
 
 const store = sqliteStore('/bench');

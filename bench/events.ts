@@ -2,7 +2,7 @@ import type { Host } from '../src/app/Host.ts';
 import { Nip17 } from '../src/nostr/codecs/chats/Nip17.ts';
 import { generateNewKeychain } from '../src/nostr/Keychain.ts';
 import { KeySigner } from '../src/nostr/signers/KeySigner.ts';
-import { reach } from '../src/platform/remote.ts';
+import { reach } from '../src/platform/threads/remote.ts';
 import type { BareCalls } from './bareCallsWorker.ts';
 import { ratio } from './timing.ts';
 

@@ -6,7 +6,7 @@ import { Nip104 } from '../src/nostr/codecs/chats/Nip104.ts';
 import { Event } from '../src/nostr/Event.ts';
 import { generate64RandomHexChars, generateNewKeychain } from '../src/nostr/Keychain.ts';
 import { KeySigner } from '../src/nostr/signers/KeySigner.ts';
-import { reach } from '../src/platform/remote.ts';
+import { reach } from '../src/platform/threads/remote.ts';
 import type { BareGroups } from './bareGroupsWorker.ts';
 import { Message, messages } from './Message.ts';
 import { medianTime, middleOf, time } from './timing.ts';

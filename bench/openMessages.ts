@@ -1,6 +1,6 @@
 import { DBISAR } from '../src/chatcore/common/database/DBISAR.ts';
 import { schemaOf } from '../src/chatcore/common/database/recordType.ts';
-import { reach } from '../src/platform/remote.ts';
+import { reach } from '../src/platform/threads/remote.ts';
 import type { DatabaseTasks } from './databaseWorker.ts';
 import { Message } from './Message.ts';
 

@@ -3,7 +3,7 @@ import { BrowserFiles } from '../platform/browser/BrowserFiles.ts';
 import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
 import { BrowserSecureStore } from '../platform/browser/BrowserSecureStore.ts';
 import { xhrUpload } from '../platform/browser/xhrUpload.ts';
-import { WorkerThread } from '../platform/WorkerThread.ts';
+import { WorkerThread } from '../platform/threads/WorkerThread.ts';
 import type { Host } from './Host.ts';
 import type { StorageTasks } from './storageTasks.ts';
 

@@ -1,5 +1,5 @@
 import type { NostrTasks } from '../nostr/NostrTasks.ts';
-import { offer } from '../platform/remote.ts';
+import { offer } from '../platform/threads/remote.ts';
 
 // With an `import` above, which waits for WebAssembly, this worker would miss what is sent to it meanwhile.
 const loading = import('../nostr/worker/tasks.ts');

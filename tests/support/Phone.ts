@@ -6,7 +6,7 @@ import type { Signer } from '../../src/nostr/Signer.ts';
 import { isUnreadable } from '../../src/nostr/Unreadable.ts';
 import type { OpenDatabase } from '../../src/platform/OpenDatabase.ts';
 import type { Write } from '../../src/platform/SqlStore.ts';
-import { sqliteStore } from '../../src/platform/sqliteStore.ts';
+import { sqliteStore } from '../../src/platform/sqlite/sqliteStore.ts';
 import { newSigner } from './newSigner.ts';
 
 const TEN_YEARS = 10 * 365 * 86_400;

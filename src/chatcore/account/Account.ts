@@ -1,4 +1,4 @@
-import { inBatches } from '../../nostr/inBatches.ts';
+import { inBatches } from '../../platform/threads/inBatches.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { AccountProfile } from './AccountProfile.ts';

@@ -1,5 +1,5 @@
+import { inBatches } from '../../platform/threads/inBatches.ts';
 import type { Event } from '../Event.ts';
-import { inBatches } from '../inBatches.ts';
 import type { Keychain } from '../Keychain.ts';
 import type { NostrTasks } from '../NostrTasks.ts';
 import type { Signer } from '../Signer.ts';

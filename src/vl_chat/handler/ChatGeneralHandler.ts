@@ -1,7 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
-import { nextTask } from '../../platform/nextTask.ts';
+import { nextTask } from '../../platform/threads/nextTask.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { ChatState } from '../../vl_chat_ui/chat/Chat.tsx';
 import type { UIUser } from '../../vl_chat_ui/models/UIUser.ts';

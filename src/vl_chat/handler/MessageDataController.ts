@@ -1,7 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { MessageWindow } from '../../chatcore/chat/messages/messageWindow.ts';
-import { nextTask } from '../../platform/nextTask.ts';
+import { nextTask } from '../../platform/threads/nextTask.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';

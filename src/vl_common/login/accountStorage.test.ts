@@ -6,7 +6,7 @@ import { Circle, CircleType } from '../../chatcore/circle/Circle.ts';
 import { CircleISAR } from '../../chatcore/circle/CircleISAR.ts';
 import { getDatabaseName } from '../../chatcore/common/database/getDatabaseName.ts';
 import { put, remove } from '../../chatcore/common/database/recordType.ts';
-import { sqliteStore } from '../../platform/sqliteStore.ts';
+import { sqliteStore } from '../../platform/sqlite/sqliteStore.ts';
 import { AccountDataISAR } from './AccountDataISAR.ts';
 import { AccountHelper } from './AccountHelper.ts';
 import { AccountHelperEx } from './AccountHelperEx.ts';

@@ -4,7 +4,7 @@ import { getDNSPubkey } from '../../chatcore/account/getDNSPubkey.ts';
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
-import { nextTask } from '../../platform/nextTask.ts';
+import { nextTask } from '../../platform/threads/nextTask.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { SearchManager, type SearchResult, type SearchSource } from './SearchManager.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { sqliteStore } from '../../../platform/sqliteStore.ts';
+import { sqliteStore } from '../../../platform/sqlite/sqliteStore.ts';
 import { openCircleStorage } from './CircleStorage.ts';
 
 vi.mock('../../../mls/worker/initNostrMls.ts', () => ({

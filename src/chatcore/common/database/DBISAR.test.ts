@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { DiskFullError } from '../../../platform/SqlStore.ts';
-import { sqliteStore } from '../../../platform/sqliteStore.ts';
-import { LostWorkerError } from '../../../platform/WorkerThread.ts';
+import { sqliteStore } from '../../../platform/sqlite/sqliteStore.ts';
+import { LostWorkerError } from '../../../platform/threads/WorkerThread.ts';
 import { DBISAR } from './DBISAR.ts';
 import { put, type RecordWith, recordType, remove, schemaOf } from './recordType.ts';
 

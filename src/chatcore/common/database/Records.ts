@@ -1,5 +1,5 @@
-import { inBatches } from '../../../nostr/inBatches.ts';
 import type { Write } from '../../../platform/SqlStore.ts';
+import { inBatches } from '../../../platform/threads/inBatches.ts';
 import type { DBISAR } from './DBISAR.ts';
 import { type Fields, put, type RecordType, type RecordWith, update } from './recordType.ts';
 

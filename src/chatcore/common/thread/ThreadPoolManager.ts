@@ -1,5 +1,5 @@
 import type { NostrTasks } from '../../../nostr/NostrTasks.ts';
-import type { WorkerThread } from '../../../platform/WorkerThread.ts';
+import type { WorkerThread } from '../../../platform/threads/WorkerThread.ts';
 import type { AlgorithmTasks } from './AlgorithmTasks.ts';
 
 /** Two threads beside the main one: a large file never holds up what relays say. */

@@ -1,4 +1,4 @@
-import { nextTask } from '../../../platform/nextTask.ts';
+import { nextTask } from '../../../platform/threads/nextTask.ts';
 
 /** Quick tasks would otherwise keep the main thread until the last of thousands. */
 const MOST_IN_A_ROW = 50;

@@ -1,6 +1,6 @@
 import type { Event } from '../../../../nostr/Event.ts';
-import { inBatches } from '../../../../nostr/inBatches.ts';
 import { isUnreadable } from '../../../../nostr/Unreadable.ts';
+import { inBatches } from '../../../../platform/threads/inBatches.ts';
 import { Turns } from '../../thread/Turns.ts';
 import type { Feed } from '../Feed.ts';
 

@@ -1,7 +1,7 @@
 import init, { type Database, type SAHPoolUtil, type Sqlite3Static } from '@evolu/sqlite-wasm';
-import type { OpenDatabase } from './OpenDatabase.ts';
+import type { OpenDatabase } from '../OpenDatabase.ts';
+import { type SqlStore, type Table, WrongKeyError } from '../SqlStore.ts';
 import { SqliteDatabase } from './SqliteDatabase.ts';
-import { type SqlStore, type Table, WrongKeyError } from './SqlStore.ts';
 import { named } from './sqliteErrors.ts';
 import { openFilePool } from './sqliteFilePool.ts';
 

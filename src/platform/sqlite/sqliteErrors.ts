@@ -1,4 +1,4 @@
-import { DiskFullError, UnfitError, WrongKeyError } from './SqlStore.ts';
+import { DiskFullError, UnfitError, WrongKeyError } from '../SqlStore.ts';
 
 /** https://sqlite.org/rescode.html: the lowest byte says what kind of fault it is. */
 const SQLITE_ERROR = 1;

@@ -1,6 +1,6 @@
 import type { Database } from '@evolu/sqlite-wasm';
-import { ClosedError, type OpenDatabase } from './OpenDatabase.ts';
-import type { SqlRow, SqlValue, Table, Write } from './SqlStore.ts';
+import { ClosedError, type OpenDatabase } from '../OpenDatabase.ts';
+import type { SqlRow, SqlValue, Table, Write } from '../SqlStore.ts';
 import { named } from './sqliteErrors.ts';
 
 export class SqliteDatabase implements OpenDatabase {
