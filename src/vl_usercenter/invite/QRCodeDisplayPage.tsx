@@ -46,7 +46,8 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
   const [link, setLink] = useState<string>();
   const [mode$] = useState(() => new ValueNotifier<QRCodePageMode | undefined>('code'));
   const mode = useNotifier(mode$);
-  const [isBusy, during] = useOneAtATime();
+  const [hasFailed, setFailed] = useState(false);
+  const [, during] = useOneAtATime();
   const name = circle ? circle.name : getUserShowName(core.account.me);
 
   const load = async () =>
@@ -59,6 +60,7 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
     try {
       await load();
     } catch (error) {
+      setFailed(true);
       if (circle) closePage?.(); // it may refuse to give a code, also later
       throw error;
     }
@@ -134,10 +136,10 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
           </>
         ) : (
           <div className={styles.waiting}>
-            {isBusy ? (
-              <KnProgressIndicator.circular />
-            ) : (
+            {hasFailed ? (
               <KnText.bodyMedium>{text('vl_usercenter.no_invite_data')}</KnText.bodyMedium>
+            ) : (
+              <KnProgressIndicator.circular />
             )}
           </div>
         )}
