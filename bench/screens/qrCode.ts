@@ -8,7 +8,7 @@ export const qrCode: Screen = {
     await shown('h1');
     await tap('Invite friends with a link');
     const start = performance.now();
-    await shown('main svg rect');
+    await shown('main svg path[fill]');
     return [`from a tap to the QR code: ${(performance.now() - start).toFixed(0)} ms`];
   },
 };

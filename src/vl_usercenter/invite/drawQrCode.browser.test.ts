@@ -9,15 +9,13 @@ const LONG = `https://sovna.example/sovna/invite?keypackage=CMP:${'aB3-'.repeat(
 /** What another phone sees: the code with the mark on it, small and in the user's colour. */
 async function photograph(code: ReturnType<typeof drawQrCode>): Promise<Blob> {
   const whole = await createImageBitmap(await code.toPng());
-  const size = 450;
-  const canvas = new OffscreenCanvas(size + 80, size + 80);
+  const size = 490;
+  const canvas = new OffscreenCanvas(size, size);
   const context = canvas.getContext('2d');
   if (!context) throw new Error('There is no canvas');
-  context.fillStyle = '#fff';
-  context.fillRect(0, 0, canvas.width, canvas.height);
-  context.drawImage(whole, 40, 40, size, size);
+  context.drawImage(whole, 0, 0, size, size);
   context.fillStyle = '#a484ff';
-  context.arc(canvas.width / 2, canvas.height / 2, (code.markShare * size) / 2, 0, 7);
+  context.arc(size / 2, size / 2, (code.markShare * size) / 2, 0, 7);
   context.fill();
   return canvas.convertToBlob();
 }
