@@ -78,7 +78,7 @@ export function ContactUserInfoPage({ pubkey, chatId }: ContactUserInfoPageProps
         headerWidget={
           <div className={styles.header}>
             <VLUserAvatar size={Adapt.px(80)} user={user} />
-            <KnText.titleLarge textAlign="center" maxLines={2} dir="auto">
+            <KnText.titleLarge textAlign="center" maxLines={4} dir="auto">
               {user.name}
             </KnText.titleLarge>
             <button
