@@ -5,6 +5,7 @@ import { Drawing } from '../vl_common/component/image/Drawing.tsx';
 import { KnCheckbox } from '../vl_common/component/input/KnCheckbox.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
+import { useStatusBarColor } from '../vl_common/component/page/useStatusBarColor.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../vl_common/utils/useText.ts';
@@ -27,6 +28,7 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
   const text = useText();
   const app = useApp();
   const [, during] = useOneAtATime();
+  useStatusBarColor('#a855f7'); // where the page's gradient begins
   useEffect(() => {
     isReady.then(loadPages).catch(() => {}); // a tap tries again, and says so
   }, [isReady]);

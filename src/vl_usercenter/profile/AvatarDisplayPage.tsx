@@ -2,6 +2,7 @@ import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { useStatusBarColor } from '../../vl_common/component/page/useStatusBarColor.ts';
 import { newAvatar } from '../../vl_common/upload/newAvatar.ts';
 import { ImagePickerUtils } from '../../vl_common/utils/ImagePickerUtils.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
@@ -25,6 +26,7 @@ export function AvatarDisplayPage() {
   const { address, onError } = usePicture({ url: me.picture });
   const zoom = useZoom(() => void navigator.pop());
   const [, during] = useOneAtATime();
+  useStatusBarColor('#000');
 
   async function edit() {
     const action = await KnPicker.show<AvatarAction>(
