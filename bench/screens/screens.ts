@@ -1,36 +1,45 @@
 import './withoutServiceWorker.ts';
-import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
-import { chatList } from './chatList.ts';
-import { manyChats } from './manyChats.ts';
-import { qrCode } from './qrCode.ts';
 import type { Screen } from './Screen.ts';
-import { startChat } from './startChat.ts';
 
 const started = import('../../src/app/main.tsx');
 
-const screens: Record<string, Screen> = { chatList, manyChats, startChat, qrCode };
+/** Loaded when they are measured, or the app would start with all of them. */
+const screens: Record<string, () => Promise<Screen>> = {
+  firstScreen: async () => (await import('./firstScreen.ts')).firstScreen,
+  chatList: async () => (await import('./chatList.ts')).chatList,
+  manyChats: async () => (await import('./manyChats.ts')).manyChats,
+  startChat: async () => (await import('./startChat.ts')).startChat,
+  qrCode: async () => (await import('./qrCode.ts')).qrCode,
+};
 
-function find(name: string): Screen {
+function load(name: string): Promise<Screen> {
   const screen = screens[name];
   if (!screen) throw new Error(`There is no screen "${name}"`);
-  return screen;
+  return screen();
 }
 
 Object.assign(globalThis, {
   names: Object.keys(screens),
 
   async store(name: string, relay: string): Promise<void> {
-    const { app } = await started;
+    const { store } = await load(name);
+    if (!store) return;
+    const [{ app, launch }, { generate64RandomHexChars }] = await Promise.all([
+      started,
+      import('../../src/nostr/Keychain.ts'),
+    ]);
+    await launch;
     const { login } = app.client;
     await login.loginWithPrivateKey(generate64RandomHexChars());
     await login.joinCircle(relay);
     const { core } = login.state.value;
     if (!core) throw new Error('Not in a circle');
-    await find(name).store(core, app);
+    await store(core, app);
   },
 
   async measure(name: string): Promise<string[]> {
+    const { measure } = await load(name);
     const { app } = await started;
-    return find(name).measure(app);
+    return measure(app);
   },
 });

@@ -23,7 +23,7 @@ export const app: VLApp = { client, modules, ...shown };
 const home = (client.login.remembersAccount ? Promise.resolve() : firstScreenShown())
   .then(() => import('./openHome.ts'))
   .then(({ openHome }) => openHome(app));
-const launch = home.then(async () => {
+export const launch = home.then(async () => {
   const login = () => client.login.autoLogin();
   const isSignedIn = await attemptLogin(client.login, app.localized, login);
   // Of stays that ended without a word. A second tab does not get here, and leaves alone what the first one uses.

@@ -68,6 +68,7 @@ class SqliteStore implements SqlStore {
     try {
       this.unlock(connection, keyHex);
       if (this.pool) connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
+      connection.exec('PRAGMA cache_size = -16000'); // kilobytes
       return connection;
     } catch (error) {
       connection.close();
@@ -82,7 +83,7 @@ class SqliteStore implements SqlStore {
     const { sqlite3_key } = this.sqlite.capi as unknown as Ciphers;
     connection.checkRc(sqlite3_key(connection.pointer, key, key.length));
     // Exclusive locking has to be set before the first read, or WAL cannot be switched on.
-    connection.exec('PRAGMA cache_size = -16000; PRAGMA temp_store = MEMORY; PRAGMA locking_mode = EXCLUSIVE');
+    connection.exec('PRAGMA temp_store = MEMORY; PRAGMA locking_mode = EXCLUSIVE');
     connection.exec('SELECT count(*) FROM sqlite_master'); // the first read proves the key
   }
 
