@@ -19,20 +19,22 @@ test.each([32, 48, 64])('a file comes back with a key of %i digits', async (digi
   await expect(decryptFile(locked, `b${key.slice(1)}`, NONCE)).rejects.toThrow();
 });
 
-// Test case 6 of the GCM specification: its nonce is longer than the usual 12 bytes, as ours is.
-test('the cipher is the published one', async () => {
-  const key = 'feffe9928665731c6d6a8f9467308308';
-  const nonce =
-    '9313225df88406e555909c5aff5269aa6a7a9538534f7da1e4c303d2a318a728' +
-    'c3c0c95156809539fcf0e2429a6b525416aedbf5a0de6a57a637b39b';
-  const file =
-    'd9313225f88406e5a55909c5aff5269a86a7a9531534f7da2e4c303d8a318a72' +
-    '1c3c0c95956809532fcf0e2449a6b525b16aedf5aa0de657ba637b39';
-  const locked = await encryptFile(new Blob([Uint8Array.from(hexToBytes(file))]), key, nonce);
-  expect(bytesToHex(new Uint8Array(await locked.slice(0, -16).arrayBuffer()))).toBe(
-    '8ce24998625615b603a033aca13fb894be9112a5c3a211a8ba262a3cca7e2ca7' +
-      '01e4a9a4fba43c90ccdcb281d48c7c6fd62875d2aca417034c34aee5',
-  );
+// From Project Wycheproof. With these nonces the counter starts at 00 01 02 … 0f, and one step before its end.
+test.each([
+  [
+    'f95fde4a751913202aeeee32a0b55753',
+    '00078d109d92143fcd5df56721b884fac64ac7762cc09eea2a3c68e92a17bdb575f87bda18be564e',
+    '152a65045fe674f97627427af5be22da',
+  ],
+  [
+    'dd9d0b4a0c3d681524bffca31d907661',
+    '64b19314c31af45accdf7e3c4db79f0d948ca37a8e6649e88aeffb1c598f3607007702417ea0e0bc',
+    '5281efc7f13ac8e14ccf5dca7bfbfdd1',
+  ],
+])('the cipher is the published one with the nonce %s', async (nonce, cipherText, tag) => {
+  const key = '00112233445566778899aabbccddeeff';
+  const locked = await encryptFile(new Blob([new Uint8Array(40)]), key, nonce);
+  expect(bytesToHex(new Uint8Array(await locked.arrayBuffer()))).toBe(cipherText + tag);
 });
 
 test('what other clients have locked can be read, too', async () => {

@@ -21,14 +21,7 @@ export class MinioUploader {
     private readonly config: S3Config,
     private readonly needs: Pick<UploadNeeds, 'httpFetch' | 'httpUpload' | 'signal'>,
   ) {
-    const { accessKeyId, secretAccessKey, sessionToken, region } = config;
-    this.client = new AwsClient({
-      accessKeyId,
-      secretAccessKey,
-      sessionToken,
-      region: region || 'us-east-1',
-      service: 's3',
-    });
+    this.client = s3Client(config);
   }
 
   /** The same content is stored once. */
@@ -99,6 +92,18 @@ export class MinioUploader {
     if (left <= 0) throw new Error('The access to the files of this circle has run out');
     return Math.min(left, SEVEN_DAYS);
   }
+}
+
+/** Signs requests, and links. */
+export function s3Client(config: Omit<S3Config, 'bucket'>): AwsClient {
+  const { accessKeyId, secretAccessKey, sessionToken, region } = config;
+  return new AwsClient({
+    accessKeyId,
+    secretAccessKey,
+    sessionToken,
+    region: region || 'us-east-1',
+    service: 's3',
+  });
 }
 
 const folders: Record<FileType, string> = { image: 'images', voice: 'voice', video: 'video' };
