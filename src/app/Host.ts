@@ -5,7 +5,7 @@ import type { Preferences } from '../platform/Preferences.ts';
 import type { SecureStore } from '../platform/SecureStore.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
 import type { TorHost } from '../platform/TorHost.ts';
-import type { StorageTasks } from './storageTasks.ts';
+import type { StorageTasks } from './workers/storageTasks.ts';
 
 /** What one client gets from the device it runs on. */
 export interface Host {

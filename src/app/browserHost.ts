@@ -5,17 +5,17 @@ import { BrowserSecureStore } from '../platform/browser/BrowserSecureStore.ts';
 import { xhrUpload } from '../platform/browser/xhrUpload.ts';
 import { WorkerThread } from '../platform/threads/WorkerThread.ts';
 import type { Host } from './Host.ts';
-import type { StorageTasks } from './storageTasks.ts';
+import type { StorageTasks } from './workers/storageTasks.ts';
 
 /** Answers from workers, so that the main thread is free to draw. */
 export function browserHost(): Host {
   // The bundler finds a worker only when it is written exactly like this.
   const startStorage = () =>
-    new Worker(new URL('./storageWorker.ts', import.meta.url), { type: 'module' });
+    new Worker(new URL('./workers/storageWorker.ts', import.meta.url), { type: 'module' });
   const startEvents = () =>
-    new Worker(new URL('./eventWorker.ts', import.meta.url), { type: 'module' });
+    new Worker(new URL('./workers/eventWorker.ts', import.meta.url), { type: 'module' });
   const startAlgorithms = () =>
-    new Worker(new URL('./algorithmWorker.ts', import.meta.url), { type: 'module' });
+    new Worker(new URL('./workers/algorithmWorker.ts', import.meta.url), { type: 'module' });
   return {
     threads: new ThreadPoolManager(
       new WorkerThread(startEvents),

@@ -1,6 +1,5 @@
 import type { LoginManager } from '../vl_common/login/LoginManager.ts';
 import type { VLApp } from '../vl_common/utils/VLApp.ts';
-import { openingLink } from './openingLink.ts';
 
 /** Somebody new comes with an invitation: it waits until they have an account, also while the page is loaded anew. */
 export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): Promise<void> {
@@ -11,6 +10,13 @@ export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): P
   const { followLink } = await import('../vl_home/followLink.ts');
   await followLink(link, app).catch(console.error);
   history.replaceState(history.state, '', '/');
+}
+
+/** What has opened the app, if it was a link: to the app's own web pages, or one that the device has handed over. */
+function openingLink({ pathname, search }: Location, webOrigin: string): string | undefined {
+  const handedOver = new URLSearchParams(search).get('link');
+  if (handedOver) return handedOver;
+  return pathname === '/' ? undefined : webOrigin + pathname + search;
 }
 
 function somebodySignedIn({ state }: LoginManager): Promise<void> {

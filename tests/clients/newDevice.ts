@@ -1,7 +1,7 @@
 import WebSocket from 'ws';
-import { algorithmTasks } from '../../src/app/algorithmTasks.ts';
 import type { Host } from '../../src/app/Host.ts';
-import { storageTasks } from '../../src/app/storageTasks.ts';
+import { algorithmTasks } from '../../src/app/workers/algorithmTasks.ts';
+import { storageTasks } from '../../src/app/workers/storageTasks.ts';
 // The app loads it late. A test that is the first to enter a circle has no time for that.
 import '../../src/mls/worker/initNostrMls.ts';
 import { ThreadPoolManager } from '../../src/chatcore/common/thread/ThreadPoolManager.ts';

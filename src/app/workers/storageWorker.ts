@@ -1,6 +1,6 @@
-import { InUseError, type SqlStore } from '../platform/SqlStore.ts';
-import { sqliteStore } from '../platform/sqlite/sqliteStore.ts';
-import { offer } from '../platform/threads/remote.ts';
+import { InUseError, type SqlStore } from '../../platform/SqlStore.ts';
+import { sqliteStore } from '../../platform/sqlite/sqliteStore.ts';
+import { offer } from '../../platform/threads/remote.ts';
 import { storageTasks } from './storageTasks.ts';
 
 /** A page that was just left or reloaded still holds the files for a moment. */

@@ -1,4 +1,4 @@
-import { offer } from '../platform/threads/remote.ts';
+import { offer } from '../../platform/threads/remote.ts';
 import { algorithmTasks } from './algorithmTasks.ts';
 
 offer(algorithmTasks);

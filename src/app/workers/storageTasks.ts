@@ -1,6 +1,6 @@
-import { openCircleStorage } from '../chatcore/common/database/CircleStorage.ts';
-import type { SqlStore, Table } from '../platform/SqlStore.ts';
-import { byReference } from '../platform/threads/remote.ts';
+import { openCircleStorage } from '../../chatcore/common/database/CircleStorage.ts';
+import type { SqlStore, Table } from '../../platform/SqlStore.ts';
+import { byReference } from '../../platform/threads/remote.ts';
 
 export type StorageTasks = ReturnType<typeof storageTasks>;
 

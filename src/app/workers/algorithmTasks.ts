@@ -1,0 +1,17 @@
+import type { AlgorithmTasks } from '../../chatcore/common/thread/AlgorithmTasks.ts';
+import { decryptFile, encryptFile } from '../../chatcore/common/thread/fileEncryption.ts';
+import { decryptPrivateKey, encryptPrivateKey } from '../../nostr/worker/keyProtection.ts';
+import { reducePicture } from '../../vl_common/upload/reducePicture.ts';
+
+export const algorithmTasks: AlgorithmTasks = {
+  encryptPrivateKey: async (...values) => encryptPrivateKey(...values),
+  decryptPrivateKey: async (...values) => decryptPrivateKey(...values),
+  encryptFile,
+  decryptFile,
+  reducePicture,
+  async readQrCode(picture) {
+    // Large, and most people never scan anything.
+    const { readQrCode } = await import('../../platform/browser/readQrCode.ts');
+    return readQrCode(picture);
+  },
+};
