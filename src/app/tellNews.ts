@@ -1,7 +1,7 @@
-import { NIP46StatusNotifier } from '../vl_common/login/NIP46StatusNotifier.ts';
-import { signerCheck } from '../vl_common/login/signerCheck.ts';
-import { tellCircleLoss } from '../vl_common/login/tellCircleLoss.ts';
-import { tellFullDevice } from '../vl_common/login/tellFullDevice.ts';
+import { NIP46StatusNotifier } from '../vl_common/login/news/NIP46StatusNotifier.ts';
+import { signerCheck } from '../vl_common/login/news/signerCheck.ts';
+import { tellCircleLoss } from '../vl_common/login/news/tellCircleLoss.ts';
+import { tellFullDevice } from '../vl_common/login/news/tellFullDevice.ts';
 import type { VLApp } from '../vl_common/utils/VLApp.ts';
 
 /** What people hear of on whatever page they are. */

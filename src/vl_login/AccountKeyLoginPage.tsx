@@ -9,7 +9,7 @@ import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
-import { NIP46StatusNotifier } from '../vl_common/login/NIP46StatusNotifier.ts';
+import { NIP46StatusNotifier } from '../vl_common/login/news/NIP46StatusNotifier.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';

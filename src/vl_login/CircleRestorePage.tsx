@@ -8,7 +8,7 @@ import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx'
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
-import { CircleJoinUtils } from '../vl_common/login/CircleJoinUtils.tsx';
+import { CircleJoinUtils } from '../vl_common/login/circle/CircleJoinUtils.tsx';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../vl_common/utils/useText.ts';

@@ -12,7 +12,7 @@ import type { ListViewItem } from '../vl_common/component/list/ListViewItem.ts';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
-import { CircleJoinUtils } from '../vl_common/login/CircleJoinUtils.tsx';
+import { CircleJoinUtils } from '../vl_common/login/circle/CircleJoinUtils.tsx';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';

@@ -3,8 +3,8 @@ import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSec
 import type { Event } from '../../nostr/Event.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { ConnectStatus } from '../common/network/ConnectStatus.ts';
-import { inTime } from '../common/network/connect/inTime.ts';
 import { RelayKind } from '../common/network/RelayKind.ts';
+import { inTime } from '../common/thread/inTime.ts';
 import { myProfileKinds, userProfileKinds } from '../reducedFeatures.ts';
 import type { Account } from './Account.ts';
 import { ProfileQueue } from './ProfileQueue.ts';

@@ -2,7 +2,7 @@ import { asObject, parseJson } from '../../nostr/checked.ts';
 import { Event, type EventDraft } from '../../nostr/Event.ts';
 import type { Signer } from '../../nostr/Signer.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
-import { inTime } from '../common/network/connect/inTime.ts';
+import { inTime } from '../common/thread/inTime.ts';
 
 /** In milliseconds. Somebody waits for the answer. */
 const PATIENCE = 30_000;

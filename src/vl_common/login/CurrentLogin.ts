@@ -4,8 +4,8 @@ import type { DBISAR } from '../../chatcore/common/database/DBISAR.ts';
 import { put, remove } from '../../chatcore/common/database/recordType.ts';
 import type { Signer } from '../../nostr/Signer.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { AccountHelper } from './AccountHelper.ts';
-import type { AccountModel } from './AccountModel.ts';
+import { AccountHelper } from './account/AccountHelper.ts';
+import type { AccountModel } from './account/AccountModel.ts';
 import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
 import type { LoginState } from './LoginState.ts';
 

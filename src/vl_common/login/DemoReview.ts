@@ -7,7 +7,7 @@ import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSec
 import type { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
 import { ChatSessionModelISAR, getDefaultSession } from '../hub/ChatSessionModelISAR.ts';
 import type { VLChatBinding } from '../hub/VLChatBinding.ts';
-import { LoginType } from './AccountModel.ts';
+import { LoginType } from './account/AccountModel.ts';
 import type { LoginManager } from './LoginManager.ts';
 import type { LoginManagerObserver } from './LoginManagerObserver.ts';
 

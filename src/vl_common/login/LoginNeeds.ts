@@ -4,9 +4,9 @@ import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolM
 import type { SqlStore } from '../../platform/SqlStore.ts';
 import type { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
 import type { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
-import type { AccountPathManager } from './AccountPathManager.ts';
-import type { DBKeyManager } from './DBKeyManager.ts';
-import type { SignerAppLogin } from './SignerAppLogin.ts';
+import type { AccountPathManager } from './account/AccountPathManager.ts';
+import type { DBKeyManager } from './account/DBKeyManager.ts';
+import type { SignerAppLogin } from './account/SignerAppLogin.ts';
 
 /** What it takes to sign in and to enter circles. */
 export interface LoginNeeds {

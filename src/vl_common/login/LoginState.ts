@@ -1,8 +1,8 @@
-import type { RemoteSigner } from '../../chatcore/account/RemoteSigner.ts';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
+import type { RemoteSigner } from '../../chatcore/remoteSigner/RemoteSigner.ts';
 import type { Signer } from '../../nostr/Signer.ts';
-import type { AccountModel } from './AccountModel.ts';
+import type { AccountModel } from './account/AccountModel.ts';
 
 /** Who is signed in, and in which circle. Never changed, only replaced. */
 export interface LoginState {

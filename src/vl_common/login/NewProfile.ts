@@ -1,6 +1,6 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { Files } from '../../platform/Files.ts';
-import type { AccountPathManager } from './AccountPathManager.ts';
+import type { AccountPathManager } from './account/AccountPathManager.ts';
 import type { LoginManager } from './LoginManager.ts';
 
 const NAME = 'name';

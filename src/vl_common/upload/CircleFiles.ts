@@ -1,7 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { Files } from '../../platform/Files.ts';
-import type { AccountPathManager } from '../login/AccountPathManager.ts';
+import type { AccountPathManager } from '../login/account/AccountPathManager.ts';
 import { FileServerHelper } from './FileServerHelper.ts';
 import { KnCacheManager } from './KnCacheManager.ts';
 import { Pictures } from './Pictures.ts';

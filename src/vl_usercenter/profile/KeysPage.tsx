@@ -5,7 +5,7 @@ import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
-import { AccountHelperEx } from '../../vl_common/login/AccountHelperEx.ts';
+import { AccountHelperEx } from '../../vl_common/login/account/AccountHelperEx.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { copyText } from '../../vl_common/utils/copyText.ts';
 import { useText } from '../../vl_common/utils/useText.ts';

@@ -5,7 +5,7 @@ import { Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
-import { inTime } from '../../../common/network/connect/inTime.ts';
+import { inTime } from '../../../common/thread/inTime.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
 import { ChatType, MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { getContent, getSubContent } from '../../messages/messageContent.ts';

@@ -4,8 +4,8 @@ import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimest
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Unreadable } from '../../../../nostr/Unreadable.ts';
-import { inTime } from '../../../common/network/connect/inTime.ts';
 import { notInFuture } from '../../../common/network/notInFuture.ts';
+import { inTime } from '../../../common/thread/inTime.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { PrivateEvent } from '../../contacts/Contacts.ts';
 import type { GroupInbox } from '../conversation/GroupInbox.ts';

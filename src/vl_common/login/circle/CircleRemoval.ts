@@ -1,12 +1,12 @@
-import type { Circle } from '../../chatcore/circle/Circle.ts';
-import { CircleApi } from '../../chatcore/circle/CircleApi.ts';
-import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
-import { extractTenantIdFromRelay } from '../../chatcore/circle/relayUrls.ts';
-import type { TenantInfo } from '../../chatcore/circle/TenantInfo.ts';
-import { inTime } from '../../chatcore/common/network/connect/inTime.ts';
+import type { Circle } from '../../../chatcore/circle/Circle.ts';
+import { CircleApi } from '../../../chatcore/circle/CircleApi.ts';
+import { isPaidRelay } from '../../../chatcore/circle/isPaidRelay.ts';
+import { extractTenantIdFromRelay } from '../../../chatcore/circle/relayUrls.ts';
+import type { TenantInfo } from '../../../chatcore/circle/TenantInfo.ts';
+import { inTime } from '../../../chatcore/common/thread/inTime.ts';
+import type { CurrentLogin } from '../CurrentLogin.ts';
+import type { LoginNeeds } from '../LoginNeeds.ts';
 import type { CircleLogin } from './CircleLogin.ts';
-import type { CurrentLogin } from './CurrentLogin.ts';
-import type { LoginNeeds } from './LoginNeeds.ts';
 
 const LONGEST_WAIT = 10_000;
 

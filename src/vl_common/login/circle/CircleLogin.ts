@@ -1,12 +1,12 @@
-import type { StayCallBacks } from '../../chatcore/ChatCoreInitConfig.ts';
-import { Circle, CircleCategory, CircleType } from '../../chatcore/circle/Circle.ts';
-import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
-import { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
-import type { Observers } from '../utils/Observers.ts';
-import type { CurrentLogin } from './CurrentLogin.ts';
-import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
-import type { LoginManagerObserver } from './LoginManagerObserver.ts';
-import type { LoginNeeds } from './LoginNeeds.ts';
+import type { StayCallBacks } from '../../../chatcore/ChatCoreInitConfig.ts';
+import { Circle, CircleCategory, CircleType } from '../../../chatcore/circle/Circle.ts';
+import { isPaidRelay } from '../../../chatcore/circle/isPaidRelay.ts';
+import { TorNetworkHelper } from '../../network/TorNetworkHelper.ts';
+import type { Observers } from '../../utils/Observers.ts';
+import type { CurrentLogin } from '../CurrentLogin.ts';
+import { LoginFailure, LoginFailureType } from '../LoginFailure.ts';
+import type { LoginManagerObserver } from '../LoginManagerObserver.ts';
+import type { LoginNeeds } from '../LoginNeeds.ts';
 
 const { errorEnvironment, circleDbFailed } = LoginFailureType;
 
@@ -109,7 +109,7 @@ export class CircleLogin {
     if (!signer) throw new Error('Nobody is signed in.');
     if (TorNetworkHelper.isOnionUrl(circle.relayUrl)) tor.initialize().catch(console.error);
     // Large, and not needed before somebody enters a circle.
-    const { ChatCoreManager } = await import('../../chatcore/ChatCoreManager.ts');
+    const { ChatCoreManager } = await import('../../../chatcore/ChatCoreManager.ts');
     return ChatCoreManager.initChatCoreWithConfig({
       needs,
       callBacks: { ...callBacks, stay: this.stayCallBacks(circle) },

@@ -1,5 +1,5 @@
-import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
-import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import type { ThreadPoolManager } from '../../../chatcore/common/thread/ThreadPoolManager.ts';
+import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
 import type { AccountModel } from './AccountModel.ts';
 
 export const AccountHelperEx = {

@@ -1,4 +1,4 @@
-import type { Circle } from '../../chatcore/circle/Circle.ts';
+import type { Circle } from '../../../chatcore/circle/Circle.ts';
 
 /** How an account signs. The numbers are stored. */
 export const LoginType = {

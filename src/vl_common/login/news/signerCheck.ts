@@ -1,6 +1,6 @@
-import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
-import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
-import type { VLApp } from '../utils/VLApp.ts';
+import { KnAlertAction } from '../../component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../component/overlay/KnAlertDialog.tsx';
+import type { VLApp } from '../../utils/VLApp.ts';
 
 /** Whoever signs with an app on this phone is logged out when it is gone: they could not write a word. */
 export async function signerCheck({ client, localized, overlays }: VLApp): Promise<void> {

@@ -1,9 +1,9 @@
-import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
-import type { Circle } from '../../chatcore/circle/Circle.ts';
-import { CircleApi, type RelayAddressInfo } from '../../chatcore/circle/CircleApi.ts';
-import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
-import { LoginType } from './AccountModel.ts';
-import type { CurrentLogin } from './CurrentLogin.ts';
+import type { CoreNeeds } from '../../../chatcore/CoreNeeds.ts';
+import type { Circle } from '../../../chatcore/circle/Circle.ts';
+import { CircleApi, type RelayAddressInfo } from '../../../chatcore/circle/CircleApi.ts';
+import { isPaidRelay } from '../../../chatcore/circle/isPaidRelay.ts';
+import { LoginType } from '../account/AccountModel.ts';
+import type { CurrentLogin } from '../CurrentLogin.ts';
 
 /** What the signed-in user's circles are called, and what lets others in. */
 export class CircleService {

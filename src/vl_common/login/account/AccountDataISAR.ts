@@ -1,4 +1,4 @@
-import { type RecordWith, recordType } from '../../chatcore/common/database/recordType.ts';
+import { type RecordWith, recordType } from '../../../chatcore/common/database/recordType.ts';
 
 /** One thing that an account keeps. Only the column for its kind of value is filled. */
 export const AccountDataISAR = recordType('AccountDataISAR', 'keyName', {

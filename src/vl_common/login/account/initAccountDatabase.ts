@@ -1,7 +1,7 @@
-import { CircleISAR } from '../../chatcore/circle/CircleISAR.ts';
-import { DBISAR } from '../../chatcore/common/database/DBISAR.ts';
-import { schemaOf } from '../../chatcore/common/database/recordType.ts';
-import type { SqlStore } from '../../platform/SqlStore.ts';
+import { CircleISAR } from '../../../chatcore/circle/CircleISAR.ts';
+import { DBISAR } from '../../../chatcore/common/database/DBISAR.ts';
+import { schemaOf } from '../../../chatcore/common/database/recordType.ts';
+import type { SqlStore } from '../../../platform/SqlStore.ts';
 import { AccountDataISAR } from './AccountDataISAR.ts';
 import type { DBKeyManager } from './DBKeyManager.ts';
 

@@ -1,7 +1,7 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import { base64 } from '@scure/base';
-import type { SecureStore } from '../../platform/SecureStore.ts';
-import type { SqlStore } from '../../platform/SqlStore.ts';
+import type { SecureStore } from '../../../platform/SecureStore.ts';
+import type { SqlStore } from '../../../platform/SqlStore.ts';
 
 const ENTRY = 'varlo_db_enc_key';
 const LENGTH = 32;

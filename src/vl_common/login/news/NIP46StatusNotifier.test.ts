@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { memoryPreferences } from '../../../tests/support/memoryPreferences.ts';
-import { NIP46ConnectionStatus } from '../../chatcore/account/NIP46ConnectionStatus.ts';
-import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
-import { Localized } from '../../vl_localizable/Localized.ts';
-import { Overlays } from '../component/overlay/Overlays.ts';
-import type { LoginState } from './LoginState.ts';
+import { memoryPreferences } from '../../../../tests/support/memoryPreferences.ts';
+import { NIP46ConnectionStatus } from '../../../chatcore/remoteSigner/NIP46ConnectionStatus.ts';
+import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import { VLCacheManager } from '../../../vl_cache_manager/VLCacheManager.ts';
+import { Localized } from '../../../vl_localizable/Localized.ts';
+import { Overlays } from '../../component/overlay/Overlays.ts';
+import type { LoginState } from '../LoginState.ts';
 import { NIP46StatusNotifier } from './NIP46StatusNotifier.ts';
 
 beforeEach(() => {

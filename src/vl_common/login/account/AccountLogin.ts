@@ -1,18 +1,18 @@
-import type { DBISAR } from '../../chatcore/common/database/DBISAR.ts';
-import { generateStrongPassword } from '../../nostr/generateStrongPassword.ts';
-import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
-import type { Signer } from '../../nostr/Signer.ts';
-import type { Observers } from '../utils/Observers.ts';
+import type { DBISAR } from '../../../chatcore/common/database/DBISAR.ts';
+import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
+import type { Signer } from '../../../nostr/Signer.ts';
+import type { Observers } from '../../utils/Observers.ts';
+import type { CurrentLogin } from '../CurrentLogin.ts';
+import type { CircleLogin } from '../circle/CircleLogin.ts';
+import { LoginFailure, LoginFailureType } from '../LoginFailure.ts';
+import type { LoginManagerObserver } from '../LoginManagerObserver.ts';
+import type { LoginNeeds } from '../LoginNeeds.ts';
 import { AccountHelper } from './AccountHelper.ts';
 import { AccountHelperEx } from './AccountHelperEx.ts';
 import { type AccountModel, LoginType, newAccount } from './AccountModel.ts';
 import { AccountSigners } from './AccountSigners.ts';
-import type { CircleLogin } from './CircleLogin.ts';
-import type { CurrentLogin } from './CurrentLogin.ts';
+import { generateStrongPassword } from './generateStrongPassword.ts';
 import { initAccountDatabase } from './initAccountDatabase.ts';
-import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
-import type { LoginManagerObserver } from './LoginManagerObserver.ts';
-import type { LoginNeeds } from './LoginNeeds.ts';
 
 const LAST_PUBKEY = 'login_manager_last_pubkey';
 

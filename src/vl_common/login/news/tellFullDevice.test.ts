@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import { memoryPreferences } from '../../../tests/support/memoryPreferences.ts';
-import { DiskFullError } from '../../platform/SqlStore.ts';
-import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
-import { Localized } from '../../vl_localizable/Localized.ts';
-import { Overlays } from '../component/overlay/Overlays.ts';
-import type { LoginState } from './LoginState.ts';
+import { memoryPreferences } from '../../../../tests/support/memoryPreferences.ts';
+import { DiskFullError } from '../../../platform/SqlStore.ts';
+import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import { VLCacheManager } from '../../../vl_cache_manager/VLCacheManager.ts';
+import { Localized } from '../../../vl_localizable/Localized.ts';
+import { Overlays } from '../../component/overlay/Overlays.ts';
+import type { LoginState } from '../LoginState.ts';
 import { tellFullDevice } from './tellFullDevice.ts';
 
 test('people hear once that their device is full, and again when it is full once more', () => {

@@ -1,10 +1,10 @@
 import { expect, vi } from 'vitest';
-import { test } from '../../../tests/clients/clients.ts';
-import { say, startGroup } from '../../../tests/clients/groups.ts';
-import type { Person } from '../../../tests/clients/Person.ts';
-import { ScriptedRelay } from '../../../tests/support/ScriptedRelay.ts';
-import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
-import { Event } from '../../nostr/Event.ts';
+import { test } from '../../../../tests/clients/clients.ts';
+import { say, startGroup } from '../../../../tests/clients/groups.ts';
+import type { Person } from '../../../../tests/clients/Person.ts';
+import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
+import { RelayKind } from '../../../chatcore/common/network/RelayKind.ts';
+import { Event } from '../../../nostr/Event.ts';
 
 const namesOf = ({ client }: Person) =>
   client.login.state.value.account?.circles.map(({ name }) => name);

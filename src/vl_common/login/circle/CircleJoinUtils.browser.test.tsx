@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { showWidget } from '../../../tests/support/showWidget.tsx';
-import { CircleType } from '../../chatcore/circle/Circle.ts';
-import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
-import type { VLApp } from '../utils/VLApp.ts';
+import { showWidget } from '../../../../tests/support/showWidget.tsx';
+import { CircleType } from '../../../chatcore/circle/Circle.ts';
+import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import { TorNetworkHelper } from '../../network/TorNetworkHelper.ts';
+import type { VLApp } from '../../utils/VLApp.ts';
+import type { LoginState } from '../LoginState.ts';
 import { CircleJoinUtils } from './CircleJoinUtils.tsx';
-import type { LoginState } from './LoginState.ts';
 
 const LOCAL = 'ws://local';
 

@@ -1,10 +1,10 @@
-import type { DBISAR } from '../../chatcore/common/database/DBISAR.ts';
-import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import type { Localized } from '../../vl_localizable/Localized.ts';
-import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
-import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
-import type { Overlays } from '../component/overlay/Overlays.ts';
-import type { LoginState } from './LoginState.ts';
+import type { DBISAR } from '../../../chatcore/common/database/DBISAR.ts';
+import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import type { Localized } from '../../../vl_localizable/Localized.ts';
+import { KnAlertAction } from '../../component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../component/overlay/KnAlertDialog.tsx';
+import type { Overlays } from '../../component/overlay/Overlays.ts';
+import type { LoginState } from '../LoginState.ts';
 
 /** Says once that the device is full. What comes from then on is only in memory, until there is space again. */
 export function tellFullDevice(

@@ -1,10 +1,10 @@
-import type { RemoteAccess, RemoteSigner } from '../../chatcore/account/RemoteSigner.ts';
-import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
-import type { Signer } from '../../nostr/Signer.ts';
-import { KeySigner } from '../../nostr/signers/KeySigner.ts';
+import type { RemoteAccess, RemoteSigner } from '../../../chatcore/remoteSigner/RemoteSigner.ts';
+import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
+import type { Signer } from '../../../nostr/Signer.ts';
+import { KeySigner } from '../../../nostr/signers/KeySigner.ts';
+import { LoginFailure, LoginFailureType } from '../LoginFailure.ts';
+import type { LoginNeeds } from '../LoginNeeds.ts';
 import { type AccountModel, LoginType } from './AccountModel.ts';
-import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
-import type { LoginNeeds } from './LoginNeeds.ts';
 
 /** Finds whoever holds an account's key. */
 export class AccountSigners {
@@ -24,7 +24,7 @@ export class AccountSigners {
   /** With a known `publicKey` it is there at once. */
   async elsewhere(access: RemoteAccess, publicKey?: string): Promise<RemoteSigner> {
     // Most people have their key here, and need nothing of this.
-    const { RemoteSigner } = await import('../../chatcore/account/RemoteSigner.ts');
+    const { RemoteSigner } = await import('../../../chatcore/remoteSigner/RemoteSigner.ts');
     return RemoteSigner.loginWithNip46URI(access, this.needs.core, publicKey);
   }
 

@@ -1,10 +1,10 @@
-import { ColorToken } from '../../vl_theme/ColorToken.ts';
-import { KnText } from '../component/KnText.tsx';
-import { KnTextHighlight } from '../component/KnTextHighlight.tsx';
-import type { InputOptions } from '../component/overlay/InputBottomSheet.tsx';
-import { KnDialog } from '../component/overlay/KnDialog.tsx';
-import { CircleIntroductionPage } from '../page/CircleIntroductionPage.tsx';
-import type { VLApp } from '../utils/VLApp.ts';
+import { ColorToken } from '../../../vl_theme/ColorToken.ts';
+import { KnText } from '../../component/KnText.tsx';
+import { KnTextHighlight } from '../../component/KnTextHighlight.tsx';
+import type { InputOptions } from '../../component/overlay/InputBottomSheet.tsx';
+import { KnDialog } from '../../component/overlay/KnDialog.tsx';
+import { CircleIntroductionPage } from '../../page/CircleIntroductionPage.tsx';
+import type { VLApp } from '../../utils/VLApp.ts';
 
 interface CircleQuestion extends Omit<InputOptions, 'description'> {
   request: string;

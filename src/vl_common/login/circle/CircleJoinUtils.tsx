@@ -1,19 +1,19 @@
-import { CircleType } from '../../chatcore/circle/Circle.ts';
-import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import type { Localized } from '../../vl_localizable/Localized.ts';
-import { ColorToken } from '../../vl_theme/ColorToken.ts';
-import { KnIcon } from '../component/KnIcon.tsx';
-import { KnText } from '../component/KnText.tsx';
-import { KnTextHighlight } from '../component/KnTextHighlight.tsx';
-import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
-import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
-import { PingHelper } from '../network/PingHelper.ts';
-import { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
-import { InviteLink } from '../scheme/InviteLink.ts';
-import { ScanUtils } from '../scheme/ScanUtils.ts';
-import { Adapt } from '../utils/Adapt.ts';
-import { useText } from '../utils/useText.ts';
-import type { VLApp } from '../utils/VLApp.ts';
+import { CircleType } from '../../../chatcore/circle/Circle.ts';
+import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import type { Localized } from '../../../vl_localizable/Localized.ts';
+import { ColorToken } from '../../../vl_theme/ColorToken.ts';
+import { KnIcon } from '../../component/KnIcon.tsx';
+import { KnText } from '../../component/KnText.tsx';
+import { KnTextHighlight } from '../../component/KnTextHighlight.tsx';
+import { KnAlertAction } from '../../component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../component/overlay/KnAlertDialog.tsx';
+import { PingHelper } from '../../network/PingHelper.ts';
+import { TorNetworkHelper } from '../../network/TorNetworkHelper.ts';
+import { InviteLink } from '../../scheme/InviteLink.ts';
+import { ScanUtils } from '../../scheme/ScanUtils.ts';
+import { Adapt } from '../../utils/Adapt.ts';
+import { useText } from '../../utils/useText.ts';
+import type { VLApp } from '../../utils/VLApp.ts';
 import { askForCircle } from './askForCircle.tsx';
 
 /** What people are offered when they do not know any relay. */

@@ -1,8 +1,8 @@
-import { Circle } from '../../chatcore/circle/Circle.ts';
-import { CircleISAR } from '../../chatcore/circle/CircleISAR.ts';
-import type { DBISAR } from '../../chatcore/common/database/DBISAR.ts';
-import { put, remove } from '../../chatcore/common/database/recordType.ts';
-import { asList, parseJson } from '../../nostr/checked.ts';
+import { Circle } from '../../../chatcore/circle/Circle.ts';
+import { CircleISAR } from '../../../chatcore/circle/CircleISAR.ts';
+import type { DBISAR } from '../../../chatcore/common/database/DBISAR.ts';
+import { put, remove } from '../../../chatcore/common/database/recordType.ts';
+import { asList, parseJson } from '../../../nostr/checked.ts';
 import { AccountDataISAR } from './AccountDataISAR.ts';
 import { type AccountModel, LoginType } from './AccountModel.ts';
 

@@ -1,6 +1,6 @@
-import { getDatabaseName } from '../../chatcore/common/database/getDatabaseName.ts';
-import type { Files } from '../../platform/Files.ts';
-import type { SqlStore } from '../../platform/SqlStore.ts';
+import { getDatabaseName } from '../../../chatcore/common/database/getDatabaseName.ts';
+import type { Files } from '../../../platform/Files.ts';
+import type { SqlStore } from '../../../platform/SqlStore.ts';
 import { getAccountDatabaseName } from './initAccountDatabase.ts';
 
 const ACCOUNTS = 'accounts';

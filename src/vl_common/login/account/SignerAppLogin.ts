@@ -1,13 +1,13 @@
-import { isValidPubKey } from '../../chatcore/account/isValidPubKey.ts';
-import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
-import type { NostrTasks } from '../../nostr/NostrTasks.ts';
-import { AppSigner } from '../../nostr/signers/AppSigner.ts';
-import { ExternalSignerTool } from '../../nostr/signers/ExternalSignerTool.ts';
-import type { SignerConfigs } from '../../nostr/signers/SignerConfigs.ts';
-import type { Preferences } from '../../platform/Preferences.ts';
-import type { SignerApps } from '../../platform/SignerApps.ts';
-import type { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
-import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
+import { isValidPubKey } from '../../../chatcore/account/isValidPubKey.ts';
+import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
+import type { NostrTasks } from '../../../nostr/NostrTasks.ts';
+import { AppSigner } from '../../../nostr/signers/AppSigner.ts';
+import { ExternalSignerTool } from '../../../nostr/signers/ExternalSignerTool.ts';
+import type { SignerConfigs } from '../../../nostr/signers/SignerConfigs.ts';
+import type { Preferences } from '../../../platform/Preferences.ts';
+import type { SignerApps } from '../../../platform/SignerApps.ts';
+import type { VLCacheManager } from '../../../vl_cache_manager/VLCacheManager.ts';
+import { LoginFailure, LoginFailureType } from '../LoginFailure.ts';
 
 /** Signing in with an app on this phone that holds the key. Each account remembers its app. */
 export class SignerAppLogin {

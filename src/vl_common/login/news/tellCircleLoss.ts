@@ -1,8 +1,8 @@
-import type { Circle } from '../../chatcore/circle/Circle.ts';
-import { CircleLoss } from '../../chatcore/circle/Tenant.ts';
-import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
-import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
-import type { VLApp } from '../utils/VLApp.ts';
+import type { Circle } from '../../../chatcore/circle/Circle.ts';
+import { CircleLoss } from '../../../chatcore/circle/Tenant.ts';
+import { KnAlertAction } from '../../component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../component/overlay/KnAlertDialog.tsx';
+import type { VLApp } from '../../utils/VLApp.ts';
 
 const texts = {
   [CircleLoss.deleted]: {
