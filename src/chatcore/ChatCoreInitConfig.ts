@@ -3,7 +3,7 @@ import type { CoreNeeds } from './CoreNeeds.ts';
 import type { ContactsCallBacks } from './chat/contacts/Contacts.ts';
 import type { MessagesCallBacks } from './chat/messages/Messages.ts';
 import type { GroupsCallBacks } from './chat/privateGroups/GroupParts.ts';
-import type { TenantCallBacks } from './circle/Tenant.ts';
+import type { TenantCallBacks } from './circle/hosted/Tenant.ts';
 
 /** What the core tells the app: one member for each service that has something to tell. */
 export interface AppCallBacks {

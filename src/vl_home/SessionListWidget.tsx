@@ -1,4 +1,4 @@
-import { isPaidRelay } from '../chatcore/circle/isPaidRelay.ts';
+import { isPaidRelay } from '../chatcore/circle/hosted/isPaidRelay.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import { CommonImage } from '../vl_common/component/image/CommonImage.tsx';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';

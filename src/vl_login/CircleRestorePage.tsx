@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { RelayAddressInfo } from '../chatcore/circle/CircleApi.ts';
+import type { RelayAddressInfo } from '../chatcore/circle/hosted/CircleApi.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import type { IconName } from '../vl_common/component/image/images.ts';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';

@@ -1,4 +1,4 @@
-import { CircleApi, type RelayAddressInfo } from '../chatcore/circle/CircleApi.ts';
+import { CircleApi, type RelayAddressInfo } from '../chatcore/circle/hosted/CircleApi.ts';
 import type { VLApp } from '../vl_common/utils/VLApp.ts';
 import { VLLoading } from '../vl_common/widgets/VLLoading.ts';
 

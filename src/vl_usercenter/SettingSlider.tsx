@@ -1,6 +1,6 @@
 import type { Circle } from '../chatcore/circle/Circle.ts';
 import { CircleType } from '../chatcore/circle/Circle.ts';
-import { isPaidRelay } from '../chatcore/circle/isPaidRelay.ts';
+import { isPaidRelay } from '../chatcore/circle/hosted/isPaidRelay.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';

@@ -1,6 +1,6 @@
 import { Client } from '../../src/app/Client.ts';
 import type { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
-import { CircleApi } from '../../src/chatcore/circle/CircleApi.ts';
+import { CircleApi } from '../../src/chatcore/circle/hosted/CircleApi.ts';
 import type { Operator } from '../../src/chatcore/common/config/Operator.ts';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import type { Signer } from '../../src/nostr/Signer.ts';

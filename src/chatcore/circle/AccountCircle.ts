@@ -2,9 +2,9 @@ import { parseJson } from '../../nostr/checked.ts';
 import { Records } from '../common/database/Records.ts';
 import { newRecord } from '../common/database/recordType.ts';
 import { CircleDBISAR } from './CircleDBISAR.ts';
+import { S3Config } from './hosted/S3Config.ts';
+import type { TenantInfo } from './hosted/TenantInfo.ts';
 import type { OpenCircle } from './OpenCircle.ts';
-import { S3Config } from './S3Config.ts';
-import type { TenantInfo } from './TenantInfo.ts';
 
 /** What is known about the circle itself, also without a connection. */
 export class AccountCircle {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
+import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import type { DrawingName, IconName } from '../../vl_common/component/image/images.ts';
 import { KnSearch } from '../../vl_common/component/input/KnSearch.tsx';
 import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx';

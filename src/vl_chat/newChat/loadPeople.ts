@@ -1,5 +1,5 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
-import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
+import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import type { User, UserList } from '../../vl_common/search/UserList.ts';
 
 /** Whom the user can write to: in a hosted circle its members, elsewhere everybody who has given them a key for it. */

@@ -1,5 +1,5 @@
 import { decodeProfile } from '../../chatcore/account/decodeProfile.ts';
-import { CircleApi } from '../../chatcore/circle/CircleApi.ts';
+import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
 import { withoutSlash } from '../../chatcore/circle/relayUrls.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';

@@ -1,5 +1,5 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
-import { S3Config } from '../../chatcore/circle/S3Config.ts';
+import { S3Config } from '../../chatcore/circle/hosted/S3Config.ts';
 import { put, remove } from '../../chatcore/common/database/recordType.ts';
 import { FileServerModel, FileServerType, newFileServer } from './FileServerModel.ts';
 import type { S3Credentials } from './S3Credentials.ts';

@@ -1,4 +1,4 @@
-import type { S3Config } from '../../chatcore/circle/S3Config.ts';
+import type { S3Config } from '../../chatcore/circle/hosted/S3Config.ts';
 import {
   newRecord,
   type RecordWith,

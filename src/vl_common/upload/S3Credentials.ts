@@ -1,7 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
-import { CircleApi } from '../../chatcore/circle/CircleApi.ts';
-import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
-import type { S3Config } from '../../chatcore/circle/S3Config.ts';
+import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
+import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
+import type { S3Config } from '../../chatcore/circle/hosted/S3Config.ts';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 
 const MARGIN = 300;

@@ -1,4 +1,4 @@
-import { isPaidRelay } from '../../chatcore/circle/isPaidRelay.ts';
+import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';

@@ -1,6 +1,6 @@
 import type { StayCallBacks } from '../../../chatcore/ChatCoreInitConfig.ts';
 import { Circle, CircleCategory, CircleType } from '../../../chatcore/circle/Circle.ts';
-import { isPaidRelay } from '../../../chatcore/circle/isPaidRelay.ts';
+import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
 import { TorNetworkHelper } from '../../network/TorNetworkHelper.ts';
 import type { Observers } from '../../utils/Observers.ts';
 import type { CurrentLogin } from '../CurrentLogin.ts';

@@ -1,8 +1,8 @@
 import type { Circle } from '../../../chatcore/circle/Circle.ts';
-import { CircleApi } from '../../../chatcore/circle/CircleApi.ts';
-import { isPaidRelay } from '../../../chatcore/circle/isPaidRelay.ts';
+import { CircleApi } from '../../../chatcore/circle/hosted/CircleApi.ts';
+import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
+import type { TenantInfo } from '../../../chatcore/circle/hosted/TenantInfo.ts';
 import { extractTenantIdFromRelay } from '../../../chatcore/circle/relayUrls.ts';
-import type { TenantInfo } from '../../../chatcore/circle/TenantInfo.ts';
 import { inTime } from '../../../chatcore/common/thread/inTime.ts';
 import type { CurrentLogin } from '../CurrentLogin.ts';
 import type { LoginNeeds } from '../LoginNeeds.ts';

@@ -1,7 +1,7 @@
 import type { CoreNeeds } from '../../../chatcore/CoreNeeds.ts';
 import type { Circle } from '../../../chatcore/circle/Circle.ts';
-import { CircleApi, type RelayAddressInfo } from '../../../chatcore/circle/CircleApi.ts';
-import { isPaidRelay } from '../../../chatcore/circle/isPaidRelay.ts';
+import { CircleApi, type RelayAddressInfo } from '../../../chatcore/circle/hosted/CircleApi.ts';
+import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
 import { LoginType } from '../account/AccountModel.ts';
 import type { CurrentLogin } from '../CurrentLogin.ts';
 

@@ -1,7 +1,7 @@
 import { hexToBytes } from '@noble/hashes/utils.js';
 import { base64 } from '@scure/base';
 import { AwsClient } from 'aws4fetch';
-import { S3Config } from '../../../chatcore/circle/S3Config.ts';
+import { S3Config } from '../../../chatcore/circle/hosted/S3Config.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { FileType } from '../FileType.ts';
 import type { UploadNeeds, UploadOptions } from '../UploadNeeds.ts';

@@ -3,7 +3,7 @@ import { Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import { Unreadable } from '../../../../nostr/Unreadable.ts';
-import { isPaidRelay } from '../../../circle/isPaidRelay.ts';
+import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { fetchEvents } from '../../../common/network/askRelays.ts';
 import { fromKeyPackageEvent, toKeyPackageEvent } from './KeyPackageDBISAR.ts';

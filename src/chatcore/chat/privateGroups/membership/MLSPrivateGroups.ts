@@ -1,7 +1,7 @@
 import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
-import { isPaidRelay } from '../../../circle/isPaidRelay.ts';
+import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import type { GroupChat } from '../conversation/GroupChat.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
 import { fromGroupAnswer, type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';

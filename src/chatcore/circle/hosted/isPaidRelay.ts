@@ -1,4 +1,4 @@
-import type { Operator } from '../common/config/Operator.ts';
+import type { Operator } from '../../common/config/Operator.ts';
 
 /** Whether the relay belongs to the operator's service for hosted circles. */
 export function isPaidRelay(

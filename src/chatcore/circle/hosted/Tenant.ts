@@ -1,9 +1,9 @@
-import type { OKEvent } from '../../nostr/OKEvent.ts';
-import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import type { AccountCircle } from './AccountCircle.ts';
+import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import type { AccountCircle } from '../AccountCircle.ts';
+import type { OpenCircle } from '../OpenCircle.ts';
 import type { CircleMemberService } from './CircleMemberService.ts';
 import { isPaidRelay } from './isPaidRelay.ts';
-import type { OpenCircle } from './OpenCircle.ts';
 import type { TenantInfo } from './TenantInfo.ts';
 
 export interface TenantCallBacks {

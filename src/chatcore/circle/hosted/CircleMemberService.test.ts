@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
-import { test } from '../../../tests/clients/clients.ts';
-import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import { test } from '../../../../tests/clients/clients.ts';
+import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
 import { CircleApi } from './CircleApi.ts';
 
 test('a hosted circle from the first invitation to its end', async ({ ann, bob, peers }) => {

@@ -1,8 +1,8 @@
-import { asInteger, asList, asObject, asText } from '../../nostr/checked.ts';
-import type { Signer } from '../../nostr/Signer.ts';
-import type { CoreNeeds } from '../CoreNeeds.ts';
+import { asInteger, asList, asObject, asText } from '../../../nostr/checked.ts';
+import type { Signer } from '../../../nostr/Signer.ts';
+import type { CoreNeeds } from '../../CoreNeeds.ts';
+import { extractBaseUrlFromRelay } from '../relayUrls.ts';
 import { CircleRequest, type Json, type RequestNeeds } from './CircleRequest.ts';
-import { extractBaseUrlFromRelay } from './relayUrls.ts';
 import { S3Config } from './S3Config.ts';
 import { TenantInfo } from './TenantInfo.ts';
 

@@ -1,4 +1,4 @@
-import { asInteger, asList, asObject, asText } from '../../nostr/checked.ts';
+import { asInteger, asList, asObject, asText } from '../../../nostr/checked.ts';
 
 /** A hosted circle, as the service that hosts it describes it. */
 export interface TenantInfo {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { newSigner } from '../../../tests/support/newSigner.ts';
+import { newSigner } from '../../../../tests/support/newSigner.ts';
 import { CircleApi } from './CircleApi.ts';
 
 const operator = { circleApiBaseUrl: 'https://circles.example' };

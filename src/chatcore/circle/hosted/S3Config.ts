@@ -1,4 +1,4 @@
-import { asInteger, asObject, asText } from '../../nostr/checked.ts';
+import { asInteger, asObject, asText } from '../../../nostr/checked.ts';
 
 const PUBLIC_SERVER = 'https://s3.amazonaws.com';
 

@@ -1,13 +1,13 @@
-import { asList, asObject, asText, parseJson } from '../../nostr/checked.ts';
-import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
-import { Event, type EventDraft } from '../../nostr/Event.ts';
-import { isValidPubKey } from '../account/isValidPubKey.ts';
-import { isManagementAnswer } from '../common/network/connect/managementAnswer.ts';
-import { inTime } from '../common/thread/inTime.ts';
-import type { AccountCircle } from './AccountCircle.ts';
+import { asList, asObject, asText, parseJson } from '../../../nostr/checked.ts';
+import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
+import { Event, type EventDraft } from '../../../nostr/Event.ts';
+import { isValidPubKey } from '../../account/isValidPubKey.ts';
+import { isManagementAnswer } from '../../common/network/connect/managementAnswer.ts';
+import { inTime } from '../../common/thread/inTime.ts';
+import type { AccountCircle } from '../AccountCircle.ts';
+import type { OpenCircle } from '../OpenCircle.ts';
+import { extractTenantIdFromRelay } from '../relayUrls.ts';
 import { CircleApi } from './CircleApi.ts';
-import type { OpenCircle } from './OpenCircle.ts';
-import { extractTenantIdFromRelay } from './relayUrls.ts';
 import type { TenantInfo } from './TenantInfo.ts';
 
 const UPDATE_TENANT = 20102;
