@@ -1,26 +1,6 @@
 import type { Signer } from '../nostr/Signer.ts';
+import type { CoreCallBacks } from './CoreCallBacks.ts';
 import type { CoreNeeds } from './CoreNeeds.ts';
-import type { ContactsCallBacks } from './chat/contacts/Contacts.ts';
-import type { MessagesCallBacks } from './chat/messages/Messages.ts';
-import type { GroupsCallBacks } from './chat/privateGroups/GroupParts.ts';
-import type { TenantCallBacks } from './circle/hosted/Tenant.ts';
-
-/** What the core tells the app: one member for each service that has something to tell. */
-export interface AppCallBacks {
-  contacts: ContactsCallBacks;
-  groups: GroupsCallBacks;
-  messages: MessagesCallBacks;
-}
-
-/** What the core tells whoever has entered the circle. */
-export interface StayCallBacks extends TenantCallBacks {
-  /** Whether the circle's relay answered the first time it was called. */
-  relayConnectCallBack(isConnected: boolean): void;
-}
-
-export interface CoreCallBacks extends AppCallBacks {
-  stay: StayCallBacks;
-}
 
 /** Who enters which circle, and with what. */
 export interface ChatCoreInitConfig {

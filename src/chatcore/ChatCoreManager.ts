@@ -1,6 +1,7 @@
 import { Account } from './account/Account.ts';
 import { Relays } from './account/Relays.ts';
-import type { ChatCoreInitConfig, CoreCallBacks } from './ChatCoreInitConfig.ts';
+import type { ChatCoreInitConfig } from './ChatCoreInitConfig.ts';
+import type { CoreCallBacks } from './CoreCallBacks.ts';
 import { Contacts } from './chat/contacts/Contacts.ts';
 import { Messages } from './chat/messages/Messages.ts';
 import { Groups } from './chat/privateGroups/Groups.ts';

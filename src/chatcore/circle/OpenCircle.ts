@@ -13,7 +13,7 @@ import { coreSchema } from '../coreSchema.ts';
 
 const PATIENCE = 5000;
 
-type CircleConfig = Omit<ChatCoreInitConfig, 'callBacks'>;
+type Entry = Omit<ChatCoreInitConfig, 'callBacks'>;
 
 /** One user's stay in one circle: what every service of it works with, and what ends when the user leaves. */
 export class OpenCircle {
@@ -28,13 +28,13 @@ export class OpenCircle {
   readonly connect: Connect;
   readonly catchUp: CatchUp;
 
-  static async open(config: CircleConfig): Promise<OpenCircle> {
+  static async open(config: Entry): Promise<OpenCircle> {
     const { needs, signer, circleId, databaseKey } = config;
     const name = getDatabaseName(signer.publicKey, circleId);
     return new OpenCircle(config, await needs.openStorage(name, databaseKey, coreSchema));
   }
 
-  private constructor(config: CircleConfig, storage: CircleStorage) {
+  private constructor(config: Entry, storage: CircleStorage) {
     this.needs = config.needs;
     this.id = config.circleId;
     this.relay = config.circleRelayUrl;

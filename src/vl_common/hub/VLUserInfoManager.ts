@@ -1,4 +1,4 @@
-import type { AppCallBacks } from '../../chatcore/ChatCoreInitConfig.ts';
+import type { AppCallBacks } from '../../chatcore/CoreCallBacks.ts';
 import type { ConnectStatusListener } from '../../chatcore/common/network/Connect.ts';
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';

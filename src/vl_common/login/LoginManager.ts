@@ -1,4 +1,4 @@
-import type { StayCallBacks } from '../../chatcore/ChatCoreInitConfig.ts';
+import type { StayCallBacks } from '../../chatcore/CoreCallBacks.ts';
 import { type Circle, CircleType } from '../../chatcore/circle/Circle.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { Observers } from '../utils/Observers.ts';

@@ -1,4 +1,4 @@
-import type { AppCallBacks } from '../../chatcore/ChatCoreInitConfig.ts';
+import type { AppCallBacks } from '../../chatcore/CoreCallBacks.ts';
 import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { SqlStore } from '../../platform/SqlStore.ts';

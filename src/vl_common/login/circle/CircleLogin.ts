@@ -1,4 +1,4 @@
-import type { StayCallBacks } from '../../../chatcore/ChatCoreInitConfig.ts';
+import type { StayCallBacks } from '../../../chatcore/CoreCallBacks.ts';
 import { Circle, CircleCategory, CircleType } from '../../../chatcore/circle/Circle.ts';
 import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
 import { TorNetworkHelper } from '../../network/TorNetworkHelper.ts';
