@@ -24,7 +24,8 @@ export function ArchivedChatsPage() {
 function ArchivedSessions({ keeper }: { keeper: SessionKeeper }) {
   const text = useText();
   const sessions = useNotifier(keeper.archivedSessions);
-  if (sessions?.length) return <SessionListView sessions={sessions} />;
+  if (sessions?.length)
+    return <SessionListView label={text('vl_chat.archived_chats')} sessions={sessions} />;
   return (
     <div className={styles.empty}>
       <KnIcon icon="archive" size={Adapt.px(120)} />

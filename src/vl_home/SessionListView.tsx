@@ -4,21 +4,24 @@ import { useApp, useCore } from '../vl_common/utils/VLApp.ts';
 import { SessionActions } from './SessionActions.ts';
 import { SessionListItemWidget } from './SessionListItemWidget.tsx';
 import styles from './SessionListView.module.css';
+import { useLastingFocus } from './useLastingFocus.ts';
 
 /** How many rows more than are visible are drawn above and below. */
 const SPARE = 10;
 
 interface SessionListViewProps {
+  label: string;
   sessions: readonly ChatSessionModelISAR[];
   /** After the last row. */
   footer?: ReactNode;
 }
 
 /** Any number of chats: only rows near the screen exist. All are equally high, so each has its place. */
-export function SessionListView({ sessions, footer }: SessionListViewProps) {
+export function SessionListView({ label, sessions, footer }: SessionListViewProps) {
   const app = useApp();
   const core = useCore();
   const [actions] = useState(() => new SessionActions(app, core));
+  const lastingFocus = useLastingFocus(sessions.length);
   const [range, setRange] = useState({ start: 0, end: 2 * SPARE });
 
   function showRange({ currentTarget: scroller }: UIEvent<HTMLElement>) {
@@ -35,6 +38,8 @@ export function SessionListView({ sessions, footer }: SessionListViewProps) {
     <div className={styles.scroller} onScroll={showRange}>
       <ul
         className={styles.list}
+        aria-label={label}
+        {...lastingFocus}
         style={{ height: `calc(${sessions.length} * var(--row-height))` }}
       >
         {sessions.slice(start, range.end).map((session, index) => (

@@ -21,12 +21,19 @@ export function SessionListWidget() {
 }
 
 function Sessions({ keeper }: { keeper: SessionKeeper }) {
+  const text = useText();
   const sessions = useNotifier(keeper.sessions);
   const archived = useNotifier(keeper.archivedSessions);
   if (!sessions) return null;
   const hasArchivedChats = archived !== undefined && archived.length > 0;
   if (sessions.length || hasArchivedChats)
-    return <SessionListView sessions={sessions} footer={hasArchivedChats && <ArchivedFooter />} />;
+    return (
+      <SessionListView
+        label={text('vl_usercenter.chat')}
+        sessions={sessions}
+        footer={hasArchivedChats && <ArchivedFooter />}
+      />
+    );
   return archived && <EmptyState />;
 }
 

@@ -13,7 +13,8 @@ import { VLModuleService } from '../../src/vl_module_service/VLModuleService.ts'
 import { ThemeManager } from '../../src/vl_theme/ThemeManager.ts';
 import type { Person } from './Person.ts';
 
-function appOf({ client }: Person): VLApp {
+/** What controllers of screens work with. */
+export function appOf({ client }: Person): VLApp {
   const overlays = new Overlays();
   const localized = new Localized(client.cache, { paths: [], load: async () => ({}) }, 'en');
   return {

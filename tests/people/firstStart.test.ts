@@ -4,6 +4,7 @@ import type { Page } from 'playwright';
 import { inject } from 'vitest';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { qrCode } from '../support/qrCode.ts';
+import { holdBeforeCamera } from './holdBeforeCamera.ts';
 import { expect, test } from './people.ts';
 import { choosePhoto, createAccount, joinRelay, signUp } from './signUp.ts';
 
@@ -117,19 +118,4 @@ async function openLogin(page: Page, key: string): Promise<void> {
 async function logIn(page: Page, key: string): Promise<void> {
   await openLogin(page, key);
   await page.getByRole('button', { name: 'Log in' }).click();
-}
-
-async function holdBeforeCamera(page: Page, picture: Buffer): Promise<void> {
-  await page.evaluate(
-    async (address) => {
-      const image = new Image();
-      image.src = address;
-      await image.decode();
-      const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 });
-      const draw = () => canvas.getContext('2d')?.drawImage(image, 400, 100, 500, 500);
-      setInterval(draw, 100);
-      navigator.mediaDevices.getUserMedia = async () => canvas.captureStream();
-    },
-    `data:image/png;base64,${picture.toString('base64')}`,
-  );
 }

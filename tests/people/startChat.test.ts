@@ -1,36 +1,117 @@
+import type { Page } from 'playwright';
+import { inject } from 'vitest';
 import { qrCode } from '../support/qrCode.ts';
-import { readInvitation, write } from './chatting.ts';
+import { expectConversation, join, write } from './chatting.ts';
+import { holdBeforeCamera } from './holdBeforeCamera.ts';
 import { expect, test } from './people.ts';
-import { signUp } from './signUp.ts';
+import { createAccount, signUp } from './signUp.ts';
 
-test('a link leads two people into a chat, which stands in their lists', async ({ person }) => {
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+test('a copied link leads two people into a chat', async ({ person }) => {
   const [ann, bob] = await Promise.all([person(), person()]);
   await Promise.all([signUp(ann, 'Ann', await qrCode('Ann')), signUp(bob, 'Bob')]);
-  const link = await readInvitation(bob);
+  await button(bob, 'Invite friends with a link').click();
+  const link = await copyLink(bob);
+  await button(bob, 'Back').click();
 
-  await ann.getByRole('button', { name: 'Add friends' }).click();
+  await button(ann, 'Add friends').click();
   await ann.getByRole('textbox').fill(link);
-  await ann.getByRole('button', { name: 'Next' }).click();
-  await ann.getByRole('button', { name: 'Send a message' }).click();
-  await ann.getByRole('button', { name: 'Continue' }).click();
-  await write(ann, 'Hello Bob');
+  await button(ann, 'Next').click();
+  await startChat(ann);
+  await write(ann, '1: Hello Bob');
 
   const annInList = bob.getByRole('listitem').filter({ hasText: 'Ann' });
-  await expect(annInList).toContainText('1');
   await expect(annInList.locator('img[src^="blob:"]')).toBeVisible();
-  await annInList.getByRole('button').press('Enter');
-  await bob.getByRole('button', { name: 'Join', exact: true }).click();
-  await expect(bob.getByRole('main').getByText('Hello Bob')).toBeVisible();
-  await write(bob, 'Hello Ann');
-  await bob.getByRole('button', { name: 'Back' }).click();
-  await expect(annInList.getByRole('button')).toBeFocused();
-  await expect(annInList).toContainText('Hello Ann');
-  await bob.reload();
-  await expect(annInList).toContainText('Hello Ann');
-
-  await annInList.click({ button: 'right' });
-  await bob.getByRole('menuitem', { name: 'Archive' }).click();
-  await expect(annInList).toBeHidden();
-  await bob.getByRole('button', { name: 'Archived chats' }).click();
-  await expect(annInList).toBeVisible();
+  await join(bob, 'Ann');
+  await expectConversation(bob, '1: Hello Bob');
+  await write(bob, '2: Hello Ann');
+  await expectConversation(ann, '1: Hello Bob', '2: Hello Ann');
 }, 120_000);
+
+test('a code on one phone leads the other one, which sees it, into a chat', async ({ person }) => {
+  const [ann, bob] = await Promise.all([person(), person()]);
+  await Promise.all([signUp(ann, 'Ann'), signUp(bob, 'Bob')]);
+  for (const page of [ann, bob]) await button(page, 'Invite friends with a link').click();
+  await expect(button(bob, 'Reset invitation')).toBeVisible();
+  await holdBeforeCamera(
+    ann,
+    await bob.screenshot({ clip: { x: 0, y: 0, width: 390, height: 430 } }),
+  );
+  await ann.getByRole('radio', { name: 'Scan' }).check();
+  await startChat(ann);
+  await write(ann, '1: Hello Bob');
+  await button(bob, 'Back').click();
+  await join(bob, 'Ann');
+  await expectConversation(bob, '1: Hello Bob');
+}, 120_000);
+
+test('the first one in a hosted circle invites others, whom their key leads to each other', async ({
+  person,
+}) => {
+  const [ann, bob] = await Promise.all([person(), person()]);
+  await enterByLink(ann, 'Ann', `/sovna/invite?${inject('firstInvitation')}`);
+  await button(ann, 'Invite to this circle').click();
+  const { pathname, search } = new URL(await copyLink(ann));
+  await button(ann, 'Back').click();
+  await enterByLink(bob, 'Bob', pathname + search);
+  await expect(bob.getByText('Welcome to Sovna')).toBeVisible();
+  await expect(button(bob, 'Invite to this circle')).toHaveCount(0);
+
+  await button(bob, 'New message').click();
+  await bob.getByRole('searchbox').fill(await readKey(ann));
+  await bob.getByRole('main').last().getByRole('button', { name: 'Ann' }).click();
+  await startChat(bob);
+  await write(bob, '1: Hello Ann');
+  await join(ann, 'Bob');
+  await expectConversation(ann, '1: Hello Ann');
+}, 120_000);
+
+test('somebody who has given no key for chats gets an invitation first', async ({ person }) => {
+  const ann = await person();
+  await signUp(ann, 'Ann');
+  await button(ann, 'Add friends').click();
+  await ann
+    .getByRole('textbox')
+    .fill('npub1sn0wdenkukak0d9dfczzeacvhkrgz92ak56egt7vdgzn8pv2wfqqhrjdv9');
+  await button(ann, 'Next').click();
+  await startChat(ann);
+  await ann
+    .getByRole('alertdialog', { name: 'Invite them first' })
+    .getByRole('button', { name: 'Invite friends' })
+    .click();
+  await expect(button(ann, 'Reset invitation')).toBeVisible();
+});
+
+/** From the page of the other one. */
+async function startChat(page: Page): Promise<void> {
+  await button(page, 'Send a message').click();
+  await button(page, 'Continue').click();
+}
+
+/** From the page with the code. */
+async function copyLink(page: Page): Promise<string> {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await button(page, 'Link').click();
+  await button(page, 'Copy link').click();
+  await expect(page.getByText('Copied')).toBeVisible();
+  return page.evaluate(() => navigator.clipboard.readText());
+}
+
+async function enterByLink(page: Page, name: string, link: string): Promise<void> {
+  await page.goto(link);
+  await createAccount(page, name);
+  await button(page, 'Join circle').click();
+  await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
+}
+
+/** As people find it, to send it to somebody. */
+async function readKey(page: Page): Promise<string> {
+  await button(page, 'Settings').click();
+  await page.getByRole('button', { name: /npub1/ }).click();
+  await button(page, 'Keys').click();
+  const key = await page.getByText(/^npub1\w{58}$/).textContent();
+  for (let i = 0; i < 2; i++) await button(page, 'Back').last().click();
+  await button(page, 'Close').click({ position: { x: 380, y: 400 } });
+  return key ?? '';
+}

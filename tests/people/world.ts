@@ -14,6 +14,8 @@ declare module 'vitest' {
     relayUrl: string;
     /** Into a hosted circle: what follows the "?" of its links. */
     invitation: string;
+    /** Into one that still belongs to nobody. */
+    firstInvitation: string;
   }
 }
 
@@ -28,6 +30,7 @@ export default async function startWorld(project: TestProject) {
   project.provide('browserUrl', browser.wsEndpoint());
   project.provide('relayUrl', peers.relayUrl);
   project.provide('invitation', invitationTo(peers, 'family'));
+  project.provide('firstInvitation', invitationTo(peers, 'choir'));
 
   return async () => {
     await browser.close();
