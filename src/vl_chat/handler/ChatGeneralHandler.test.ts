@@ -1,9 +1,12 @@
-import { expect, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
 import { startGroup } from '../../../tests/clients/groups.ts';
 import { keepChats, openChat, textsIn } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { MessageStatus } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { getDatabaseName } from '../../chatcore/common/database/getDatabaseName.ts';
+import { DBKeyManager } from '../../vl_common/login/DBKeyManager.ts';
+import { ChatDraftISAR } from '../manager/ChatDraftISAR.ts';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 
 const statusesIn = ({ dataController }: ChatGeneralHandler) =>
@@ -120,6 +123,32 @@ test('a draft comes back after the app has ended', async ({ ann, bob, peers }) =
   again.dispose();
   await vi.waitFor(async () => expect(await draftOf(ann, group)).toBe(''));
 });
+
+test('a text is a draft until it is in the conversation, and not a moment longer', async ({
+  ann,
+  bob,
+}) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {}); // whoever still works for the closed database complains
+  onTestFinished(() => void vi.restoreAllMocks());
+  const chat = await openChat(ann, await startGroup(ann, [bob]));
+  const { circle } = ann.core;
+  chat.inputController.value = 'Hello';
+  expect(await circle.database.find(ChatDraftISAR)).toMatchObject([{ text: 'Hello' }]);
+  chat.inputController.value = '';
+  const onDisk = new Promise<unknown>((resolve) => {
+    ann.client.hub.addObserver({ didReceiveMessageCallback: () => resolve(draftsOnDisk(ann)) });
+  });
+  await chat.sendText('Hello');
+  expect(await onDisk).toEqual([{ text: '' }]);
+});
+
+/** What the next start would find if the app ended now. */
+async function draftsOnDisk({ client: { host }, core: { circle } }: Person): Promise<unknown> {
+  const name = getDatabaseName(circle.signer.publicKey, circle.id);
+  const key = await new DBKeyManager(host.secureStore, host.storage).getKey();
+  const file = await host.storage.open(name, key, []);
+  return file.read('SELECT text FROM ChatDraftISAR');
+}
 
 async function draftOf({ client }: Person, { privateGroupId }: { privateGroupId: string }) {
   return (await client.hub.sessions?.getSessionModel(privateGroupId))?.draft;

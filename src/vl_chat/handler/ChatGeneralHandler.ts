@@ -87,13 +87,19 @@ export class ChatGeneralHandler {
       );
   }
 
-  /** Answers whether the text is on its way. Until somebody has stored it, it counts as a draft. */
+  /**
+   * Answers whether the text is on its way. Until it is stored it counts as a draft: whatever happens then, it is in one
+   * of the two places.
+   */
   readonly sendText = async (text: string): Promise<boolean> => {
     const unsent = { text };
+    const { chatId } = this.session;
     this.underWay.add(unsent);
     this.keepDraft();
     try {
-      return await this.sender.sendTextMessage(text);
+      return await this.sender.sendTextMessage(text, () => [
+        this.drafts.writeForTempDraft(chatId, this.draftWithout(unsent)),
+      ]);
     } finally {
       this.underWay.delete(unsent);
       this.keepDraft();
@@ -171,13 +177,17 @@ export class ChatGeneralHandler {
     if (isMentioned) await sessions?.updateMentionStatus(chatId, false);
   }
 
+  private draftWithout(sent?: { text: string }): string {
+    const texts = [...this.underWay].filter((one) => one !== sent).map(({ text }) => text);
+    return [...texts, this.inputController.value].filter(Boolean).join('\n');
+  }
+
   /** With the chat's row once the conversation is closed. */
   private keepDraft(): void {
     const { chatId } = this.session;
     const { work } = this.core.circle;
     if (work.signal.aborted) return;
-    const texts = [...this.underWay].map(({ text }) => text);
-    const draft = [...texts, this.inputController.value].filter(Boolean).join('\n');
+    const draft = this.draftWithout();
     this.drafts.updateTempDraft(chatId, draft);
     if (this.isClosed) work.start('Keeping a draft', this.drafts.updateSessionDraft(chatId, draft));
   }

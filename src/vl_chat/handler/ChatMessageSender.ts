@@ -4,6 +4,7 @@ import type { OutgoingMessage } from '../../chatcore/chat/messages/outgoingMessa
 import { isOnRelay } from '../../chatcore/common/network/askRelays.ts';
 import { Event } from '../../nostr/Event.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
+import type { Write } from '../../platform/SqlStore.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
 import { readableText } from '../message/contentOf.ts';
@@ -20,8 +21,8 @@ export class ChatMessageSender {
 
   constructor(private readonly chat: ChatGeneralHandler) {}
 
-  /** False when nothing was sent or stored: the text is still the user's. */
-  async sendTextMessage(text: string): Promise<boolean> {
+  /** False when nothing was sent or stored: the text is still the user's. `alongside` is stored with it. */
+  async sendTextMessage(text: string, alongside?: () => Write[]): Promise<boolean> {
     const { replyHandler, app } = this.chat;
     if (text.length > LONGEST_TEXT) {
       CommonToast.show(app.overlays, app.localized.text('vl_chat.chat_input_length_over_hint'));
@@ -34,6 +35,7 @@ export class ChatMessageSender {
     const isSent = await this.send(
       { ...this.newMessage(), ...shown, repliedMessage, repliedMessageId: replyId },
       { type: MessageType.text, content: text, replyId },
+      alongside,
     );
     if (!isSent && !replyHandler.repliedMessage.value)
       replyHandler.updateReplyMessage(repliedMessage);
@@ -64,14 +66,18 @@ export class ChatMessageSender {
     };
   }
 
-  private async send(message: UIMessage, outgoing: OutgoingMessage): Promise<boolean> {
+  private async send(
+    message: UIMessage,
+    outgoing: OutgoingMessage,
+    alongside?: () => Write[],
+  ): Promise<boolean> {
     const { dataController } = this.chat;
     if (dataController.loaded.value.hasMoreNewMessage)
       await dataController.insertFirstPageMessages();
     dataController.addMessage(message);
     setTimeout(() => this.showWaiting(message.id), UNNOTICED);
     // A signer may answer the second question first.
-    const turn = this.lastTurn.then(() => this.store(message.id, outgoing));
+    const turn = this.lastTurn.then(() => this.store(message.id, outgoing, alongside));
     this.lastTurn = turn.catch(() => {});
     try {
       await turn;
@@ -83,7 +89,11 @@ export class ChatMessageSender {
     }
   }
 
-  private async store(id: string, outgoing: OutgoingMessage): Promise<void> {
+  private async store(
+    id: string,
+    outgoing: OutgoingMessage,
+    alongside?: () => Write[],
+  ): Promise<void> {
     const { core, dataController, session } = this.chat;
     const strategy = ChatStrategyFactory.getStrategy(session, core);
     const event = await strategy.getSendMessageEvent(outgoing);
@@ -92,23 +102,19 @@ export class ChatMessageSender {
       createdAt: event.createdAt * 1000,
       sourceKey: JSON.stringify(Event.toJson(event)),
     });
-    await this.untilStored(event.id, (options) =>
-      strategy.doSendMessageAction(outgoing, event, options),
-    );
+    const options = { isLocal: this.chat.isSelfChat, alongside };
+    await this.untilStored(event.id, () => strategy.doSendMessageAction(outgoing, event, options));
   }
 
   /** The relay may take its time afterwards. Fails when the message is nowhere. */
-  private untilStored(
-    messageId: string,
-    sendAction: (options: { isLocal: boolean }) => Promise<OKEvent>,
-  ): Promise<void> {
+  private untilStored(messageId: string, sendAction: () => Promise<OKEvent>): Promise<void> {
     const { hub } = this.chat.app.client;
     return new Promise((resolve, reject) => {
       const leave = hub.addObserver({
         didReceiveMessageCallback: (message) => message.messageId === messageId && resolve(),
       });
       const sending = async () => {
-        const answer = await sendAction({ isLocal: this.chat.isSelfChat });
+        const answer = await sendAction();
         reject(new Error(answer.message)); // too late for one that is stored
         await this.finish(answer);
       };

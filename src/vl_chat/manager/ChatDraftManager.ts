@@ -1,5 +1,6 @@
 import type { OpenCircle } from '../../chatcore/circle/OpenCircle.ts';
-import { remove } from '../../chatcore/common/database/recordType.ts';
+import { put, remove } from '../../chatcore/common/database/recordType.ts';
+import type { Write } from '../../platform/SqlStore.ts';
 import { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
 import { ChatDraftISAR } from './ChatDraftISAR.ts';
@@ -25,6 +26,11 @@ export class ChatDraftManager {
 
   updateTempDraft(chatId: string, text: string): void {
     this.circle.database.saveToDB(ChatDraftISAR, { chatId, text });
+  }
+
+  /** The same, for a transaction with other things. */
+  writeForTempDraft(chatId: string, text: string): Write {
+    return put(ChatDraftISAR, { chatId, text });
   }
 
   /** It leaves its store only when the row has it on disk, which reading the row there makes sure of. */

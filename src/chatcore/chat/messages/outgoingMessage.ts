@@ -1,6 +1,7 @@
 import type { EncryptedFile } from '../../../nostr/codecs/chats/Nip17.ts';
 import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
 import type { Event } from '../../../nostr/Event.ts';
+import type { Write } from '../../../platform/SqlStore.ts';
 import { type MessageDBISAR, MessageStatus, messageFromEvent } from './MessageDBISAR.ts';
 import { type MessageType, mimeTypeToTpyeString } from './MessageType.ts';
 import { applyDecodedContentToMessage } from './messageContent.ts';
@@ -22,6 +23,8 @@ export interface SendOptions {
   isLocal?: boolean;
   /** The stored message that this one takes the place of. */
   replaceMessageId?: string;
+  /** What reaches the disk together with the message. */
+  alongside?: () => Write[];
 }
 
 /** The record of a message on its way. `event` carries it, `place` says into which conversation. */

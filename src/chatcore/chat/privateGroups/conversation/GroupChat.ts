@@ -119,7 +119,7 @@ export class GroupChat {
   private async send(
     message: GroupMessage,
     event: Event,
-    { isLocal = false, replaceMessageId }: SendOptions,
+    { isLocal = false, replaceMessageId, alongside }: SendOptions,
   ): Promise<OKEvent> {
     const { callBacks, circle, messages, records } = this.parts;
     const answer = (status: boolean, text = '') => ({ eventId: event.id, status, message: text });
@@ -131,11 +131,11 @@ export class GroupChat {
       return answer(false, 'The message to be replaced was not found');
     const place = { groupId: privateGroupId, chatType: ChatType.privateGroup };
     const record = recordOutgoing(message, event, place);
-    const outgoing = new OutgoingRecord(record, replaced, callBacks);
+    const outgoing = new OutgoingRecord(record, replaced, callBacks, alongside);
 
     const group = records.getPrivateGroupNotifier(privateGroupId).value;
     if (group.mlsGroupId && !isLocal) return this.encryptAndSend(group.mlsGroupId, event, outgoing);
-    await circle.database.write(outgoing.write());
+    await circle.database.write(...outgoing.writes());
     outgoing.tell();
     if (isLocal) return answer(true);
     return this.finish(event, await this.delivery.deliverToAll(event, group.members));
@@ -149,13 +149,13 @@ export class GroupChat {
   ): Promise<OKEvent> {
     const { database, engine } = this.parts.circle;
     const save: Alongside<{ event: Event }> = ({ event: { id } }) =>
-      database.alongside(outgoing.write({ groupEventId: id }));
+      database.alongside(...outgoing.writes({ groupEventId: id }));
     let made: { event: Event };
     try {
       made = await engine.createMessageForGroup(mlsGroupId, event, undefined, save);
     } catch (error) {
       const { failed: status } = MessageStatus;
-      await database.write(outgoing.write({ status }));
+      await database.write(...outgoing.writes({ status }));
       outgoing.tell({ status });
       const message = error instanceof Error ? error.message : String(error);
       return { eventId: event.id, status: false, message };

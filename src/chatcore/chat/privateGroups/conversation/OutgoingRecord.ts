@@ -11,14 +11,17 @@ export class OutgoingRecord {
     record: MessageDBISAR,
     private readonly replaced: MessageDBISAR | undefined,
     private readonly callBacks: GroupsCallBacks,
+    private readonly alongside: () => Write[] = () => [],
   ) {
     this.record = { ...record, createTime: replaced?.createTime ?? record.createTime };
   }
 
-  write(changes: Partial<MessageDBISAR> = {}): Write {
+  writes(changes: Partial<MessageDBISAR> = {}): Write[] {
     const record = { ...this.record, ...changes };
-    if (!this.replaced) return put(MessageDBISAR, record);
-    return update(MessageDBISAR, record, 'WHERE messageId = ?', [this.replaced.messageId]);
+    const write = this.replaced
+      ? update(MessageDBISAR, record, 'WHERE messageId = ?', [this.replaced.messageId])
+      : put(MessageDBISAR, record);
+    return [write, ...this.alongside()];
   }
 
   /** Once it is written. */
