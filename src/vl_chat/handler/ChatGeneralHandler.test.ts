@@ -5,7 +5,7 @@ import { keepChats, openChat, textsIn } from '../../../tests/clients/openChat.ts
 import type { Person } from '../../../tests/clients/Person.ts';
 import { MessageStatus } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { getDatabaseName } from '../../chatcore/common/database/getDatabaseName.ts';
-import { DBKeyManager } from '../../vl_common/login/DBKeyManager.ts';
+import { DBKeyManager } from '../../vl_common/login/account/DBKeyManager.ts';
 import { ChatDraftISAR } from '../manager/ChatDraftISAR.ts';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 
