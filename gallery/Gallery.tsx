@@ -1,7 +1,6 @@
 import type { ComponentType } from 'react';
 import { useNotifier } from '../src/vl_common/utils/useNotifier.ts';
-import { useThemeManager } from '../src/vl_common/utils/useThemeManager.ts';
-import { ThemeStyle } from '../src/vl_theme/ThemeManager.ts';
+import { type ThemeManager, ThemeStyle } from '../src/vl_theme/ThemeManager.ts';
 import styles from './Gallery.module.css';
 
 /** A widget shows itself: `KnText.samples.tsx` beside `KnText.tsx` exports a component `Samples`. */
@@ -15,10 +14,10 @@ const widgets = Object.entries(files)
 
 const TEXT_SCALES = [0.8, 1, 1.3, 1.6];
 
-export function Gallery() {
+export function Gallery({ themeManager }: { themeManager: ThemeManager }) {
   return (
     <div className={styles.gallery}>
-      <Controls />
+      <Controls themeManager={themeManager} />
       <main>
         <nav className={styles.names}>
           {widgets.map(({ name }) => (
@@ -38,8 +37,7 @@ export function Gallery() {
   );
 }
 
-function Controls() {
-  const themeManager = useThemeManager();
+function Controls({ themeManager }: { themeManager: ThemeManager }) {
   const style = useNotifier(themeManager.styleNotifier);
   const textScale = useNotifier(themeManager.textScaleFactorNotifier);
   return (

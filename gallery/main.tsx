@@ -12,8 +12,8 @@ const { themeManager, localized, overlays } = await startInterface(
 await Promise.all(['vl_chat', 'vl_chat_ui'].map((name) => localized.registerLocale(name)));
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
-    <AppFrame themeManager={themeManager} localized={localized} overlays={overlays}>
-      <Gallery />
+    <AppFrame localized={localized} overlays={overlays}>
+      <Gallery themeManager={themeManager} />
     </AppFrame>
   </StrictMode>,
 );

@@ -29,7 +29,7 @@ test('theme, text size and language change at once, and what is open stays open'
   followChoices(themeManager, localized);
   const place = document.body.appendChild(document.createElement('div'));
   createRoot(place).render(
-    <AppFrame themeManager={themeManager} localized={localized} overlays={new Overlays()}>
+    <AppFrame localized={localized} overlays={new Overlays()}>
       <OpenPage />
     </AppFrame>,
   );

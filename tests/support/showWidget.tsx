@@ -7,7 +7,6 @@ import { assetBundle } from '../../src/app/assetBundle.ts';
 import { VLCacheManager } from '../../src/vl_cache_manager/VLCacheManager.ts';
 import { Overlays } from '../../src/vl_common/component/overlay/Overlays.ts';
 import { Localized } from '../../src/vl_localizable/Localized.ts';
-import { ThemeManager } from '../../src/vl_theme/ThemeManager.ts';
 import { memoryPreferences } from './memoryPreferences.ts';
 
 /** Draws a widget as it stands in the app, in English. */
@@ -16,7 +15,6 @@ export async function showWidget(widget: ReactNode) {
   const localized = new Localized(cache, assetBundle, 'en');
   const modules = ['vl_common', 'vl_chat', 'vl_chat_ui'];
   await Promise.all(modules.map((name) => localized.registerLocale(name)));
-  const themeManager = new ThemeManager(cache);
   const overlays = new Overlays();
   const place = document.body.appendChild(document.createElement('div'));
   const root = createRoot(place);
@@ -29,7 +27,7 @@ export async function showWidget(widget: ReactNode) {
     flushSync(() =>
       root.render(
         <StrictMode>
-          <AppFrame localized={localized} themeManager={themeManager} overlays={overlays}>
+          <AppFrame localized={localized} overlays={overlays}>
             {content}
           </AppFrame>
         </StrictMode>,
@@ -37,5 +35,5 @@ export async function showWidget(widget: ReactNode) {
     );
   }
   draw(widget);
-  return { overlays, themeManager, localized, draw };
+  return { overlays, localized, draw };
 }

@@ -8,14 +8,7 @@ import type { PageEntry, PageStack } from './PageStack.ts';
 import { useSwipeBack } from './useSwipeBack.ts';
 import type { VLNavigator } from './VLNavigator.ts';
 
-const NavigatorContext = createContext<VLNavigator | undefined>(undefined);
 const CurrentPageContext = createContext(true);
-
-export function useNavigator(): VLNavigator {
-  const navigator = useContext(NavigatorContext);
-  if (!navigator) throw new Error('There is no NavigatorView around this component');
-  return navigator;
-}
 
 /** Whether no other page lies on the component's one. */
 export function useIsCurrentPage(): boolean {
@@ -27,19 +20,17 @@ export function NavigatorView({ navigator }: { navigator: VLNavigator }) {
   const { stack } = navigator;
   const entries = useNotifier(stack.entries);
   return (
-    <NavigatorContext value={navigator}>
-      <div className={styles.stack}>
-        {entries.map((entry, index) => (
-          <Page
-            key={entry.id}
-            stack={stack}
-            entry={entry}
-            isFirst={index === 0}
-            isCurrent={index === entries.length - 1}
-          />
-        ))}
-      </div>
-    </NavigatorContext>
+    <div className={styles.stack}>
+      {entries.map((entry, index) => (
+        <Page
+          key={entry.id}
+          stack={stack}
+          entry={entry}
+          isFirst={index === 0}
+          isCurrent={index === entries.length - 1}
+        />
+      ))}
+    </div>
   );
 }
 

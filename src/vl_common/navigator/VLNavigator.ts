@@ -12,7 +12,7 @@ const transitions: Record<VLPushPageType, Transition> = {
   present: 'rise',
 };
 
-/** Opens and closes the pages of the app. Controllers are handed one; components take `useNavigator`. */
+/** Opens and closes the pages of the app. Everybody finds it in `VLApp`. */
 export class VLNavigator {
   readonly stack = new PageStack();
 

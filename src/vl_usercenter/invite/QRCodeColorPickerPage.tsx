@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
-import { useNavigator } from '../../vl_common/navigator/NavigatorView.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp } from '../../vl_common/utils/VLApp.ts';
 import styles from './invite.module.css';
 import { type QrColor, qrColors } from './qrColors.ts';
 import { UserQrCodeDisplay } from './UserQrCodeDisplay.tsx';
@@ -17,7 +17,7 @@ interface QRCodeColorPickerPageProps {
 /** Closes with the chosen colour, or without one. */
 export function QRCodeColorPickerPage({ data, name, initialColor }: QRCodeColorPickerPageProps) {
   const text = useText();
-  const navigator = useNavigator();
+  const { navigator } = useApp();
   const [selectedColor, setSelectedColor] = useState(initialColor);
   const close = (
     <KnButton.icon icon="close" label={text('vl_common.close')} onTap={() => navigator.pop()} />
