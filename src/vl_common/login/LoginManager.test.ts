@@ -50,6 +50,25 @@ describe('an account', () => {
     }
   });
 
+  test('goes with all of its data, also when the process ends in the middle', async ({
+    ann,
+    peers,
+  }) => {
+    const { host, login, paths } = ann.client;
+    let goOn = (_isGone: boolean) => {};
+    const stuck = new Promise<boolean>((resolve) => {
+      goOn = resolve;
+    });
+    const deletion = vi.spyOn(paths, 'deleteAccountFolder').mockReturnValue(stuck);
+    void login.deleteAccount();
+    await vi.waitFor(() => expect(deletion).toHaveBeenCalled());
+    expect(await host.storage.list()).not.toEqual([]);
+    const next = new Client(host, localOperator(peers));
+    expect(await next.login.autoLogin()).toBe(false);
+    expect(await host.storage.list()).toEqual([]);
+    goOn(false);
+  });
+
   test('has a circle once, also when the process ends while it joins', async ({ ann, peers }) => {
     const operator = localOperator(peers);
     const relayUrl = `${peers.relayUrl}/`;

@@ -15,6 +15,8 @@ import { generateStrongPassword } from './generateStrongPassword.ts';
 import { initAccountDatabase } from './initAccountDatabase.ts';
 
 const LAST_PUBKEY = 'login_manager_last_pubkey';
+/** Whose data is to go. It stays until nothing is left. */
+const DELETED_PUBKEY = 'login_manager_deleted_pubkey';
 
 /** How somebody signs in this time. What else is stored about them stays. */
 type Access = Partial<AccountModel> & Pick<AccountModel, 'loginType'>;
@@ -76,6 +78,7 @@ export class AccountLogin {
 
   /** Whoever was signed in when the app ended. When there was nobody the observers hear nothing. */
   async autoLogin(): Promise<boolean> {
+    await this.finishDeletion();
     const pubkey = this.lastPubkey;
     if (!pubkey) return false;
     return this.attempt('Auto login failed', () =>
@@ -103,8 +106,20 @@ export class AccountLogin {
   async deleteAccount(): Promise<boolean> {
     const { account } = this.current.state.value;
     if (!account) return false;
+    await this.needs.cache.saveForeverData(DELETED_PUBKEY, account.pubkey);
     await this.logoutAccount();
-    return this.needs.paths.deleteAccountFolder(account.pubkey);
+    return this.finishDeletion();
+  }
+
+  /** The app may have ended in the middle of it. Answers whether nothing is left. */
+  private async finishDeletion(): Promise<boolean> {
+    const { cache, paths } = this.needs;
+    const pubkey = cache.getForeverData(DELETED_PUBKEY);
+    if (typeof pubkey !== 'string') return true;
+    if (pubkey === this.lastPubkey) await cache.saveForeverData(LAST_PUBKEY, undefined);
+    const isGone = await paths.deleteAccountFolder(pubkey);
+    if (isGone) await cache.saveForeverData(DELETED_PUBKEY, undefined);
+    return isGone;
   }
 
   /** Nobody hears why a login has failed that was given up. */
@@ -175,7 +190,11 @@ export class AccountLogin {
   }
 
   private async remember(pubkey: string): Promise<void> {
-    const isStored = await this.needs.cache.saveForeverData(LAST_PUBKEY, pubkey);
+    const { cache } = this.needs;
+    // Somebody who is back keeps what is left.
+    if (cache.getForeverData(DELETED_PUBKEY) === pubkey)
+      await cache.saveForeverData(DELETED_PUBKEY, undefined);
+    const isStored = await cache.saveForeverData(LAST_PUBKEY, pubkey);
     if (!isStored) throw new Error('This device does not keep who is signed in.');
   }
 
