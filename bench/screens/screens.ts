@@ -7,6 +7,7 @@ const started = import('../../src/app/main.tsx');
 const screens: Record<string, () => Promise<Screen>> = {
   firstScreen: async () => (await import('./firstScreen.ts')).firstScreen,
   chatList: async () => (await import('./chatList.ts')).chatList,
+  conversation: async () => (await import('./conversation.ts')).conversation,
   manyChats: async () => (await import('./manyChats.ts')).manyChats,
   startChat: async () => (await import('./startChat.ts')).startChat,
   qrCode: async () => (await import('./qrCode.ts')).qrCode,

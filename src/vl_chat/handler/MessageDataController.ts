@@ -10,8 +10,10 @@ import { type ChatTypeKey, isInChat } from '../manager/ChatTypeKey.ts';
 import { toChatUIMessage } from '../message/toChatUIMessage.ts';
 import { Expirations } from './Expirations.ts';
 import {
+  type End,
   indexOf,
   join,
+  keepEnd,
   type LoadedMessages,
   secondOf,
   withMessage,
@@ -36,6 +38,8 @@ export class MessageDataController implements VLChatObserver {
     hasMoreOldMessage: true,
     hasMoreNewMessage: false,
   });
+  /** Where the reader is, more or less: what comes must not push away what they see. */
+  readerAt: End = 'newest';
   private readonly expirations = new Expirations(() => this.publish((messages) => [...messages]));
   private readonly leaveHub: () => void;
   private lastTurn: Promise<unknown> = Promise.resolve();
@@ -67,9 +71,10 @@ export class MessageDataController implements VLChatObserver {
       const page = await this.load(isLoadOlderData ? { until: bound } : { since: bound });
       const hasMore = page.length >= PAGE;
       if (isLoadOlderData) {
-        this.publish((now) => join(now, page, now), { hasMoreOldMessage: hasMore });
+        this.publish((now) => join(now, page, now), { hasMoreOldMessage: hasMore }, 'oldest');
       } else {
-        this.publish((now) => join(page.reverse(), now, now), { hasMoreNewMessage: hasMore });
+        page.reverse();
+        this.publish((now) => join(page, now, now), { hasMoreNewMessage: hasMore }, 'newest');
       }
     });
   }
@@ -171,7 +176,9 @@ export class MessageDataController implements VLChatObserver {
     const showing = this.inTurn(async () => {
       while (this.news.length) {
         const changes = await Promise.all(this.news.splice(0, MOST_AT_ONCE));
-        this.publish((messages) => changes.reduce((now, change) => change(now), messages));
+        const changeAll: Change = (messages) =>
+          changes.reduce((now, change) => change(now), messages);
+        this.publish(changeAll, {}, this.readerAt);
         if (this.news.length) await nextTask();
       }
     });
@@ -195,12 +202,13 @@ export class MessageDataController implements VLChatObserver {
     return Promise.all(stored.map((message) => toChatUIMessage(message, this.core)));
   }
 
-  private publish(change: Change, flags: Partial<LoadedMessages> = {}): void {
+  /** With `end` the window stays small, and the other end goes. */
+  private publish(change: Change, flags: Partial<LoadedMessages> = {}, end?: End): void {
     const before = this.loaded.value;
     const messages = change(before.messages);
     if (messages === before.messages && !Object.keys(flags).length) return;
-    const shown = this.expirations.follow(messages);
-    this.loaded.value = { ...before, ...flags, messages: shown };
+    const after = { ...before, ...flags, messages: this.expirations.follow(messages) };
+    this.loaded.value = end ? keepEnd(after, end) : after;
   }
 
   private inTurn<Result>(run: () => Promise<Result>): Promise<Result> {

@@ -31,6 +31,9 @@ export function CommonChatWidget({ chat, bottomHintParam }: CommonChatWidgetProp
         noMoreOlderMessages={!hasMoreOldMessage}
         onLoadOlder={() => dataController.loadMoreMessage()}
         onLoadNewer={() => dataController.loadMoreMessage({ isLoadOlderData: false })}
+        onScrolledAwayChanged={(isAway) => {
+          dataController.readerAt = isAway ? 'oldest' : 'newest';
+        }}
         uiConfig={uiConfig}
         bottomHintParam={bottomHintParam}
         inputText$={chat.inputController}

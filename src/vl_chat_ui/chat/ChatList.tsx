@@ -14,7 +14,7 @@ import { calculateChatMessages } from './calculateChatMessages.ts';
 import { dayFormat, getVerboseDateTimeRepresentation } from './getVerboseDateTimeRepresentation.ts';
 import { useFewAtATime } from './useFewAtATime.ts';
 import { type PagesProps, usePages } from './usePages.ts';
-import { usePlace } from './usePlace.ts';
+import { type PlaceProps, usePlace } from './usePlace.ts';
 
 export interface ChatListState {
   /** Brings the message to the middle and lights it up. Only for one among `messages`. */
@@ -22,10 +22,8 @@ export interface ChatListState {
   scrollToNewestMessage(): void;
 }
 
-export interface ChatListProps extends PagesProps {
+export interface ChatListProps extends PagesProps, PlaceProps {
   showAuthorNames: boolean;
-  /** The chat opens at this message instead of the newest one. */
-  anchorMsgId?: string;
   uiConfig: ChatUIConfig;
 }
 

@@ -1,7 +1,9 @@
 import { useEffect, useReducer, useRef } from 'react';
 
 /** More than a screen holds. */
-const AT_ONCE = 20;
+const ON_A_NEW_SCREEN = 20;
+/** As many as a slow phone can draw without keeping a finger waiting. */
+const IN_ONE_FRAME = 8;
 
 /**
  * Hundreds of new rows would hold up a slow phone: those where the reader looks come first, the others with the next
@@ -15,12 +17,14 @@ export function useFewAtATime<Item extends { id: string }>(
   const [, drawMore] = useReducer((frames: number) => frames + 1, 0);
 
   const center = lookedAt ? items.findIndex(({ id }) => id === lookedAt) : items.length;
+  const waiting = items
+    .map(({ id }, index) => ({ id, distance: Math.abs(index - center) }))
+    .filter(({ id }) => !drawn.current.has(id));
+  const room = waiting.length === items.length ? ON_A_NEW_SCREEN : IN_ONE_FRAME;
   const later = new Set(
-    items
-      .map(({ id }, index) => ({ id, distance: Math.abs(index - center) }))
-      .filter(({ id }) => !drawn.current.has(id))
+    waiting
       .sort((a, b) => a.distance - b.distance)
-      .slice(AT_ONCE)
+      .slice(room)
       .map(({ id }) => id),
   );
   const now = items.filter(({ id }) => !later.has(id));

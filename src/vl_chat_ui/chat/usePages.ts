@@ -23,12 +23,16 @@ export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesPr
   useEffect(() => {
     latest.current = props;
   });
-  // A page may not fill the screen.
-  useEffect(loadWhatIsNear, [messages]);
+  // A page may not fill the screen. That is known with the next frame, when the browser has to lay it out anyway.
+  useEffect(() => {
+    if (messages.length === 0) return;
+    const frame = requestAnimationFrame(loadWhatIsNear);
+    return () => cancelAnimationFrame(frame);
+  }, [messages]);
 
   function loadWhatIsNear() {
     const { atNewestMessage, noMoreOlderMessages, onLoadOlder, onLoadNewer } = latest.current;
-    if (!scroller.current || latest.current.messages.length === 0) return;
+    if (!scroller.current) return;
     const { scrollTop, scrollHeight, clientHeight } = scroller.current;
     const toNewest = -scrollTop;
     const toOldest = scrollHeight - clientHeight - toNewest;
@@ -38,11 +42,9 @@ export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesPr
 
   async function load(onLoad: () => Promise<void>, isLoading$: ValueNotifier<boolean>) {
     if (isLoading$.value) return;
-    const { messages: before } = latest.current;
     isLoading$.value = true;
     await onLoad().catch(console.error);
     isLoading$.value = false;
-    if (latest.current.messages !== before) loadWhatIsNear();
   }
   return { isLoadingOlder$, loadWhatIsNear };
 }

@@ -4,11 +4,13 @@ import type { UIMessage } from '../models/UIMessage.ts';
 /** Whoever is no further from the newest message sees what comes. */
 const NEAR = 100;
 
-interface PlaceProps {
+export interface PlaceProps {
   messages: readonly UIMessage[];
   atNewestMessage: boolean;
   /** The chat opens at this message instead of the newest one. */
   anchorMsgId?: string;
+  /** Whether the reader has left the newest messages. They begin there. */
+  onScrolledAwayChanged?: (isAway: boolean) => void;
 }
 
 /**
@@ -16,24 +18,41 @@ interface PlaceProps {
  * end, and anywhere else it holds on to what is on the screen.
  */
 export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlaceProps) {
-  const { messages, atNewestMessage, anchorMsgId } = props;
+  const { messages, atNewestMessage, anchorMsgId, onScrolledAwayChanged } = props;
   const newest = messages[0];
   const target = useRef(anchorMsgId);
-  const isNear = useRef(true);
+  /** Asking the browser while rows are being drawn would make it lay them out at once. */
+  const toNewest = useRef(0);
   const before = useRef({ newest, atNewestMessage });
 
   function onScroll() {
-    if (scroller.current) isNear.current = -scroller.current.scrollTop < NEAR;
+    notePlace();
     holdOn();
+  }
+
+  function notePlace() {
+    if (!scroller.current) return;
+    const wasNear = isNear();
+    toNewest.current = -scroller.current.scrollTop;
+    if (isNear() !== wasNear) onScrolledAwayChanged?.(wasNear);
+  }
+
+  function isNear(): boolean {
+    return toNewest.current < NEAR;
   }
 
   /** At its zero the browser would go along with the newer messages that are still to be loaded. */
   function holdOn() {
-    if (!atNewestMessage && scroller.current?.scrollTop === 0) scroller.current.scrollTop = -1;
+    if (!atNewestMessage && toNewest.current === 0) scrollTo(-1);
+  }
+
+  function scrollTo(top: number) {
+    scroller.current?.scrollTo({ top });
+    notePlace();
   }
 
   function scrollToNewestMessage() {
-    scroller.current?.scrollTo({ top: 0 });
+    scrollTo(0);
   }
 
   function scrollToMessage(id: string) {
@@ -52,6 +71,7 @@ export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlacePr
     if (!row || !scroller.current) return;
     target.current = undefined;
     bringToTheMiddle(row, scroller.current);
+    notePlace();
     flash(row);
   }
 
@@ -63,7 +83,7 @@ export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlacePr
     const isNew = newest?.id !== before.current.newest?.id;
     const isWrittenHere = newest?.isMe && !newest.remoteId;
     if (isNew && atNewestMessage && before.current.atNewestMessage) {
-      if (isNear.current || isWrittenHere) scrollToNewestMessage();
+      if (toNewest.current > 0 && (isNear() || isWrittenHere)) scrollToNewestMessage();
     }
     before.current = { newest, atNewestMessage };
   });

@@ -8,6 +8,7 @@ import {
 } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
+import { directionOf } from './directionOf.ts';
 import styles from './Input.module.css';
 import { SendButton } from './SendButton.tsx';
 
@@ -24,6 +25,7 @@ export const Input = memo(function Input(props: InputProps) {
   const { field, text$, onSendPressed, onFocusGained, replyWidget } = props;
   const hint = useText()('vl_chat_ui.chat_input_hint_text');
   const isBlank = useSyncExternalStore(text$.subscribe, () => !text$.value.trim());
+  const direction = useSyncExternalStore(text$.subscribe, () => directionOf(text$.value));
 
   useLayoutEffect(() => {
     const show = () => {
@@ -59,7 +61,7 @@ export const Input = memo(function Input(props: InputProps) {
         <textarea
           ref={field}
           rows={1}
-          dir={isBlank ? undefined : 'auto'}
+          dir={direction}
           placeholder={hint}
           aria-label={hint}
           onInput={({ currentTarget }) => {

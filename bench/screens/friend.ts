@@ -1,0 +1,64 @@
+import type { Client } from '../../src/app/Client.ts';
+import type { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
+import type { GroupDBISAR } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { currentUnixTimestampSeconds } from '../../src/nostr/currentUnixTimestampSeconds.ts';
+import { Event } from '../../src/nostr/Event.ts';
+import { generateNewKeychain } from '../../src/nostr/Keychain.ts';
+import { KeySigner } from '../../src/nostr/signers/KeySigner.ts';
+import { nextTask } from '../../src/platform/nextTask.ts';
+import { enterCircle } from '../enterCircle.ts';
+
+const UNSENT = 'unsent';
+
+/** Starts a chat with somebody who has written so many messages that are not sent yet. */
+export async function meetFriend(
+  client: Client,
+  { account, circle, groups }: ChatCoreManager,
+  count: number,
+): Promise<GroupDBISAR> {
+  const { nostr } = circle.needs;
+  const signer = new KeySigner(await generateNewKeychain(nostr), nostr);
+  const friend = await enterCircle(client, signer, circle.relay);
+  const code = await friend.groups.keyPackages.createPermanentKeyPackage();
+  await groups.inviteLinks.handleOneTimeInviteLink(code.encodedKeyPackage, [], code.pubkey);
+  const chat = { name: 'Friend', members: [code.pubkey], admins: [account.currentPubKey] };
+  const group = await groups.createMLSGroup(chat, async () => undefined);
+  if (!group) throw new Error('There is no key package');
+  await write(friend, group, count);
+  await friend.circle.close();
+  return group;
+}
+
+async function write(
+  { circle, groups }: ChatCoreManager,
+  { mlsGroupId = new Uint8Array(), privateGroupId }: GroupDBISAR,
+  count: number,
+): Promise<void> {
+  while (!groups.groups.has(privateGroupId)) await new Promise((resolve) => setTimeout(resolve));
+  await groups.joinGroup(privateGroupId);
+  const frames: string[] = [];
+  const start = currentUnixTimestampSeconds() - count;
+  while (frames.length < count) {
+    const i = frames.length;
+    const draft = { kind: 9, content: textOf(i), createdAt: start + i };
+    const inner = await Event.from(draft, circle.signer);
+    const { event } = await circle.engine.createMessageForGroup(mlsGroupId, inner);
+    frames.push(JSON.stringify(['EVENT', Event.toJson(event)]));
+  }
+  localStorage.setItem(UNSENT, JSON.stringify(frames));
+}
+
+/** Quickly, but not at the cost of the page. */
+export async function sendUnsent(relay: string): Promise<void> {
+  const socket = new WebSocket(relay);
+  await new Promise((resolve) => socket.addEventListener('open', resolve));
+  for (const frame of JSON.parse(localStorage.getItem(UNSENT) ?? '[]')) {
+    socket.send(frame);
+    await nextTask();
+  }
+}
+
+/** Mostly short, now and then a long one. */
+export function textOf(i: number): string {
+  return `${i}${' and so on'.repeat(i % 10 ? i % 4 : 40)}`;
+}
