@@ -1,14 +1,19 @@
 import type { Localized } from '../../vl_localizable/Localized.ts';
 
-const notices: [pattern: RegExp, key: string][] = [
+type Notice = [pattern: RegExp, key: string];
+
+const beginnings: Notice[] = [
   [/^Note to Self chat created!?$/i, 'vl_chat.self_chat_created'],
   [/^Private chat created!?$/i, 'vl_chat.private_chat_created'],
   [/^Private group created!?$/i, 'vl_chat.private_group_created'],
+  [/^(.+?) invite you to join the private chat$/is, 'vl_chat.invite_private_chat'],
+  [/^(.+?) invite you to join the private group$/is, 'vl_chat.invite_private_group'],
+];
+const notices: Notice[] = [
+  ...beginnings,
   [/^You have been removed from the group!?$/i, 'vl_chat.removed_from_group'],
   [/^(.+?) +left the group!?$/is, 'vl_chat.user_left_group'],
   [/^(.+?) +joined the group!?$/is, 'vl_chat.user_joined_group'],
-  [/^(.+?) invite you to join the private chat$/is, 'vl_chat.invite_private_chat'],
-  [/^(.+?) invite you to join the private group$/is, 'vl_chat.invite_private_group'],
 ];
 
 /** Notices are stored as English sentences and shown in the user's language. */
@@ -18,4 +23,9 @@ export function getSystemMessageText(notice: string, text: Localized['text']): s
     if (match) return text(key, { userName: match[1] ?? '' });
   }
   return notice;
+}
+
+/** Whether the notice tells of a new chat. */
+export function beginsChat(notice: string): boolean {
+  return beginnings.some(([pattern]) => pattern.test(notice));
 }

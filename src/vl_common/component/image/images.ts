@@ -10,6 +10,7 @@ import check_circle from '@material-symbols/svg-400/rounded/check_circle-fill.sv
 import chevron_forward from '@material-symbols/svg-400/rounded/chevron_forward.svg?raw';
 import close from '@material-symbols/svg-400/rounded/close.svg?raw';
 import cloud from '@material-symbols/svg-400/rounded/cloud.svg?raw';
+import cloud_off from '@material-symbols/svg-400/rounded/cloud_off.svg?raw';
 import code from '@material-symbols/svg-400/rounded/code.svg?raw';
 import content_copy from '@material-symbols/svg-400/rounded/content_copy.svg?raw';
 import delete_outline from '@material-symbols/svg-400/rounded/delete.svg?raw';
@@ -76,6 +77,7 @@ export const icons = {
   chevron_forward,
   close,
   cloud,
+  cloud_off,
   code,
   delete: delete_outline,
   dns,

@@ -1,0 +1,33 @@
+import { useText } from '../../vl_common/utils/useText.ts';
+import { Introduction } from '../../vl_common/widgets/Introduction.tsx';
+
+const { Page, Section, Card, Question } = Introduction;
+
+const features = ['feature_1', 'feature_2', 'feature_4'];
+const deletions = ['delete_1', 'delete_2', 'delete_3', 'delete_4'];
+
+/** How conversations are protected, and how they are deleted. */
+export function TechnologyIntroductionPage() {
+  const text = useText();
+  const explain = (name: string) => (
+    <Question
+      key={name}
+      question={text(`vl_chat.tech_intro_${name}`)}
+      answer={text(`vl_chat.tech_intro_${name}_desc`)}
+    />
+  );
+  return (
+    <Page
+      title={text('vl_chat.technology_introduction')}
+      subtitle={text('vl_chat.tech_intro_subtitle')}
+    >
+      <Section>
+        <Card icon="shield">{text('vl_chat.tech_intro_content_1')}</Card>
+        <Card icon="cloud_off">{text('vl_chat.tech_intro_content_2')}</Card>
+        <Card icon="key">{text('vl_chat.tech_intro_content_3')}</Card>
+      </Section>
+      <Section title={text('vl_chat.tech_intro_features_title')}>{features.map(explain)}</Section>
+      <Section title={text('vl_chat.tech_intro_delete_title')}>{deletions.map(explain)}</Section>
+    </Page>
+  );
+}
