@@ -5,7 +5,7 @@ import { currentUnixTimestampSeconds } from '../../src/nostr/currentUnixTimestam
 import { Event } from '../../src/nostr/Event.ts';
 import { generateNewKeychain } from '../../src/nostr/Keychain.ts';
 import { KeySigner } from '../../src/nostr/signers/KeySigner.ts';
-import { nextTask } from '../../src/platform/nextTask.ts';
+import { nextTask } from '../../src/platform/threads/nextTask.ts';
 import { enterCircle } from '../enterCircle.ts';
 
 const UNSENT = 'unsent';

@@ -7,6 +7,8 @@ import { ChatDraftISAR } from './ChatDraftISAR.ts';
 
 /** Keeps unsent texts: while a chat is open in a store of their own, afterwards with the chat's row. */
 export class ChatDraftManager {
+  private writing: Promise<unknown> | undefined;
+
   constructor(
     private readonly circle: OpenCircle,
     private readonly hub: VLChatBinding,
@@ -24,8 +26,14 @@ export class ChatDraftManager {
     return draft?.text;
   }
 
+  /** Reading has it written at once: whoever closes the app after the last letter finds that one, too. */
   updateTempDraft(chatId: string, text: string): void {
     this.circle.database.saveToDB(ChatDraftISAR, { chatId, text });
+    this.writing ??= this.getTempDraft(chatId)
+      .catch(() => {})
+      .finally(() => {
+        this.writing = undefined;
+      });
   }
 
   /** The same, for a transaction with other things. */
