@@ -3,18 +3,23 @@ import { Introduction } from '../../vl_common/widgets/Introduction.tsx';
 
 const { Page, Section, Card, Question } = Introduction;
 
-const features = ['feature_1', 'feature_2', 'feature_4'];
-const deletions = ['delete_1', 'delete_2', 'delete_3', 'delete_4'];
+const features = [
+  'vl_chat.tech_intro_feature_1',
+  'vl_chat.tech_intro_feature_2',
+  'vl_chat.tech_intro_feature_4',
+];
+const deletions = [
+  'vl_chat.tech_intro_delete_1',
+  'vl_chat.tech_intro_delete_2',
+  'vl_chat.tech_intro_delete_3',
+  'vl_chat.tech_intro_delete_4',
+];
 
 /** How conversations are protected, and how they are deleted. */
 export function TechnologyIntroductionPage() {
   const text = useText();
-  const explain = (name: string) => (
-    <Question
-      key={name}
-      question={text(`vl_chat.tech_intro_${name}`)}
-      answer={text(`vl_chat.tech_intro_${name}_desc`)}
-    />
+  const explain = (key: string) => (
+    <Question key={key} question={text(key)} answer={text(`${key}_desc`)} />
   );
   return (
     <Page
