@@ -2,8 +2,8 @@ import type { UISystemMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { KnTextHighlight } from '../../vl_common/component/KnTextHighlight.tsx';
-import { useNavigator } from '../../vl_common/navigator/NavigatorView.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp } from '../../vl_common/utils/VLApp.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { beginsChat } from '../message/getSystemMessageText.ts';
 import { messagePreviewText } from '../message/messagePreviewText.ts';
@@ -13,7 +13,7 @@ import { TechnologyIntroductionPage } from './TechnologyIntroductionPage.tsx';
 /** A notice between the messages. The first one of a chat leads to what protects it. */
 export function SystemMessage({ message }: { message: UISystemMessage }) {
   const text = useText();
-  const navigator = useNavigator();
+  const { navigator } = useApp();
   const notice = messagePreviewText(message, text);
   const isFirst = beginsChat(String(message.metadata.text));
   const more = text('vl_login.learn_more');
