@@ -40,7 +40,7 @@ function LongPressMenu({ children, ...menu }: MenuProps) {
     setOpen(true);
   });
   return (
-    <div ref={anchor} className={isThere ? styles.pressed : styles.anchor} {...press}>
+    <div ref={anchor} className={styles.anchor} data-held={isThere || undefined} {...press}>
       {children}
       {isThere && (
         <PopupMenu
