@@ -1,3 +1,4 @@
+import { useNavigator } from '../../';
 import type { UISystemMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';

@@ -3,7 +3,7 @@ import { useEffect, useReducer, useRef } from 'react';
 /** More than a screen holds. */
 const ON_A_NEW_SCREEN = 20;
 /** As many as a slow phone can draw without keeping a finger waiting. */
-const IN_ONE_FRAME = 8;
+const IN_ONE_FRAME = 5;
 
 /**
  * Hundreds of new rows would hold up a slow phone: those where the reader looks come first, the others with the next
