@@ -1,4 +1,3 @@
-import { useNavigator } from '../../';
 import type { UISystemMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
