@@ -31,11 +31,11 @@ export class Browser {
     return browser;
   }
 
-  /** A cheap phone, whose processor takes four times as long. */
-  async becomePhone(): Promise<void> {
+  /** A phone whose processor takes so many times as long. */
+  async becomePhone(slowdown: number): Promise<void> {
     const size = { width: 390, height: 844, deviceScaleFactor: 2, mobile: true };
     await this.call('Emulation.setDeviceMetricsOverride', size);
-    await this.call('Emulation.setCPUThrottlingRate', { rate: 4 });
+    await this.call('Emulation.setCPUThrottlingRate', { rate: slowdown });
   }
 
   /** Opens the page again. The app may have given it another address. */

@@ -57,7 +57,7 @@ async function onPhone(name: string): Promise<string[]> {
   const phone = await openPage('screens.html');
   try {
     await phone.evaluate(`store('${name}', '${peers.relayUrl}')`);
-    await phone.becomePhone();
+    await phone.becomePhone(await phone.evaluate<number>(`slowdown('${name}')`));
     await phone.restart();
     return await phone.evaluate<string[]>(`measure('${name}')`);
   } finally {

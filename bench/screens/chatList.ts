@@ -8,7 +8,7 @@ export const chatList: Screen = {
   store: (core) => storeChats(core, CHATS),
 
   async measure() {
-    await shown('li');
+    await shown('li[aria-posinset]');
     return [`start of the app to ${CHATS} chats: ${performance.now().toFixed(0)} ms`];
   },
 };

@@ -16,10 +16,12 @@ const MESSAGES = 2000;
 const ROUNDS = 5;
 
 export const manyChats: Screen = {
+  slowdown: 1,
+
   store: (core) => storeChats(core, CHATS),
 
   async measure(app) {
-    await shown('li');
+    await shown('li[aria-posinset]');
     const entering = await enterAgain(app);
     await app.client.hub.sessions?.sessionList();
     const messages = newMessages(app);
@@ -49,7 +51,7 @@ async function enterAgain({ client }: VLApp): Promise<number> {
     await login.logoutCircle();
     await painted();
     const entering = login.joinCircle(circle.relayUrl);
-    await shown('li');
+    await shown('li[aria-posinset]');
     times.push(performance.now() - opened);
     await entering;
   }

@@ -18,12 +18,16 @@ export async function shown(selector: string): Promise<Element> {
   }
 }
 
-/** As soon as there is such a button. */
-export async function tap(label: string): Promise<void> {
+/** As soon as there is such a button. Answers when that was. */
+export async function tap(label: string): Promise<number> {
   for (;;) {
     const buttons = [...document.querySelectorAll('button')];
     const button = buttons.findLast(({ textContent }) => textContent?.trim() === label);
-    if (button) return button.click();
+    if (button) {
+      const time = performance.now();
+      button.click();
+      return time;
+    }
     await painted();
   }
 }

@@ -38,6 +38,8 @@ Object.assign(globalThis, {
     await store(core, app);
   },
 
+  slowdown: async (name: string) => (await load(name)).slowdown ?? 4,
+
   async measure(name: string): Promise<string[]> {
     const { measure } = await load(name);
     const { app } = await started;

@@ -7,6 +7,8 @@ import type { Screen } from './Screen.ts';
 const ROUNDS = 5;
 
 export const startChat: Screen = {
+  slowdown: 1,
+
   async store() {},
 
   async measure({ client, modules, navigator }) {
@@ -19,8 +21,7 @@ export const startChat: Screen = {
       const pubkey = await meetSomebody(core);
       void modules.module('vl_chat')?.ContactUserInfoPage({ pubkey });
       await tap('Send a message');
-      await tap('Continue');
-      const start = performance.now();
+      const start = await tap('Continue');
       await shown('textarea');
       times.push(performance.now() - start);
       await navigator.popToRoot();
