@@ -23,6 +23,7 @@ export function localOperator(
       privacyPolicy: `${webOrigin}/privacy`,
       termsOfService: `${webOrigin}/terms`,
     },
+    nostrWebGatewayPrefix: `${webOrigin}/nostr/`,
     circleApiBaseUrl: hostedBase,
     fileServerUrl: fileUrl,
     pomfHost: '',

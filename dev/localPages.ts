@@ -5,6 +5,7 @@ const people = ['Me', 'Friend'];
 const documents: Record<string, string> = {
   '/privacy': 'Privacy policy',
   '/terms': 'Terms of service',
+  '/nostr/': 'Something on Nostr',
 };
 
 /** The web pages that a real operator has. Links into the app ask who opens them: two people share this browser. */
@@ -19,7 +20,7 @@ export function localPages(): Plugin {
 function answer(request: IncomingMessage, response: ServerResponse, next: () => void): void {
   const { host = '' } = request.headers;
   const url = new URL(request.url ?? '/', `http://${host}`);
-  const title = documents[url.pathname];
+  const title = documents[url.pathname.replace(/^(\/nostr\/).*/, '$1')];
   if (title) {
     send(response, `<h1>${title}</h1><p>Sovna runs on this machine only. Nothing leaves it.</p>`);
   } else if (url.hostname === 'localhost' && url.pathname.endsWith('/invite')) {

@@ -41,14 +41,16 @@ export class ChatGestureHandler {
 
   readonly linkPressHandler = (url: string): void => {
     const { app } = this.chat;
+    const { nostrWebGatewayPrefix, webOrigin } = app.client.needs.operator;
     // In another tab the app would find its data in use.
-    if (InviteLink.isOne(url, app.client.needs.operator.webOrigin)) {
+    if (InviteLink.isOne(url, webOrigin)) {
       new ScanUtils(app).analysis(url).catch((error) => this.chat.showFailure(error));
       return;
     }
-    if (!/^(https?|mailto):/i.test(url)) return;
+    const href = url.replace(/^nostr:/i, nostrWebGatewayPrefix);
+    if (!/^(https?|mailto):/i.test(href)) return;
     const link = document.createElement('a');
-    Object.assign(link, { href: url, target: '_blank', rel: 'noopener noreferrer' });
+    Object.assign(link, { href, target: '_blank', rel: 'noopener noreferrer' });
     link.click();
   };
 }

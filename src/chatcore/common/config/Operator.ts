@@ -23,6 +23,8 @@ export interface Operator {
   webOrigin: string;
   /** What people agree to, as pages for their browser. */
   webPages: { privacyPolicy: string; termsOfService: string };
+  /** Shows people what a link with "nostr:" names, which stands after it: "https://…/". */
+  nostrWebGatewayPrefix: string;
   /** Where the service for hosted circles answers. */
   circleApiBaseUrl: string;
   /** Takes files where the user and the circle have no server of their own. */

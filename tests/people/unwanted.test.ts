@@ -1,0 +1,32 @@
+import type { Page } from 'playwright';
+import { follow, join, readInvitation, write } from './chatting.ts';
+import { expect, test } from './people.ts';
+import { signUp } from './signUp.ts';
+
+const conversation = (page: Page) => page.getByRole('main').last();
+
+test('a message can be reported, and whoever wrote it be blocked and heard again', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben')]);
+  await follow(ben, await readInvitation(ada));
+  await write(ben, 'Rude words');
+  await join(ada, 'Ben');
+
+  const rude = conversation(ada).getByText('Rude words');
+  await rude.click({ button: 'right' });
+  await ada.getByRole('menuitem', { name: 'Report' }).click();
+  await ada.getByRole('button', { name: 'Spam' }).click();
+  await expect(rude).toBeHidden();
+
+  await ada.getByRole('button', { name: 'Ben' }).first().click();
+  await ada.getByRole('button', { name: 'Block' }).click();
+  await ada.getByRole('alertdialog').getByRole('button', { name: 'Block' }).click();
+  await expect(ada.getByRole('button', { name: 'Unblock' })).toBeVisible();
+  await ada.getByRole('button', { name: 'Back' }).last().click();
+  await ada.getByRole('button', { name: 'Blocked. Tap to unblock.' }).click();
+  await expect(ada.getByRole('textbox', { name: 'Message' })).toBeVisible();
+  await write(ben, 'Hello again');
+  await expect(conversation(ada).getByText('Hello again')).toBeVisible();
+});
