@@ -1,6 +1,7 @@
 import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import type { Connections } from '../platform/Connections.ts';
 import type { Files } from '../platform/Files.ts';
+import type { OpenPicture } from '../platform/OpenPicture.ts';
 import type { Preferences } from '../platform/Preferences.ts';
 import type { SecureStore } from '../platform/SecureStore.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
@@ -14,6 +15,7 @@ export interface Host {
   /** The device's own way to servers, for the app's gate alone. */
   readonly connections: Connections;
   readonly files: Files;
+  readonly openPicture: OpenPicture;
   readonly preferences: Preferences;
   readonly secureStore: SecureStore;
   /** A browser has neither of them. */

@@ -1,8 +1,9 @@
 import { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
-import { BrowserFiles } from '../platform/browser/BrowserFiles.ts';
 import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
 import { BrowserSecureStore } from '../platform/browser/BrowserSecureStore.ts';
+import { openPicture } from '../platform/browser/openPicture.ts';
 import { xhrUpload } from '../platform/browser/xhrUpload.ts';
+import type { Files } from '../platform/Files.ts';
 import { WorkerThread } from '../platform/threads/WorkerThread.ts';
 import type { Host } from './Host.ts';
 import type { StorageTasks } from './workers/storageTasks.ts';
@@ -14,6 +15,8 @@ export function browserHost(): Host {
     new Worker(new URL('./workers/storageWorker.ts', import.meta.url), { type: 'module' });
   const startEvents = () =>
     new Worker(new URL('./workers/eventWorker.ts', import.meta.url), { type: 'module' });
+  const startFiles = () =>
+    new Worker(new URL('./workers/filesWorker.ts', import.meta.url), { type: 'module' });
   const startAlgorithms = () =>
     new Worker(new URL('./workers/algorithmWorker.ts', import.meta.url), { type: 'module' });
   return {
@@ -27,7 +30,8 @@ export function browserHost(): Host {
       httpFetch: (url, request) => fetch(url, request),
       httpUpload: xhrUpload,
     },
-    files: new BrowserFiles(),
+    files: new WorkerThread<Files>(startFiles).tasks,
+    openPicture,
     preferences: new BrowserPreferences(),
     secureStore: new BrowserSecureStore(),
   };

@@ -8,6 +8,8 @@ import { useLastingFocus } from './useLastingFocus.ts';
 
 /** How many rows more than are visible are drawn above and below. */
 const SPARE = 10;
+/** Rows come a few at a time, so that no frame has to draw many. */
+const STEP = 3;
 
 interface SessionListViewProps {
   label: string;
@@ -27,9 +29,8 @@ export function SessionListView({ label, sessions, footer }: SessionListViewProp
   function showRange({ currentTarget: scroller }: UIEvent<HTMLElement>) {
     const rowHeight = (scroller.firstElementChild?.clientHeight ?? 0) / sessions.length;
     if (!rowHeight) return;
-    // In steps: most scrolling draws nothing.
-    const start = Math.floor(scroller.scrollTop / rowHeight / SPARE - 1) * SPARE;
-    const end = start + Math.ceil(scroller.clientHeight / rowHeight) + 3 * SPARE;
+    const start = Math.floor(scroller.scrollTop / rowHeight / STEP) * STEP - SPARE;
+    const end = start + Math.ceil(scroller.clientHeight / rowHeight) + STEP + 2 * SPARE;
     if (start !== range.start || end !== range.end) setRange({ start, end });
   }
 

@@ -21,6 +21,7 @@ export function newDevice(): Host {
     storage: thread(storageTasks(() => databases)).tasks,
     connections: { openSocket, httpFetch: fetch, httpUpload: fetch },
     files: memoryFiles(),
+    openPicture: async (file) => URL.createObjectURL(file),
     preferences: memoryPreferences(),
     secureStore: memorySecureStore(),
   };

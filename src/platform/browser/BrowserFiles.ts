@@ -21,7 +21,14 @@ export class BrowserFiles implements Files {
     const [folders, name] = split(path);
     const folder = await folderAt(folders, { create: true });
     const file = await folder.getFileHandle(name, { create: true });
-    await content.stream().pipeTo(await file.createWritable());
+    const writable = await file.createWritable();
+    try {
+      await writable.write(content);
+      await writable.close();
+    } catch (error) {
+      await writable.abort();
+      throw error;
+    }
   }
 
   async remove(path: string): Promise<void> {

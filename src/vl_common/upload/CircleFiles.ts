@@ -1,6 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { Files } from '../../platform/Files.ts';
+import type { OpenPicture } from '../../platform/OpenPicture.ts';
 import type { AccountPathManager } from '../login/account/AccountPathManager.ts';
 import { FileServerHelper } from './FileServerHelper.ts';
 import { KnCacheManager } from './KnCacheManager.ts';
@@ -11,6 +12,7 @@ import { UploadUtils } from './UploadUtils.ts';
 
 interface Place {
   files: Files;
+  openPicture: OpenPicture;
   paths: AccountPathManager;
   threads: ThreadPoolManager;
 }
@@ -23,7 +25,7 @@ export class CircleFiles {
   readonly imageCache: KnCacheManager;
   readonly pictures: Pictures;
 
-  constructor(core: ChatCoreManager, { files, paths, threads }: Place) {
+  constructor(core: ChatCoreManager, { files, openPicture, paths, threads }: Place) {
     const { id, needs, signer, work } = core.circle;
     const credentials = new S3Credentials(core);
     const folder = paths.getCircleImageCachePath(signer.publicKey, id);
@@ -35,7 +37,7 @@ export class CircleFiles {
     );
     this.chatUploads = new UploadManager(this.uploads);
     this.imageCache = new KnCacheManager(core, credentials, files, folder);
-    this.pictures = new Pictures(this.imageCache, threads, work.signal);
+    this.pictures = new Pictures(this.imageCache, threads, openPicture, work.signal);
   }
 
   /** Others see the picture under the link that this gives; here it is there at once. */

@@ -1,8 +1,9 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { Files } from '../../platform/Files.ts';
 import type { S3Credentials } from './S3Credentials.ts';
 import { MinioUploader, parseS3Url } from './servers/MinioUploader.ts';
-import { sha256Hex } from './servers/sha256Hex.ts';
 import { whileMoving } from './servers/whileMoving.ts';
 
 const MOST_DOWNLOADS = 10;
@@ -35,13 +36,13 @@ export class KnCacheManager {
 
   /** Nothing when it is not stored. */
   async getCacheFile(url: string): Promise<Blob | undefined> {
-    const file = await this.files.read(await this.pathOf(url)).catch(() => undefined);
+    const file = await this.files.read(this.pathOf(url)).catch(() => undefined);
     return file?.size ? file : undefined;
   }
 
   /** For what has been made here: nobody needs to download it. With a full disk it is only not kept. */
   async putFile(url: string, file: Blob): Promise<void> {
-    await this.files.write(await this.pathOf(url), file).catch((error) => {
+    await this.files.write(this.pathOf(url), file).catch((error) => {
       console.warn('A file could not be kept:', error);
     });
   }
@@ -98,8 +99,8 @@ export class KnCacheManager {
   }
 
   /** An address can hold anything, a file's name cannot. */
-  private async pathOf(url: string): Promise<string> {
-    return `${this.folder}/${await sha256Hex(new Blob([url]))}`;
+  private pathOf(url: string): string {
+    return `${this.folder}/${bytesToHex(sha256(utf8ToBytes(url)))}`;
   }
 }
 

@@ -23,8 +23,9 @@ test('pictures leave the memory some time after the screen, and at the end of th
   ann,
 }) => {
   const { imageCache } = ann.client.filesOf(ann.core);
+  const { threads, openPicture } = ann.client.host;
   const stay = new AbortController();
-  const pictures = new Pictures(imageCache, ann.client.host.threads, stay.signal);
+  const pictures = new Pictures(imageCache, threads, openPicture, stay.signal);
   const show = (i: number) =>
     pictures.show({ url: `data:image/png;base64,${btoa(`picture ${i}`)}` });
   const [staying, gone] = [show(0), show(1)];

@@ -1,4 +1,5 @@
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
+import type { OpenPicture } from '../../platform/OpenPicture.ts';
 import type { KnCacheManager } from './KnCacheManager.ts';
 
 /** Decoded, so that nobody can fill the phone's memory with one message. */
@@ -30,10 +31,12 @@ interface Known {
 /** Gives pictures as addresses that an `<img>` can show. Nothing is loaded from outside by the page itself. */
 export class Pictures {
   private readonly shown = new Map<string, Known>();
+  private lastReduced: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly cache: KnCacheManager,
     private readonly threads: ThreadPoolManager,
+    private readonly openPicture: OpenPicture,
     signal: AbortSignal,
   ) {
     signal.addEventListener('abort', () => this.forgetAll());
@@ -44,7 +47,7 @@ export class Pictures {
     const { url, decryptKey = '', decryptNonce = '', thumbnail = 0 } = source;
     const id = [url, decryptKey, decryptNonce, thumbnail].join(' ');
     const picture = this.shown.get(id) ?? {
-      address: this.load(source).then((loaded) => URL.createObjectURL(loaded)),
+      address: thumbnail ? this.openThumbnail(source, thumbnail) : this.open(source),
       viewers: 0,
     };
     this.shown.delete(id);
@@ -62,26 +65,37 @@ export class Pictures {
     };
   }
 
-  private async load(source: PictureSource): Promise<Blob> {
-    const { url, decryptKey, decryptNonce, thumbnail } = source;
-    if (url.startsWith('data:')) return decodeBase64(url);
-    if (!/^(https?|s3):\/\//.test(url)) throw new Error('This is no picture');
-    if (thumbnail) return this.loadThumbnail(url, thumbnail);
-    const file = await this.cache.getSingleFile(url);
-    if (!decryptKey) return withType(file);
-    return withType(
-      await this.threads.runAlgorithmTask.decryptFile(file, decryptKey, decryptNonce),
-    );
+  private async open(source: PictureSource): Promise<string> {
+    return this.openPicture(await this.load(source));
   }
 
-  private async loadThumbnail(url: string, size: number): Promise<Blob> {
-    const name = `${url}_thumb_${size}x${size}`;
-    const stored = await this.cache.getCacheFile(name);
-    if (stored) return withType(stored);
-    const picture = await withType(await this.cache.getSingleFile(url));
-    const thumbnail = await this.threads.runAlgorithmTask.reducePicture(picture, size);
-    await this.cache.putFile(name, thumbnail);
-    return thumbnail;
+  private async load({ url, decryptKey, decryptNonce }: PictureSource): Promise<Blob> {
+    if (url.startsWith('data:')) return decodeBase64(url);
+    if (!/^(https?|s3):\/\//.test(url)) throw new Error('This is no picture');
+    const file = await this.cache.getSingleFile(url);
+    if (!decryptKey) return file;
+    return this.threads.runAlgorithmTask.decryptFile(file, decryptKey, decryptNonce);
+  }
+
+  /** Those of locked pictures are made anew each time: nothing lies unlocked on the device. */
+  private async openThumbnail(source: PictureSource, size: number): Promise<string> {
+    const name = `${source.url}_thumb_${size}x${size}`;
+    const isKept = !source.decryptKey && !source.url.startsWith('data:');
+    const kept = isKept && (await this.cache.getCacheFile(name));
+    if (kept) return URL.createObjectURL(kept);
+    const thumbnail = await this.reduce(await this.load(source), size);
+    if (isKept) await this.cache.putFile(name, thumbnail);
+    return URL.createObjectURL(thumbnail);
+  }
+
+  /** One after the other: a whole photo takes fifty megabytes of memory. */
+  private reduce(picture: Blob, size: number): Promise<Blob> {
+    const reduced = this.lastReduced.then(async () => {
+      URL.revokeObjectURL(await this.openPicture(picture)); // fails when it is too large for that
+      return this.threads.runAlgorithmTask.reducePicture(picture, size);
+    });
+    this.lastReduced = reduced.catch(() => {});
+    return reduced;
   }
 
   /** An address holds its picture in memory until it is revoked. */
@@ -106,11 +120,4 @@ async function decodeBase64(text: string): Promise<Blob> {
   const size = Math.floor(data.replace(/={1,2}$/, '').length * 0.75);
   if (!type || size > LARGEST_INLINE_PICTURE) throw new Error('This is no picture');
   return (await fetch(`data:${type};base64,${data}`)).blob();
-}
-
-/** Browsers recognise all kinds of pictures by themselves but this one. */
-async function withType(file: Blob): Promise<Blob> {
-  const start = (await file.slice(0, 200).text()).trimStart();
-  const isSvg = start.startsWith('<svg') || (start.startsWith('<?xml') && start.includes('<svg'));
-  return isSvg ? new Blob([file], { type: 'image/svg+xml' }) : file;
 }

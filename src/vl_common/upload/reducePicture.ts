@@ -1,6 +1,5 @@
 /** See `AlgorithmTasks`. */
 export async function reducePicture(picture: Blob, size: number): Promise<Blob> {
-  if (picture.type === 'image/svg+xml') return picture;
   const whole = await createImageBitmap(picture);
   const isSmall = Math.min(whole.width, whole.height) <= size;
   return isSmall ? picture : redrawPicture(whole, size);

@@ -1,0 +1,4 @@
+import { BrowserFiles } from '../../platform/browser/BrowserFiles.ts';
+import { offer } from '../../platform/threads/remote.ts';
+
+offer(new BrowserFiles());
