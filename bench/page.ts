@@ -5,6 +5,7 @@ import { chatInGroups } from './chatInGroups.ts';
 import { openGiftWraps, readEvents } from './events.ts';
 import { groups } from './groups.ts';
 import { hub } from './hub.ts';
+import { lockFile } from './lockFile.ts';
 import { openDatabase } from './openDatabase.ts';
 import { readChats } from './readChats.ts';
 import { readMessages } from './readMessages.ts';
@@ -31,6 +32,7 @@ const measurements = {
   catchUp: (relays: string[]) => catchUp(client, relays),
   switchCircle: () => switchCircle(client),
   hub: () => hub(client),
+  lockFile: () => lockFile(host),
 };
 
 Object.assign(globalThis, { measurements });

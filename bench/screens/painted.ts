@@ -31,3 +31,16 @@ export async function tap(label: string): Promise<number> {
     await painted();
   }
 }
+
+/** How long each frame took, in milliseconds, as long as `draw` wants another one. */
+export async function frames(draw: () => boolean): Promise<number[]> {
+  const times: number[] = [];
+  const nextFrame = () => new Promise<number>(requestAnimationFrame);
+  let last = await nextFrame();
+  while (draw()) {
+    const now = await nextFrame();
+    times.push(now - last);
+    last = now;
+  }
+  return times;
+}

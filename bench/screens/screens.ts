@@ -9,6 +9,8 @@ const screens: Record<string, () => Promise<Screen>> = {
   chatList: async () => (await import('./chatList.ts')).chatList,
   conversation: async () => (await import('./conversation.ts')).conversation,
   manyChats: async () => (await import('./manyChats.ts')).manyChats,
+  avatars: async () => (await import('./avatars.ts')).avatars,
+  photo: async () => (await import('./photo.tsx')).photo,
   startChat: async () => (await import('./startChat.ts')).startChat,
   qrCode: async () => (await import('./qrCode.ts')).qrCode,
 };

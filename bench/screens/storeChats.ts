@@ -11,12 +11,17 @@ import {
 const A_MINUTE = 60;
 
 /** Chats with so many people. Everybody has written something, a minute apart. */
-export async function storeChats({ account, circle }: ChatCoreManager, count: number) {
+export async function storeChats(
+  { account, circle }: ChatCoreManager,
+  count: number,
+  pictureOf = (_: number) => '',
+) {
   const me = account.currentPubKey;
   const now = Math.floor(Date.now() / 1000);
   const users = Array.from({ length: count }, (_, i) => ({
     ...newUser(generate64RandomHexChars()),
     name: `Person ${i}`,
+    picture: pictureOf(i),
   }));
   const groups = users.map(({ pubKey, name }, i) =>
     newGroup({
