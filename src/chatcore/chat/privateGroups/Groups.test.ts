@@ -8,6 +8,7 @@ import {
   leave,
   linesIn,
   meet,
+  nobody,
   readsIn,
   say,
   sees,
@@ -16,6 +17,7 @@ import {
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { isGroupEvent, MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
 import { Event } from '../../../nostr/Event.ts';
+import { newGroup } from './GroupDBISAR.ts';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -259,6 +261,25 @@ test('an invitation that cannot be sealed at once follows later', async ({
   await add(ann, group, dan);
   for (const person of [cid, dan]) await join(person, group);
   await areTogether(group, ann, bob, cid, dan);
+});
+
+test('a group has its first line before anybody is invited, so that the list of chats finds it', async ({
+  ann,
+  bob,
+}) => {
+  await meet(ann, bob);
+  const { account, circle, groups } = ann.core;
+  const sending = vi.spyOn(circle.connect, 'sendEvent');
+  const lines = new Promise<string[]>((resolve) => {
+    sending.mockImplementationOnce(async ({ id }) => {
+      const [privateGroupId = ''] = account.me.groupsList;
+      resolve(await linesIn(ann, newGroup({ privateGroupId }), 'system'));
+      return { eventId: id, status: true, message: '' };
+    });
+  });
+  const group = { name: 'Trip', members: keysOf([bob]), admins: keysOf([ann]) };
+  await groups.createMLSGroup(group, nobody);
+  expect(await lines).toEqual(['Private chat created!']);
 });
 
 test('a group that nobody could be invited to is not there', async ({ ann, bob, peers }) => {

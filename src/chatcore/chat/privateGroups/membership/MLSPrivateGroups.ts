@@ -1,9 +1,13 @@
+import type { GroupAnswer } from '../../../../mls/MlsEngine.ts';
 import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
+import { put } from '../../../common/database/recordType.ts';
+import { MessageDBISAR } from '../../messages/MessageDBISAR.ts';
 import type { GroupChat } from '../conversation/GroupChat.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
+import { notice } from '../conversation/notices.ts';
 import { fromGroupAnswer, type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import { KeyPackageError } from '../keyPackages/KeyPackageError.ts';
@@ -37,21 +41,25 @@ export class MLSPrivateGroups {
     { name, members, admins }: NewGroup,
     select: KeyPackageSelection,
   ): Promise<GroupDBISAR | undefined> {
-    const { account, records } = this.parts;
+    const { account, callBacks, records } = this.parts;
     const others = [...new Set(members)].filter((member) => member !== account.currentPubKey);
     const invited = others.length ? others : [account.currentPubKey];
     const keyPackages = await this.findKeyPackages(invited, select);
     if (!keyPackages) return undefined;
 
-    const group = await this.makeGroup({ name, members: invited, admins }, keyPackages);
+    const { group, firstLine } = await this.makeGroup(
+      { name, members: invited, admins },
+      keyPackages,
+      describeCreation(others.length),
+    );
     await records.enter(group);
+    callBacks.groupMessageCallBack(firstLine);
     const id = group.privateGroupId;
     const refused = await this.outbox.change(id, async () => {});
     if (others.length && refused.length === others.length) {
       await this.journal.deleteMLSGroup(id);
       throw new InviteSendFailureException(refused[0]?.message || 'Failed to send invite');
     }
-    this.journal.addNotice(id, describeCreation(others.length));
     if (others.length) {
       const sending = this.sendKeyPackageEventToMLSGroup(group);
       this.parts.circle.work.start('Sending the own key package to a group', sending);
@@ -111,10 +119,12 @@ export class MLSPrivateGroups {
     await this.chat.sendMessageToMLSGroup(group, event);
   }
 
+  /** Its first line is stored with it: without one, the list of chats would not show it after a crash. */
   private async makeGroup(
     { name, members, admins }: NewGroup,
     keyPackages: KeyPackageEvent[],
-  ): Promise<GroupDBISAR> {
+    text: string,
+  ): Promise<{ group: GroupDBISAR; firstLine: MessageDBISAR }> {
     const { account, circle, records } = this.parts;
     const owner = account.currentPubKey;
     const relay = circle.relay;
@@ -123,6 +133,10 @@ export class MLSPrivateGroups {
       relay,
       updateTime: currentUnixTimestampSeconds(),
       isDirectMessage: members.length < 2,
+    };
+    const describe = (answer: GroupAnswer) => {
+      const group = newGroup({ ...fromGroupAnswer(answer), ...values });
+      return { group, firstLine: notice(group, text, owner, values.updateTime) };
     };
     const creation = circle.engine.createGroup(
       name,
@@ -134,11 +148,12 @@ export class MLSPrivateGroups {
       [relay],
       ownersOfLinks(keyPackages),
       (answer) => {
-        const group = newGroup({ ...fromGroupAnswer(answer), ...values });
-        return circle.database.alongside(...records.writesForEntering(group));
+        const { group, firstLine } = describe(answer);
+        const writes = [...records.writesForEntering(group), put(MessageDBISAR, firstLine)];
+        return circle.database.alongside(...writes);
       },
     );
-    return newGroup({ ...fromGroupAnswer(await explained(creation)), ...values });
+    return describe(await explained(creation));
   }
 
   /** Nothing, unless there is one for each of them. */
