@@ -24,6 +24,7 @@ import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { drawQrCode } from './drawQrCode.ts';
 import { InviteLinkManager } from './InviteLinkManager.ts';
 import styles from './invite.module.css';
+import { paintQrCard } from './paintQrCard.ts';
 import { QRCodeColorPickerPage } from './QRCodeColorPickerPage.tsx';
 import { type QrColor, qrColors } from './qrColors.ts';
 import { UserQrCodeDisplay } from './UserQrCodeDisplay.tsx';
@@ -117,7 +118,7 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
               <Action
                 icon="share"
                 label={text('vl_usercenter.share')}
-                onTap={() => during(() => shareCode(app, link, color))}
+                onTap={() => during(() => shareCode(app, link, color, name))}
               />
               <Action
                 icon="icon_setting_theme"
@@ -181,8 +182,13 @@ async function showLink(app: VLApp, link: string): Promise<void> {
 }
 
 /** Where the system cannot share pictures, the picture is saved. */
-async function shareCode({ localized }: VLApp, link: string, color: QrColor): Promise<void> {
-  const png = await drawQrCode(link, color).toPng();
+async function shareCode(
+  { localized }: VLApp,
+  link: string,
+  color: QrColor,
+  name: string,
+): Promise<void> {
+  const png = await paintQrCard(drawQrCode(link, color), color, name);
   const files = [new File([png], 'invitation.png', { type: 'image/png' })];
   if (navigator.canShare?.({ files })) {
     await share({ files, title: localized.text('vl_usercenter.invite_to_chat') });
