@@ -5,9 +5,12 @@ import { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.t
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
 import { ChatDraftISAR } from './ChatDraftISAR.ts';
 
+/** In milliseconds: shorter than most people need for the next letter. */
+const PAUSE = 100;
+
 /** Keeps unsent texts: while a chat is open in a store of their own, afterwards with the chat's row. */
 export class ChatDraftManager {
-  private writing: Promise<unknown> | undefined;
+  private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly circle: OpenCircle,
@@ -26,14 +29,13 @@ export class ChatDraftManager {
     return draft?.text;
   }
 
-  /** Reading has it written at once: whoever closes the app after the last letter finds that one, too. */
+  /** On disk with the next pause: a browser that is closed does not wait for anything. */
   updateTempDraft(chatId: string, text: string): void {
-    this.circle.database.saveToDB(ChatDraftISAR, { chatId, text });
-    this.writing ??= this.getTempDraft(chatId)
-      .catch(() => {})
-      .finally(() => {
-        this.writing = undefined;
-      });
+    const { database } = this.circle;
+    database.saveToDB(ChatDraftISAR, { chatId, text });
+    clearTimeout(this.timer);
+    const writeNow = () => database.find(ChatDraftISAR, 'LIMIT 0'); // a read waits for what was saved
+    this.timer = setTimeout(() => writeNow().catch(() => {}), PAUSE);
   }
 
   /** The same, for a transaction with other things. */
