@@ -2,12 +2,14 @@ import type { AlgorithmTasks } from '../../chatcore/common/thread/AlgorithmTasks
 import { decryptFile, encryptFile } from '../../chatcore/common/thread/fileEncryption.ts';
 import { decryptPrivateKey, encryptPrivateKey } from '../../nostr/worker/keyProtection.ts';
 import { reducePicture } from '../../vl_common/upload/reducePicture.ts';
+import { sha256Hex } from '../../vl_common/upload/sha256Hex.ts';
 
 export const algorithmTasks: AlgorithmTasks = {
   encryptPrivateKey: async (...values) => encryptPrivateKey(...values),
   decryptPrivateKey: async (...values) => decryptPrivateKey(...values),
   encryptFile,
   decryptFile,
+  sha256Hex,
   reducePicture,
   async readQrCode(picture) {
     // Large, and most people never scan anything.

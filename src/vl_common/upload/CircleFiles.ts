@@ -32,7 +32,12 @@ export class CircleFiles {
     this.fileServers = new FileServerHelper(core, credentials);
     this.uploads = new UploadUtils(
       this.fileServers,
-      { ...needs, signer, signal: work.signal },
+      {
+        ...needs,
+        signer,
+        signal: work.signal,
+        sha256Hex: (file) => threads.runAlgorithmTask.sha256Hex(file),
+      },
       needs.operator.pomfHost,
     );
     this.chatUploads = new UploadManager(this.uploads);

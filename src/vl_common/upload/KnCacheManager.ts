@@ -3,7 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { Files } from '../../platform/Files.ts';
 import type { S3Credentials } from './S3Credentials.ts';
-import { MinioUploader, parseS3Url } from './servers/MinioUploader.ts';
+import { getPresignedUrl, parseS3Url } from './servers/MinioUploader.ts';
 import { whileMoving } from './servers/whileMoving.ts';
 
 const MOST_DOWNLOADS = 10;
@@ -72,10 +72,7 @@ export class KnCacheManager {
     const config = await this.credentials.current();
     if (config?.bucket !== place.bucket)
       throw new Error(`Failed to generate presigned URL for: ${url}`);
-    const { needs, work } = this.core.circle;
-    return new MinioUploader(config, { ...needs, signal: work.signal }).getPresignedUrl(
-      place.objectName,
-    );
+    return getPresignedUrl(config, place.objectName);
   }
 
   private async inTurn<Result>(run: () => Promise<Result>): Promise<Result> {

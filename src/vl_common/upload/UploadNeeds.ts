@@ -1,8 +1,11 @@
 import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
+import type { AlgorithmTasks } from '../../chatcore/common/thread/AlgorithmTasks.ts';
 import type { Signer } from '../../nostr/Signer.ts';
 
 /** What it takes to bring a file to a server. */
-export interface UploadNeeds extends Pick<CoreNeeds, 'httpFetch' | 'httpUpload'> {
+export interface UploadNeeds
+  extends Pick<CoreNeeds, 'httpFetch' | 'httpUpload'>,
+    Pick<AlgorithmTasks, 'sha256Hex'> {
   /** Servers want to know who uploads. */
   readonly signer: Signer;
   /** Ends what is under way. */

@@ -8,6 +8,7 @@ export interface AlgorithmTasks {
   encryptFile(file: Blob, key: string, nonce?: string): Promise<Blob>;
   /** Fails when the key is wrong, or the file is not whole. */
   decryptFile(file: Blob, key: string, nonce?: string): Promise<Blob>;
+  sha256Hex(file: Blob): Promise<string>;
   /** Its shorter side gets this many pixels. A smaller picture stays as it is. */
   reducePicture(picture: Blob, size: number): Promise<Blob>;
   /** The first text in a picture, if there is one. */

@@ -1,4 +1,5 @@
-import { hexToBytes } from '@noble/hashes/utils.js';
+import { sha256 } from '@noble/hashes/sha2.js';
+import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { base64 } from '@scure/base';
 import { AwsClient } from 'aws4fetch';
 import { S3Config } from '../../../chatcore/circle/hosted/S3Config.ts';
@@ -6,7 +7,6 @@ import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestamp
 import type { FileType } from '../FileType.ts';
 import type { UploadNeeds, UploadOptions } from '../UploadNeeds.ts';
 import { sendFile } from './sendFile.ts';
-import { sha256Hex } from './sha256Hex.ts';
 import { whileMoving } from './whileMoving.ts';
 
 const SEVEN_DAYS = 604_800;
@@ -19,7 +19,7 @@ export class MinioUploader {
 
   constructor(
     private readonly config: S3Config,
-    private readonly needs: Pick<UploadNeeds, 'httpFetch' | 'httpUpload' | 'signal'>,
+    private readonly needs: Omit<UploadNeeds, 'signer'>,
   ) {
     this.client = s3Client(config);
   }
@@ -32,7 +32,7 @@ export class MinioUploader {
   ): Promise<string> {
     const prefix = this.config.pathPrefix?.replace(/\/?$/, '/') ?? '';
     const extension = /\.([a-z0-9]+)$/i.exec(file.name)?.[0] ?? '';
-    const key = `${prefix === '/' ? '' : prefix}${folders[type]}/${await sha256Hex(file)}${extension}`;
+    const key = `${prefix === '/' ? '' : prefix}${folders[type]}/${await this.needs.sha256Hex(file)}${extension}`;
     if (!(await this.isThere(key))) {
       const { url, headers } = await this.sign(key, 'PUT', {
         'Content-Type': file.type || 'application/octet-stream',
@@ -40,14 +40,8 @@ export class MinioUploader {
       await sendFile(url, { method: 'PUT', headers, body: file }, this.needs, onProgress);
       if (isChatFile) await this.markAsChatFile(key).catch(console.warn);
     }
+    onProgress?.(1); // also when the file was there already
     return `s3://${this.config.bucket}/${key}`;
-  }
-
-  /** A link that opens the file for a while, for everybody. */
-  async getPresignedUrl(key: string): Promise<string> {
-    const url = new URL(this.addressOf(key));
-    url.searchParams.set('X-Amz-Expires', String(this.calculateMaxExpiration()));
-    return (await this.client.sign(url, { aws: { signQuery: true } })).url;
   }
 
   async bucketExists(): Promise<boolean> {
@@ -56,7 +50,7 @@ export class MinioUploader {
 
   private async markAsChatFile(key: string): Promise<void> {
     const body = new Blob([CHAT_TAG], { type: 'application/xml' });
-    const hash = base64.encode(hexToBytes(await sha256Hex(body)));
+    const hash = base64.encode(sha256(utf8ToBytes(CHAT_TAG)));
     const { url, headers } = await this.sign(`${key}?tagging`, 'PUT', {
       'Content-Type': body.type,
       'x-amz-checksum-sha256': hash,
@@ -74,24 +68,30 @@ export class MinioUploader {
   }
 
   private async sign(key: string, method: string, headers: Record<string, string> = {}) {
-    const signed = await this.client.sign(this.addressOf(key), { method, headers });
+    const signed = await this.client.sign(addressOf(this.config, key), { method, headers });
     const { host, ...sent } = Object.fromEntries(signed.headers);
     return { url: signed.url, headers: sent };
   }
+}
 
-  private addressOf(key: string): string {
-    const server = S3Config.getS3FileServerUrl(this.config).replace(/\/$/, '');
-    return `${server}/${this.config.bucket}/${key}`;
-  }
+/** A link that opens the file for a while, for everybody. */
+export async function getPresignedUrl(config: S3Config, key: string): Promise<string> {
+  const url = new URL(addressOf(config, key));
+  url.searchParams.set('X-Amz-Expires', String(calculateMaxExpiration(config)));
+  return (await s3Client(config).sign(url, { aws: { signQuery: true } })).url;
+}
 
-  /** Links go with the credentials that made them. */
-  private calculateMaxExpiration(): number {
-    const { expiration } = this.config;
-    if (!expiration) return SEVEN_DAYS;
-    const left = Math.floor((expiration - currentUnixTimestampSeconds()) * 0.9);
-    if (left <= 0) throw new Error('The access to the files of this circle has run out');
-    return Math.min(left, SEVEN_DAYS);
-  }
+function addressOf(config: S3Config, key: string): string {
+  const server = S3Config.getS3FileServerUrl(config).replace(/\/$/, '');
+  return `${server}/${config.bucket}/${key}`;
+}
+
+/** Links go with the credentials that made them. */
+function calculateMaxExpiration({ expiration }: S3Config): number {
+  if (!expiration) return SEVEN_DAYS;
+  const left = Math.floor((expiration - currentUnixTimestampSeconds()) * 0.9);
+  if (left <= 0) throw new Error('The access to the files of this circle has run out');
+  return Math.min(left, SEVEN_DAYS);
 }
 
 /** Signs requests, and links. */

@@ -4,7 +4,6 @@ import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestamp
 import type { Uploader } from '../UploadNeeds.ts';
 import { authorisation } from './authorisation.ts';
 import { sendFile } from './sendFile.ts';
-import { sha256Hex } from './sha256Hex.ts';
 
 const BLOSSOM_AUTHORISATION = 24242;
 const TEN_MINUTES = 600;
@@ -17,7 +16,7 @@ export const uploadBlossom: Uploader = async (serverUrl, file, needs, onProgress
       ['t', 'upload'],
       ['expiration', String(currentUnixTimestampSeconds() + TEN_MINUTES)],
       ['size', String(file.size)],
-      ['x', await sha256Hex(file)],
+      ['x', await needs.sha256Hex(file)],
     ],
   };
   const headers = {

@@ -3,7 +3,6 @@ import { asList, asObject, asText } from '../../../nostr/checked.ts';
 import type { Uploader, UploadNeeds } from '../UploadNeeds.ts';
 import { authorisation } from './authorisation.ts';
 import { sendFile } from './sendFile.ts';
-import { sha256Hex } from './sha256Hex.ts';
 import { whileMoving } from './whileMoving.ts';
 
 const HTTP_AUTHORISATION = 27235;
@@ -18,7 +17,7 @@ export const uploadNip96: Uploader = async (serverUrl, file, needs, onProgress) 
   const tags = [
     ['u', apiUrl],
     ['method', 'POST'],
-    ['payload', await sha256Hex(file)],
+    ['payload', await needs.sha256Hex(file)],
   ];
   const headers = isSigned
     ? await authorisation({ kind: HTTP_AUTHORISATION, tags }, needs.signer)
