@@ -263,6 +263,20 @@ test('an invitation that cannot be sealed at once follows later', async ({
   await areTogether(group, ann, bob, cid, dan);
 });
 
+test('whoever joins is named also to members who have never heard of them', async ({
+  ann,
+  bob,
+  cid,
+}) => {
+  await cid.core.account.profile.updateProfile({ name: 'Cid' });
+  const group = await startGroup(ann, [bob]);
+  await meet(ann, cid);
+  await add(ann, group, cid);
+  await vi.waitFor(async () =>
+    expect(await linesIn(bob, group, 'system')).toContain('Cid  joined the group'),
+  );
+});
+
 test('a group has its first line before anybody is invited, so that the list of chats finds it', async ({
   ann,
   bob,

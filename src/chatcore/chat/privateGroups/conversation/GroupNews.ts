@@ -25,6 +25,7 @@ export class GroupNews {
   private arrived: MessageDBISAR[] = [];
   private changes: Partial<GroupDBISAR> = {};
   private readonly keyPackages: Event[] = [];
+  private readonly welcomes: { line: MessageDBISAR; members: string[] }[] = [];
 
   constructor(
     private readonly parts: GroupParts,
@@ -53,9 +54,30 @@ export class GroupNews {
     }
     if (this.deleted.length) messages.tellDeletion(this.deleted);
     for (const message of this.arrived) tellUpdate(message);
+    const naming = this.welcomes.map(({ line, members }) => this.nameNewcomers(line, members));
+    circle.work.start('Asking who has joined', Promise.all(naming));
     for (const event of this.keyPackages) {
       circle.work.start('Keeping a key package', keyPackages.handleKeyPackageEvent(event));
     }
+  }
+
+  /** Until the relay has told who they are, the line names some of them by their key. */
+  private async nameNewcomers(line: MessageDBISAR, members: string[]): Promise<void> {
+    const { account, callBacks, messages } = this.parts;
+    const users = await account.getUserInfos(members);
+    const strangers = [...users.values()].filter(({ lastUpdatedTime }) => !lastUpdatedTime);
+    if (!strangers.length) return;
+    const asking = strangers.map(({ pubKey }) => account.profile.reloadProfileFromRelay(pubKey));
+    await Promise.all(asking);
+    const { content, decryptContent } = await this.welcome(members, line.createTime);
+    const named = await messages.updateMessage(line.messageId, { content, decryptContent });
+    if (named) callBacks.groupMessageUpdateCallBack(named, line.messageId);
+  }
+
+  private async welcome(members: string[], createdAt: number): Promise<MessageDBISAR> {
+    const { account } = this.parts;
+    const text = `${await namesOf(members, account)}  joined the group`;
+    return notice(this.group, text, account.currentPubKey, createdAt);
   }
 
   private get group(): GroupDBISAR {
@@ -109,7 +131,11 @@ export class GroupNews {
       this.added.set(line.messageId, line);
     };
     const hasAdmin = members.some((member) => adminPubkeys.includes(member));
-    if (added.length) add(`${await namesOf(added, account)}  joined the group`);
+    if (added.length) {
+      const line = await this.welcome(added, created_at);
+      this.added.set(line.messageId, line);
+      this.welcomes.push({ line, members: added });
+    }
     // Another change may count in the end.
     this.isOver = removed.length > 0 && !removed.includes(me) && (wasOfTwo || !hasAdmin);
     if (removed.includes(me)) add('You have been removed from the group');
