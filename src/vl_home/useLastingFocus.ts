@@ -1,24 +1,28 @@
 import { type FocusEvent, useLayoutEffect, useRef } from 'react';
+import { useNotifier } from '../vl_common/utils/useNotifier.ts';
+import { useApp } from '../vl_common/utils/VLApp.ts';
 
 /** For a list whose rows may leave: the keyboard goes on at the one that takes the place. */
 export function useLastingFocus(rowCount: number) {
+  const { shown } = useApp().overlays;
+  const isCovered = useNotifier(shown).length > 0;
   const list = useRef<HTMLUListElement>(null);
   const place = useRef(0);
 
   useLayoutEffect(() => {
-    if (!place.current || document.activeElement !== document.body) return;
+    if (!place.current || isCovered || document.activeElement !== document.body) return;
     const next = Math.min(place.current, rowCount);
     list.current?.querySelector<HTMLElement>(`[aria-posinset="${next}"] button`)?.focus();
-  }, [rowCount]);
+  }, [rowCount, isCovered]);
 
   return {
     ref: list,
     onFocus({ target }: FocusEvent) {
       place.current = Number(target.closest('li')?.ariaPosInSet);
     },
-    // Nobody hears it of a row that leaves.
+    // A dialog gives the focus back. Nobody hears of a row that leaves with it.
     onBlur() {
-      place.current = 0;
+      if (!shown.value.length) place.current = 0;
     },
   };
 }

@@ -75,7 +75,7 @@ test('the list is as people leave it, also after a reload', async ({ person }) =
   await ada.getByRole('button', { name: 'Delete for me', exact: true }).press('Enter');
   await ada.getByRole('button', { name: 'Delete', exact: true }).press('Enter');
   await expect(rowsIn(ada)).toHaveText([/Cem/]);
-  await reach(cemRow);
+  await expect(cemRow).toBeFocused();
   await ada.keyboard.press('Enter');
   await expect(ada.getByRole('textbox', { name: 'Message' })).toHaveValue('Not yet');
 }, 120_000);
