@@ -108,7 +108,7 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
       <div className={styles.content}>
         {link ? (
           <>
-            <UserQrCodeDisplay data={link} name={name} color={color} />
+            <UserQrCodeDisplay data={link} name={name} color={color} showsIcon />
             <div className={styles.actions}>
               <Action
                 icon="link"

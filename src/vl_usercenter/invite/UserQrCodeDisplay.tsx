@@ -1,5 +1,7 @@
 import { useEffect, useRef } from 'react';
+import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { drawQrCode } from './drawQrCode.ts';
 import { isWhite, type QrColor } from './qrColors.ts';
 import styles from './UserQrCodeDisplay.module.css';
@@ -8,10 +10,13 @@ interface UserQrCodeDisplayProps {
   data: string;
   name: string;
   color: QrColor;
+  /** Before the name. */
+  showsIcon?: boolean;
 }
 
 /** A code on a card in the user's colour. */
-export function UserQrCodeDisplay({ data, name, color }: UserQrCodeDisplayProps) {
+export function UserQrCodeDisplay(props: UserQrCodeDisplayProps) {
+  const { data, name, color, showsIcon } = props;
   const place = useRef<HTMLDivElement>(null);
   const mark = useRef<HTMLSpanElement>(null);
   useEffect(() => {
@@ -29,6 +34,7 @@ export function UserQrCodeDisplay({ data, name, color }: UserQrCodeDisplayProps)
       </div>
       {name && (
         <span className={styles.name} style={{ color: isWhite(color) ? '#000' : '#fff' }}>
+          {showsIcon && <KnIcon icon="description" size={Adapt.px(16)} color="currentColor" />}
           <KnText.bodyLarge isBold maxLines={1} dir="auto">
             {name}
           </KnText.bodyLarge>

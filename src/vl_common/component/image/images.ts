@@ -14,6 +14,7 @@ import cloud_off from '@material-symbols/svg-400/rounded/cloud_off.svg?raw';
 import code from '@material-symbols/svg-400/rounded/code.svg?raw';
 import content_copy from '@material-symbols/svg-400/rounded/content_copy.svg?raw';
 import delete_outline from '@material-symbols/svg-400/rounded/delete.svg?raw';
+import description from '@material-symbols/svg-400/rounded/description.svg?raw';
 import dns from '@material-symbols/svg-400/rounded/dns.svg?raw';
 import download from '@material-symbols/svg-400/rounded/download.svg?raw';
 import edit_note from '@material-symbols/svg-400/rounded/edit_note.svg?raw';
@@ -80,6 +81,7 @@ export const icons = {
   cloud_off,
   code,
   delete: delete_outline,
+  description,
   dns,
   edit_note,
   error,
