@@ -13,21 +13,18 @@ export interface SearchResult<Found> {
   readonly hasMore: boolean;
 }
 
-export interface SearchSource<Found> {
-  searchLocally(query: string): readonly Found[];
-  /** For what is not on this device. What was found here is not shown twice. */
-  searchRemotely(query: string): Promise<readonly Found[]>;
-}
-
 const IDLE = { results: [], state: 'idle', hasMore: false } as const;
 
 /** Searches while people type. Only the last search has a say. */
-export class SearchManager<Found> {
+export abstract class SearchManager<Found> {
   readonly resultNotifier = new ValueNotifier<SearchResult<Found>>(IDLE);
   private timer: ReturnType<typeof setTimeout> | undefined;
   private lastSearch = 0;
 
-  constructor(private readonly source: SearchSource<Found>) {}
+  protected abstract searchLocally(query: string): readonly Found[];
+
+  /** For what is not on this device. What was found here is not shown twice. */
+  protected abstract searchRemotely(query: string): Promise<readonly Found[]>;
 
   search(text: string): void {
     const query = this.begin(text);
@@ -57,10 +54,10 @@ export class SearchManager<Found> {
   private async performSearch(query: string): Promise<void> {
     const search = this.lastSearch;
     try {
-      const local = this.source.searchLocally(query);
+      const local = this.searchLocally(query);
       if (local.length >= MOST_RESULTS) return this.show('completed', local);
       this.show('searching', local);
-      const remote = await this.source.searchRemotely(query).catch((error) => {
+      const remote = await this.searchRemotely(query).catch((error) => {
         console.error('Remote search failed:', error);
         return [];
       });

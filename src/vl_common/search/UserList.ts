@@ -1,9 +1,8 @@
-import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { UserSearchManager } from './UserSearchManager.ts';
+import { type User, UserSearchManager } from './UserSearchManager.ts';
 
-export type User = ValueNotifier<UserDBISAR>;
+export type { User };
 
 /** People to choose from, and a field that searches everybody. Whoever is found there may stay in the list. */
 export class UserList {

@@ -31,16 +31,23 @@ test('people are found by any of their names, and strangers by their npub', asyn
   expect(await find('   ')).toEqual([]);
 });
 
+function searchIn(
+  here: (query: string) => string[],
+  elsewhere: (query: string) => Promise<string[]>,
+): SearchManager<string> {
+  return new (class extends SearchManager<string> {
+    protected searchLocally = here;
+    protected searchRemotely = elsewhere;
+  })();
+}
+
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
 afterEach(() => void vi.useRealTimers());
 
 test('only the last search has a say, and none after the end', async () => {
   const answers = new Map<string, (found: string[]) => void>();
   const asked = vi.fn((query: string) => [`${query} here`]);
-  const search = new SearchManager<string>({
-    searchLocally: asked,
-    searchRemotely: (query) => new Promise((resolve) => answers.set(query, resolve)),
-  });
+  const search = searchIn(asked, (query) => new Promise((resolve) => answers.set(query, resolve)));
   const answer = async (query: string) => {
     answers.get(query)?.([`${query} here`, `${query} elsewhere`]);
     await vi.advanceTimersByTimeAsync(0);
@@ -61,7 +68,7 @@ test('only the last search has a say, and none after the end', async () => {
 test('a long list is cut, and nobody is asked for more', async () => {
   const searchRemotely = vi.fn();
   const people = Array.from({ length: 60 }, (_, i) => `${i}`);
-  const search = new SearchManager<string>({ searchLocally: () => people, searchRemotely });
+  const search = searchIn(() => people, searchRemotely);
   await search.searchImmediate('a');
   const { results, hasMore, state } = search.resultNotifier.value;
   expect([results.length, hasMore, state]).toEqual([50, true, 'completed']);

@@ -6,22 +6,23 @@ import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { SearchManager, type SearchResult, type SearchSource } from './SearchManager.ts';
+import { SearchManager } from './SearchManager.ts';
 
 const SLICE = 200;
 
-type User = ValueNotifier<UserDBISAR>;
+export type User = ValueNotifier<UserDBISAR>;
 
 /** Finds people of the circle by their names, and anybody by their npub or their address. */
-export class UserSearchManager implements SearchSource<User> {
+export class UserSearchManager extends SearchManager<User> {
   private users: User[] = [];
   private readonly npubs = new Map<string, string>();
-  private readonly manager = new SearchManager<User>(this);
 
   constructor(
     private readonly account: Account,
     private readonly needs: Pick<CoreNeeds, 'httpFetch'>,
-  ) {}
+  ) {
+    super();
+  }
 
   /** Without `users`: everybody known in the circle. */
   async initialize(
@@ -41,23 +42,7 @@ export class UserSearchManager implements SearchSource<User> {
     return this.users;
   }
 
-  get resultNotifier(): ValueNotifier<SearchResult<User>> {
-    return this.manager.resultNotifier;
-  }
-
-  search(text: string): void {
-    this.manager.search(text);
-  }
-
-  searchImmediate(text: string): Promise<void> {
-    return this.manager.searchImmediate(text);
-  }
-
-  dispose(): void {
-    this.manager.dispose();
-  }
-
-  searchLocally(query: string): readonly User[] {
+  protected searchLocally(query: string): readonly User[] {
     const wanted = query.toLowerCase();
     return this.users.filter((user) => {
       const { name, nickName } = user.value;
@@ -67,7 +52,7 @@ export class UserSearchManager implements SearchSource<User> {
     });
   }
 
-  async searchRemotely(query: string): Promise<readonly User[]> {
+  protected async searchRemotely(query: string): Promise<readonly User[]> {
     const pubKey = await this.findPubkey(query);
     if (!pubKey) return [];
     const user = this.account.getUserNotifier(pubKey);
