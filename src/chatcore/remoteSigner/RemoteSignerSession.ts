@@ -2,7 +2,12 @@ import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSec
 import type { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
 import type { Signer } from '../../nostr/Signer.ts';
-import { NIP46Command, Nip46, type RemoteSignerConnection } from '../../nostr/signers/Nip46.ts';
+import {
+  NIP46Command,
+  Nip46,
+  REMOTE_SIGNING,
+  type RemoteSignerConnection,
+} from '../../nostr/signers/Nip46.ts';
 import { Unreadable } from '../../nostr/Unreadable.ts';
 import { ClosedError } from '../../platform/OpenDatabase.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
@@ -14,7 +19,6 @@ import { RelayKind } from '../common/network/RelayKind.ts';
 import { RunningWork } from '../common/thread/RunningWork.ts';
 import { NIP46ConnectionStatus } from './NIP46ConnectionStatus.ts';
 
-const REMOTE_SIGNING = 24133;
 /** In seconds. The signer's clock may be slow. */
 const CLOCK_DIFFERENCE = 600;
 const PATIENCE = 30_000;

@@ -4,14 +4,13 @@
  */
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
 import { type CiphersuiteImpl, type ClientState, mlsExporter, type PrivateMessage } from 'ts-mls';
+import { GROUP_EVENT } from '../../nostr/codecs/chats/Nip104.ts';
 import { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars, type Keychain } from '../../nostr/Keychain.ts';
 import { decryptBytes, encryptBytes, getConversationKey } from '../../nostr/worker/Nip44v2.ts';
 import { getPublicKey, shareSecret, sign } from '../../nostr/worker/secp256k1.ts';
 import type { Epoch } from './epochs.ts';
 import { decodePrivateMessage } from './mlsMessages.ts';
-
-const GROUP_EVENT = 445;
 
 export function exporterSecretOf(
   { keySchedule }: ClientState,

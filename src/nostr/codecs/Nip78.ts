@@ -10,7 +10,7 @@ export interface AppData {
   content: string;
 }
 
-const APP_DATA = 30078;
+export const APP_DATA = 30078;
 
 export const Nip78 = {
   decodeAppData(event: Event): AppData {

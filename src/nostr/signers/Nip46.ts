@@ -28,7 +28,7 @@ export interface NIP46CommandResult {
   error?: string;
 }
 
-const REMOTE_SIGNING = 24133;
+export const REMOTE_SIGNING = 24133;
 
 export const NIP46Command = {
   connect: (remotePubkey: string, secret?: string) =>

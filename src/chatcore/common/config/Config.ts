@@ -1,5 +1,5 @@
 import { asObject, asText, parseJson } from '../../../nostr/checked.ts';
-import { Nip78 } from '../../../nostr/codecs/Nip78.ts';
+import { APP_DATA, Nip78 } from '../../../nostr/codecs/Nip78.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { ConnectStatus } from '../network/ConnectStatus.ts';
@@ -7,7 +7,6 @@ import { RelayKind } from '../network/RelayKind.ts';
 import { ConfigDBISAR } from './ConfigDBISAR.ts';
 import { ProxySettings } from './ProxySettings.ts';
 
-const APP_DATA = 30078;
 const NAME = 'varlo-config';
 
 /** Which alias each published entry replaces, and what stands before the new one. */

@@ -51,10 +51,11 @@ export interface GroupEvent {
   content: string;
 }
 
-const KEY_PACKAGE = 443;
-const REPLACEABLE_KEY_PACKAGE = 10443;
-const WELCOME = 444;
-const GROUP_MESSAGE = 445;
+export const KEY_PACKAGE = 443;
+/** Relays keep the newest one of each user. */
+export const REPLACEABLE_KEY_PACKAGE = 10443;
+export const WELCOME = 444;
+export const GROUP_EVENT = 445;
 
 export const Nip104 = {
   /** The tags come from the engine, together with the key package. */
@@ -105,7 +106,7 @@ export const Nip104 = {
   },
 
   decodeGroupEvent(event: Event): GroupEvent {
-    expectKind(event, 'nip104', GROUP_MESSAGE);
+    expectKind(event, 'nip104', GROUP_EVENT);
     const groupId = lastValue(event.tags, 'h');
     if (groupId === undefined) throw new Unreadable('The event has no "groupId"');
     return {

@@ -3,10 +3,10 @@ import { asObject, parseJson } from '../../checked.ts';
 import { Event } from '../../Event.ts';
 import { Unreadable } from '../../Unreadable.ts';
 import { expectKind } from '../reading.ts';
+import { WELCOME } from './Nip104.ts';
 
 export const GIFT_WRAP = 1059;
 export const SEAL = 13;
-const WELCOME = 444;
 
 /** Whoever holds the receiver's key, and can tell genuine events. */
 export interface Opener {

@@ -3,7 +3,7 @@ import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
 import { allValues } from '../reading.ts';
 
-const DELETION = 5;
+export const DELETION = 5;
 
 export const Nip9 = {
   encode({ eventIds }: { eventIds: string[] }, signer: Signer): Promise<Event> {

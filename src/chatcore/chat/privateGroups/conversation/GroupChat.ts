@@ -1,7 +1,7 @@
 import type { Alongside } from '../../../../mls/MlsEngine.ts';
 import { Nip17 } from '../../../../nostr/codecs/chats/Nip17.ts';
 import { Nip29 } from '../../../../nostr/codecs/chats/Nip29.ts';
-import { Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
+import { DELETION, Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
@@ -18,7 +18,6 @@ import type { GroupDBISAR } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import { OutgoingRecord } from './OutgoingRecord.ts';
 
-const DELETION = 5;
 /** In seconds. Whoever is further ahead is not followed. */
 const LARGEST_CLOCK_FAULT = 2 * 3600;
 /** A connection that is lost for a moment does not make a message fail. */

@@ -1,5 +1,5 @@
 import type { Alongside, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
-import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { GROUP_EVENT, Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import type { Followed } from '../../../common/network/catchUp/Followed.ts';
 import { RelayKind } from '../../../common/network/RelayKind.ts';
@@ -9,7 +9,6 @@ import type { GroupOutbox } from '../membership/GroupOutbox.ts';
 import type { GroupChat } from './GroupChat.ts';
 import type { GroupJournal } from './GroupJournal.ts';
 
-const GROUP_EVENT = 445;
 const ONE_HOUR = 3600;
 const ONE_DAY = 86_400;
 

@@ -1,4 +1,6 @@
 import type { GroupAnswer, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
+import { KEY_PACKAGE } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { DELETION } from '../../../../nostr/codecs/notes/Nip9.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import type { Write } from '../../../../platform/SqlStore.ts';
 import { put, remove, update } from '../../../common/database/recordType.ts';
@@ -9,9 +11,6 @@ import { fromGroupAnswer, GroupDBISAR } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import { fromGroupMessage } from './fromGroupMessage.ts';
 import { namesOf, notice } from './notices.ts';
-
-const DELETION = 5;
-const KEY_PACKAGE = 443;
 
 /**
  * What has come of events of one group. It is written in one transaction with the keys that they used up, since they

@@ -4,7 +4,7 @@ import type { Account } from '../../../account/Account.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { fetchEvents } from '../../../common/network/askRelays.ts';
 import { fromKeyPackageEvent, type KeyPackageDBISAR } from './KeyPackageDBISAR.ts';
-import { CLIENT, type KeyPackageManager } from './KeyPackageManager.ts';
+import { CLIENT, KEY_PACKAGES, type KeyPackageManager } from './KeyPackageManager.ts';
 
 /**
  * Links and codes with which people let others start a chat with them. Each operation fails with a sentence when the
@@ -22,7 +22,7 @@ export class InviteLinks {
     const { store } = this.keyPackages;
     const known = await store.findByEventId(eventId);
     if (known) return known;
-    const filter = { ids: [eventId], kinds: [443, 10443] };
+    const filter = { ids: [eventId], kinds: KEY_PACKAGES };
     const [event] = await fetchEvents(this.circle.connect, filter);
     if (!event) throw new Error('The invitation is no longer valid');
     const keyPackage = Nip104.decodeKeyPackageEvent(event);

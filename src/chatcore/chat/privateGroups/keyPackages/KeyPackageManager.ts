@@ -1,4 +1,9 @@
-import { type KeyPackageEvent, Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
+import {
+  KEY_PACKAGE,
+  type KeyPackageEvent,
+  Nip104,
+  REPLACEABLE_KEY_PACKAGE,
+} from '../../../../nostr/codecs/chats/Nip104.ts';
 import { Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../../nostr/Event.ts';
@@ -13,10 +18,7 @@ import { KeyPackageStore } from './KeyPackageStore.ts';
 export const CLIENT = 'Sovna';
 const TWO_HUNDRED_YEARS = 200 * 365 * 86_400;
 
-const KEY_PACKAGE = 443;
-/** Relays keep the newest one of each user. */
-const REPLACEABLE_KEY_PACKAGE = 10443;
-const KINDS = [KEY_PACKAGE, REPLACEABLE_KEY_PACKAGE];
+export const KEY_PACKAGES = [KEY_PACKAGE, REPLACEABLE_KEY_PACKAGE];
 const MOST_FOUND = 10;
 
 /** The user's own key package, with which others can always invite them, and those that others publish. */
@@ -77,7 +79,7 @@ export class KeyPackageManager {
 
   /** Asks the circle's relays, and keeps what can be used. */
   async searchAndStoreKeyPackages(pubKey: string): Promise<KeyPackageEvent[]> {
-    const filter = { authors: [pubKey], kinds: KINDS, limit: MOST_FOUND };
+    const filter = { authors: [pubKey], kinds: KEY_PACKAGES, limit: MOST_FOUND };
     const events = await fetchEvents(this.circle.connect, filter);
     const found = await Promise.all(events.map((event) => this.keepIfUsable(event)));
     return found.filter((keyPackage) => keyPackage !== undefined);
