@@ -1,5 +1,5 @@
 /** How files are locked before they go to a server. Keys and nonces are hexadecimal, as messages carry them. */
-import { gcm } from '@noble/ciphers/aes.js';
+import { ctr, gcm } from '@noble/ciphers/aes.js';
 import { hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 
 const BLOCK = 16;
@@ -35,8 +35,7 @@ async function aesGcm(
   iv: Uint8Array,
   bytes: Bytes,
 ): Promise<Bytes> {
-  // Browsers refuse keys of this length.
-  if (key.length === 24) return Uint8Array.from(gcm(key, iv)[direction](bytes));
+  if (isRefused(key)) return Uint8Array.from(gcm(key, iv)[direction](bytes));
   const imported = await crypto.subtle.importKey('raw', Uint8Array.from(key), 'AES-GCM', false, [
     direction,
   ]);
@@ -46,14 +45,25 @@ async function aesGcm(
 
 /** Counter mode, padded to whole blocks. */
 async function decryptOldFile(key: Uint8Array, bytes: Bytes): Promise<Bytes> {
-  const imported = await crypto.subtle.importKey('raw', Uint8Array.from(key), 'AES-CTR', false, [
-    'decrypt',
-  ]);
-  const parameters = { name: 'AES-CTR', counter: new Uint8Array(BLOCK), length: 128 };
-  const padded = new Uint8Array(await crypto.subtle.decrypt(parameters, imported, bytes));
+  const padded = await aesCtr(key, bytes);
   const padding = padded.at(-1) ?? 0;
   const isWhole = padding > 0 && padding <= BLOCK && padded.length % BLOCK === 0;
   if (!isWhole || padded.subarray(-padding).some((byte) => byte !== padding))
     throw new Error('The file cannot be read with this key');
   return padded.subarray(0, -padding);
+}
+
+async function aesCtr(key: Uint8Array, bytes: Bytes): Promise<Bytes> {
+  const counter = new Uint8Array(BLOCK);
+  if (isRefused(key)) return Uint8Array.from(ctr(key, counter).decrypt(bytes));
+  const imported = await crypto.subtle.importKey('raw', Uint8Array.from(key), 'AES-CTR', false, [
+    'decrypt',
+  ]);
+  const parameters = { name: 'AES-CTR', counter, length: 128 };
+  return new Uint8Array(await crypto.subtle.decrypt(parameters, imported, bytes));
+}
+
+/** By browsers, for its length. */
+function isRefused(key: Uint8Array): boolean {
+  return key.length === 24;
 }

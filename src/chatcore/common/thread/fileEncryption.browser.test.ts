@@ -37,8 +37,8 @@ test.each([
   expect(bytesToHex(new Uint8Array(await locked.arrayBuffer()))).toBe(cipherText + tag);
 });
 
-test('what other clients have locked can be read, too', async () => {
-  const key = 'c3'.repeat(32);
+test.each([32, 48, 64])('other clients lock files with %i digits, too', async (digits) => {
+  const key = 'c3'.repeat(digits / 2);
   const read = async (bytes: Uint8Array<ArrayBuffer>, nonce?: string) =>
     (await decryptFile(new Blob([bytes]), key, nonce)).text();
   const withLetters = gcm(hexToBytes(key), new TextEncoder().encode(NONCE)).encrypt(plain);
