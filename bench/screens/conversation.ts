@@ -61,8 +61,8 @@ export const conversation: Screen = {
     const writing = await write();
     return [
       `tap on a chat of ${MESSAGES} to its newest page: ${middleOf(openings).toFixed(0)} ms`,
-      `longest task while ${UNREAD} messages arrive there: ${arriving.toFixed(0)} ms`,
-      `longest task while reading ${SCREENS} screens back: ${reading.toFixed(0)} ms`,
+      `longest task while ${UNREAD} messages arrive there: ${arriving}`,
+      `longest task while reading ${SCREENS} screens back: ${reading}`,
       `tap to the own message: ${writing.toFixed(0)} ms`,
       await type(),
     ];

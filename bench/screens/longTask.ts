@@ -1,5 +1,5 @@
-/** In milliseconds, of the tasks that hold up the page meanwhile. Shorter ones than 50 count as none. */
-export async function longTask(run: () => Promise<unknown>): Promise<number> {
+/** How long the page was held up at most while `run` was under way. The browser notes only what takes 50 ms. */
+export async function longTask(run: () => Promise<unknown>): Promise<string> {
   let longest = 0;
   const note = (entries: PerformanceEntry[]) => {
     for (const { duration } of entries) longest = Math.max(longest, duration);
@@ -9,5 +9,5 @@ export async function longTask(run: () => Promise<unknown>): Promise<number> {
   await run();
   note(observer.takeRecords());
   observer.disconnect();
-  return longest;
+  return longest ? `${longest.toFixed(0)} ms` : 'under 50 ms';
 }

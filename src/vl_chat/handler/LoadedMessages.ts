@@ -10,10 +10,9 @@ export interface LoadedMessages {
 }
 
 type Messages = readonly UIMessage[];
-export type End = 'newest' | 'oldest';
 
 /** Many screens. With more, each new row would take a slow phone longer than the last. */
-const MOST = 150;
+const MOST = 100;
 
 /** Stored messages know only their second. One that is just being written comes after all others. */
 export function secondOf({ remoteId, createdAt }: UIMessage): number {
@@ -58,17 +57,10 @@ export function join(newer: Messages, older: Messages, known: Messages): Message
   return [...all.values()].sort((a, b) => secondOf(b) - secondOf(a) || 0);
 }
 
-/** The other end goes when there are too many, by whole seconds, since that is how pages are read. */
-export function keepEnd(loaded: LoadedMessages, end: End): LoadedMessages {
-  const { messages } = loaded;
-  if (messages.length <= MOST) return loaded;
-  const isNewest = end === 'newest';
-  const last = messages.at(isNewest ? MOST - 1 : -MOST);
-  if (!last) return loaded;
-  const isKept = (message: UIMessage) =>
-    isNewest ? secondOf(message) >= secondOf(last) : secondOf(message) <= secondOf(last);
-  const kept = messages.filter(isKept);
-  if (kept.length === messages.length) return loaded;
-  const flag = isNewest ? { hasMoreOldMessage: true } : { hasMoreNewMessage: true };
-  return { ...loaded, ...flag, messages: kept };
+/** The oldest go when there are too many, by whole seconds, since that is how pages are read. */
+export function withoutOldest(loaded: LoadedMessages): LoadedMessages {
+  const last = loaded.messages[MOST - 1];
+  const messages = last && loaded.messages.filter((one) => secondOf(one) >= secondOf(last));
+  if (!messages || messages.length === loaded.messages.length) return loaded;
+  return { ...loaded, messages, hasMoreOldMessage: true };
 }

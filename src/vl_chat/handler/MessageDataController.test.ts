@@ -93,34 +93,20 @@ test('a jump into the past shows what is around it, and the way back all that ha
   await vi.waitFor(() => expect(textsIn(chat).slice(0, 3)).toEqual(['101', '100', '99']));
 });
 
-test('however far somebody reads, little is loaded, and nothing is left out', async ({ ann }) => {
-  await store(ann, ...Array.from({ length: 400 }, (_, i) => message(i)));
+test('whoever returns from far up has little loaded, and nothing is left out', async ({ ann }) => {
+  await store(ann, ...Array.from({ length: 200 }, (_, i) => message(i)));
   const chat = await openChat(ann, group);
   const { dataController: controller } = chat;
-  const expectNoGap = () => {
-    const shown = textsIn(chat);
-    expect(shown).toEqual(countdown(Number(shown[0]), Number(shown.at(-1))));
-    expect(shown.length).toBeLessThan(200);
-  };
-  while (controller.loaded.value.hasMoreOldMessage) {
-    await controller.loadMoreMessage();
-    expectNoGap();
-  }
-  expect(textsIn(chat).at(-1)).toBe('0');
-  while (controller.loaded.value.hasMoreNewMessage) {
-    await controller.loadMoreMessage({ isLoadOlderData: false });
-    expectNoGap();
-  }
-  expect(textsIn(chat)[0]).toBe('399');
+  controller.readerMoved(true);
+  while (controller.loaded.value.hasMoreOldMessage) await controller.loadMoreMessage();
+  await arrive(ann, message(200));
+  await vi.waitFor(() => expect(textsIn(chat)).toEqual(countdown(200, 0)));
 
-  // Somebody who reads further up keeps what is there. It comes when they return.
-  controller.readerAt = 'oldest';
-  const before = textsIn(chat);
-  for (let i = 400; i < 460; i++) await arrive(ann, message(i));
-  await vi.waitFor(() => expect(controller.loaded.value.hasMoreNewMessage).toBe(true));
-  expect(textsIn(chat)).toEqual(expect.arrayContaining(before.slice(-100)));
-  await chat.scrollToNewestMessage();
-  expect(textsIn(chat)[0]).toBe('459');
+  controller.readerMoved(false);
+  expect(textsIn(chat).length).toBeLessThan(120);
+  await controller.loadMoreMessage();
+  const shown = textsIn(chat);
+  expect(shown).toEqual(countdown(200, Number(shown.at(-1))));
 });
 
 test('what comes, changes and goes while a page is read is neither lost nor doubled', async ({

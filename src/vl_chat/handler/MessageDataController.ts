@@ -10,14 +10,13 @@ import { type ChatTypeKey, isInChat } from '../manager/ChatTypeKey.ts';
 import { toChatUIMessage } from '../message/toChatUIMessage.ts';
 import { Expirations } from './Expirations.ts';
 import {
-  type End,
   indexOf,
   join,
-  keepEnd,
   type LoadedMessages,
   secondOf,
   withMessage,
   withoutMessage,
+  withoutOldest,
   withUpdate,
 } from './LoadedMessages.ts';
 
@@ -38,8 +37,7 @@ export class MessageDataController implements VLChatObserver {
     hasMoreOldMessage: true,
     hasMoreNewMessage: false,
   });
-  /** Where the reader is, more or less: what comes must not push away what they see. */
-  readerAt: End = 'newest';
+  private isReaderAway = false;
   private readonly expirations = new Expirations(() => this.publish((messages) => [...messages]));
   private readonly leaveHub: () => void;
   private lastTurn: Promise<unknown> = Promise.resolve();
@@ -71,10 +69,11 @@ export class MessageDataController implements VLChatObserver {
       const page = await this.load(isLoadOlderData ? { until: bound } : { since: bound });
       const hasMore = page.length >= PAGE;
       if (isLoadOlderData) {
-        this.publish((now) => join(now, page, now), { hasMoreOldMessage: hasMore }, 'oldest');
+        this.publish((now) => join(now, page, now), { hasMoreOldMessage: hasMore });
       } else {
         page.reverse();
-        this.publish((now) => join(page, now, now), { hasMoreNewMessage: hasMore }, 'newest');
+        this.publish((now) => join(page, now, now), { hasMoreNewMessage: hasMore });
+        this.forgetOldest();
       }
     });
   }
@@ -103,6 +102,12 @@ export class MessageDataController implements VLChatObserver {
       newer.reverse();
       this.publish((now) => join(newer, older, now), { hasMoreOldMessage, hasMoreNewMessage });
     });
+  }
+
+  /** Whoever reads further up keeps what is there. */
+  readerMoved(isAway: boolean): void {
+    this.isReaderAway = isAway;
+    if (!isAway) this.forgetOldest();
   }
 
   /** By either of its ids, if it is loaded. */
@@ -178,7 +183,8 @@ export class MessageDataController implements VLChatObserver {
         const changes = await Promise.all(this.news.splice(0, MOST_AT_ONCE));
         const changeAll: Change = (messages) =>
           changes.reduce((now, change) => change(now), messages);
-        this.publish(changeAll, {}, this.readerAt);
+        this.publish(changeAll);
+        if (!this.isReaderAway) this.forgetOldest();
         if (this.news.length) await nextTask();
       }
     });
@@ -202,13 +208,16 @@ export class MessageDataController implements VLChatObserver {
     return Promise.all(stored.map((message) => toChatUIMessage(message, this.core)));
   }
 
-  /** With `end` the window stays small, and the other end goes. */
-  private publish(change: Change, flags: Partial<LoadedMessages> = {}, end?: End): void {
+  private forgetOldest(): void {
+    this.loaded.value = withoutOldest(this.loaded.value);
+  }
+
+  private publish(change: Change, flags: Partial<LoadedMessages> = {}): void {
     const before = this.loaded.value;
     const messages = change(before.messages);
     if (messages === before.messages && !Object.keys(flags).length) return;
-    const after = { ...before, ...flags, messages: this.expirations.follow(messages) };
-    this.loaded.value = end ? keepEnd(after, end) : after;
+    const shown = this.expirations.follow(messages);
+    this.loaded.value = { ...before, ...flags, messages: shown };
   }
 
   private inTurn<Result>(run: () => Promise<Result>): Promise<Result> {

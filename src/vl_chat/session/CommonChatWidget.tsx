@@ -31,9 +31,7 @@ export function CommonChatWidget({ chat, bottomHintParam }: CommonChatWidgetProp
         noMoreOlderMessages={!hasMoreOldMessage}
         onLoadOlder={() => dataController.loadMoreMessage()}
         onLoadNewer={() => dataController.loadMoreMessage({ isLoadOlderData: false })}
-        onScrolledAwayChanged={(isAway) => {
-          dataController.readerAt = isAway ? 'oldest' : 'newest';
-        }}
+        onScrolledAwayChanged={(isAway) => dataController.readerMoved(isAway)}
         uiConfig={uiConfig}
         bottomHintParam={bottomHintParam}
         inputText$={chat.inputController}

@@ -5,6 +5,7 @@ import { sampleConfig, sampleMessage } from './Chat.samples.tsx';
 import { ChatList, type ChatListProps, type ChatListState } from './ChatList.tsx';
 
 const PAGE = 15;
+const MOST = 60;
 
 /** Messages 0 to 199, of which some are loaded, on a screen of 400 × 600. */
 async function openChat(from: number, to: number, changes: Partial<ChatListProps> = {}) {
@@ -42,8 +43,9 @@ async function openChat(from: number, to: number, changes: Partial<ChatListProps
   async function turnPage(end: 'older' | 'newer') {
     await expect.poll(() => asked[end]).toBeDefined();
     const before = onScreen();
+    const to = Math.min(stored.length, loaded.to + PAGE);
     if (end === 'older') show({ from: Math.max(0, loaded.from - PAGE) });
-    else show({ to: Math.min(stored.length, loaded.to + PAGE) });
+    else show({ to, from: Math.max(loaded.from, to - MOST) });
     asked[end]?.();
     asked[end] = undefined;
     await settled();
