@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { type Browser, chromium, type Page } from 'playwright';
 import { expect as playwrightExpect } from 'playwright/test';
 import { test as base, inject } from 'vitest';
+import { shiftClock } from './shiftClock.ts';
 
 const FAILURE_PICTURES = '.dev/failed';
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
@@ -11,13 +12,16 @@ export const expect = playwrightExpect.configure({ timeout: 15_000 });
 
 let browser: Promise<Browser> | undefined;
 
-/** `person()` is somebody with the app open on a phone of their own: database, settings and permissions. */
-export const test = base.extend<{ person: () => Promise<Page> }>({
+/**
+ * `person()` is somebody with the app open on a phone of their own: database, settings and permissions. Its clock may be
+ * ahead by some hours.
+ */
+export const test = base.extend<{ person: (hoursAhead?: number) => Promise<Page> }>({
   person: async ({ task }, use) => {
     const pages: Page[] = [];
     const faults: string[] = [];
-    await use(async () => {
-      const page = await openPhone((fault) => faults.push(fault));
+    await use(async (hoursAhead = 0) => {
+      const page = await openPhone(hoursAhead, (fault) => faults.push(fault));
       pages.push(page);
       return page;
     });
@@ -27,10 +31,15 @@ export const test = base.extend<{ person: () => Promise<Page> }>({
   },
 });
 
-async function openPhone(report: (fault: string) => void): Promise<Page> {
+async function openPhone(hoursAhead: number, report: (fault: string) => void): Promise<Page> {
   browser ??= chromium.connect(inject('browserUrl'));
-  const context = await (await browser).newContext({ baseURL: inject('appUrl'), ...PHONE });
+  const context = await (await browser).newContext({
+    baseURL: inject('appUrl'),
+    serviceWorkers: hoursAhead ? 'block' : 'allow',
+    ...PHONE,
+  });
   context.on('weberror', (fault) => report(String(fault.error())));
+  if (hoursAhead) await shiftClock(context, hoursAhead);
   const page = await context.newPage();
   await page.goto('/');
   return page;

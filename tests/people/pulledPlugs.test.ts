@@ -81,3 +81,26 @@ test('people hear that their device is full, and find what came meanwhile once t
   await ada.getByRole('button', { name: 'Send', exact: true }).click();
   await expectConversation(ben, ...texts, '4: My phone is full');
 }, 120_000);
+
+const clocks = 'a conversation keeps its order when one clock is %i hours ahead';
+test.for([1, -1])(clocks, { timeout: 120_000 }, async (hours, { person }) => {
+  const [ada, ben] = await Promise.all([person(hours), person()]);
+  await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben')]);
+  await follow(ben, await readInvitation(ada));
+  await write(ben, '1: What time is it?');
+  await join(ada, 'Ben');
+  const texts = ['1: What time is it?'];
+  await expectConversation(ada, ...texts);
+  for (const [writer, reader, text] of [
+    [ada, ben, '2: Noon'],
+    [ben, ada, '3: Really?'],
+  ] as const) {
+    await write(writer, text);
+    texts.push(text);
+    await expectConversation(reader, ...texts);
+  }
+  await ada.reload();
+  await write(ben, '4: Look at the sun');
+  await openChat(ada, 'Ben');
+  await expectConversation(ada, ...texts, '4: Look at the sun');
+});

@@ -1,0 +1,18 @@
+import type { BrowserContext } from 'playwright';
+
+/** A phone whose clock is wrong by so many hours, for its workers, too: every script begins by moving it. */
+export async function shiftClock(phone: BrowserContext, hours: number): Promise<void> {
+  const shift = `
+    if (!globalThis.RightDate) {
+      globalThis.RightDate = Date;
+      globalThis.Date = class extends RightDate {
+        constructor(...values) { super(...(values.length ? values : [Date.now()])); }
+        static now() { return RightDate.now() + ${hours * 3_600_000}; }
+      };
+    }
+  `;
+  await phone.route('**/*.js', async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: shift + (await response.text()) });
+  });
+}
