@@ -9,11 +9,14 @@ export const xhrUpload: Connections['httpUpload'] = (url, upload) => {
     request.responseType = 'blob';
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
     request.upload.onprogress = ({ loaded, total }) => onProgress?.(total ? loaded / total : 0);
+    const { host } = new URL(url);
     request.onload = () => {
       const { response, status } = request;
-      resolve(new Response(response.size ? response : null, { status }));
+      // Some servers make up numbers that no response can have.
+      if (status > 599) reject(new Error(`${host} answers with ${status}`));
+      else resolve(new Response(response.size ? response : null, { status }));
     };
-    request.onerror = () => reject(new TypeError(`Nobody answers at ${new URL(url).host}`));
+    request.onerror = () => reject(new Error(`Nobody answers at ${host}`));
     request.onabort = () => reject(signal?.reason);
     signal?.addEventListener('abort', () => request.abort(), { once: true });
     if (signal?.aborted) reject(signal.reason);
