@@ -35,7 +35,9 @@ export class FileServerHelper {
     }
     const { fileServerUrl } = this.core.circle.needs.operator;
     const standard = newFileServer({ type: FileServerType.filedrop, url: fileServerUrl });
-    const own = await this.getCircleFileServerForDisplay();
+    const own = await this.getCircleFileServerForDisplay().catch((error) => {
+      console.warn('Failed to load S3 config for current circle:', error);
+    });
     return own ? [own, standard] : [standard];
   }
 

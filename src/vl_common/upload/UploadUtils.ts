@@ -1,6 +1,8 @@
+import { isUnreadable } from '../../nostr/Unreadable.ts';
 import type { FileServerHelper } from './FileServerHelper.ts';
 import { type FileServerModel, FileServerType, s3ConfigOf } from './FileServerModel.ts';
 import type { FileType } from './FileType.ts';
+import { isLink } from './servers/isLink.ts';
 import { MinioUploader } from './servers/MinioUploader.ts';
 import { uploadBlossom } from './servers/uploadBlossom.ts';
 import { uploadFileDrop, uploadPomf } from './servers/uploadFileDrop.ts';
@@ -24,14 +26,14 @@ export class UploadUtils {
         return await this.uploadTo(server, file, type, options);
       } catch (error) {
         console.info(`[Upload File] server(${server.url}) upload failed:`, error);
-        failure = error instanceof Error ? error : new Error(String(error));
+        failure = forPeople(error);
         this.needs.signal.throwIfAborted();
       }
     }
     throw failure;
   }
 
-  private uploadTo(
+  private async uploadTo(
     server: FileServerModel,
     file: File,
     type: FileType,
@@ -41,7 +43,10 @@ export class UploadUtils {
       const storage = new MinioUploader(s3ConfigOf(server), this.needs);
       return storage.uploadFile(file, type, options);
     }
-    return this.uploaderFor(server)(server.url, file, this.needs, options?.onProgress);
+    const upload = this.uploaderFor(server);
+    const link = await upload(server.url, file, this.needs, options?.onProgress);
+    if (!isLink(link)) throw new Error(`${new URL(server.url).host} gives no link to the file`);
+    return link;
   }
 
   private uploaderFor({ type, url }: FileServerModel): Uploader {
@@ -49,4 +54,10 @@ export class UploadUtils {
     if (type === FileServerType.filedrop) return uploadFileDrop;
     return this.pomfHost && new URL(url).host.includes(this.pomfHost) ? uploadPomf : uploadNip96;
   }
+}
+
+/** How a server has answered wrongly, or why the browser has not reached it, says nothing to them. */
+function forPeople(error: unknown): Error {
+  if (error instanceof Error && !(error instanceof TypeError || isUnreadable(error))) return error;
+  return new Error('Unable to connect to the file storage server.', { cause: error });
 }

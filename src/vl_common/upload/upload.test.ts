@@ -20,9 +20,11 @@ async function upload({ client, core }: Person, ...servers: FileServerModel[]) {
   return { link, text: await (await files.imageCache.getSingleFile(link)).text() };
 }
 
-/** A server that gives the same answer to everything. */
+/** A server that gives the same answer to everything, with its own address for HOST. */
 async function answering(status: number, body: string): Promise<string> {
-  const server = createServer((_, response) => response.writeHead(status).end(body));
+  const server = createServer(({ headers }, response) =>
+    response.writeHead(status).end(body.replace('HOST', headers.host ?? '')),
+  );
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   onTestFinished(() => void server.close());
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -42,6 +44,20 @@ test('a file comes back from every kind of server, whatever the first one does',
     expect(text).toBe('a photo');
   }
   await expect(upload(ann, lying, refusing)).rejects.toThrow('No space left');
+});
+
+test.for([
+  ['nip96', '{"api_url":"http://HOST","status":"success","nip94_event":{"tags":[["url",""]]}}'],
+  ['blossom', '{"url":"pending"}'],
+  ['filedrop', '{"url":null,"delete":"https://files.example/delete/1"}'],
+  ['filedrop', '{"data":{"id":1},"delete":"https://files.example/delete/1"}'],
+  ['nip96', '[]'],
+] as const)('a file is not uploaded when a %s server answers with %s', async (given, { ann }) => {
+  const [type, body] = given;
+  const url = await answering(200, body);
+  await expect(upload(ann, newFileServer({ type: FileServerType[type], url }))).rejects.toThrow(
+    /gives no link|^Unable to connect to the file storage server.$/,
+  );
 });
 
 test('a hosted circle keeps the files of its members, and only they can open them', async ({
@@ -85,6 +101,16 @@ test('a chosen server is the only one, until it is gone', async ({ ann, peers })
   await fileServers.delete(stored?.id ?? 0);
   expect(await addresses()).toEqual([peers.fileUrl]);
   expect(ann.core.circleConfig.current.value.selectedFileServerUrl).toBe('');
+});
+
+test("what cannot be known of a circle's own storage holds up no file", async ({ ann, peers }) => {
+  const { fileServers } = ann.client.filesOf(ann.core);
+  const config = { bucket: 'b', region: '', accessKeyId: 'a', secretAccessKey: 's' };
+  const load = vi.spyOn(ann.core.accountCircle, 'loadS3ConfigFromCircleDB');
+  load.mockResolvedValue({ ...config, endpointUrl: 'files.example' });
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const [server] = await fileServers.currentUploadCandidates();
+  expect(server?.url).toBe(peers.fileUrl);
 });
 
 test('a file of a message is uploaded once, unless it is locked anew', async ({ ann }) => {

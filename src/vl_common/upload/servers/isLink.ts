@@ -1,0 +1,4 @@
+/** Others will open it. */
+export function isLink(value: unknown): value is string {
+  return typeof value === 'string' && /^https?:\/\/./.test(value);
+}
