@@ -25,13 +25,23 @@ export class KnCacheManager {
     private readonly folder: string,
   ) {}
 
-  /** As it was stored, whatever its age, or else from its server. Fails when it is nowhere. */
-  getSingleFile(url: string): Promise<Blob> {
-    const known = this.downloads.get(url);
-    if (known) return known;
-    const file = this.load(url).finally(() => this.downloads.delete(url));
-    this.downloads.set(url, file);
-    return file;
+  /**
+   * Opens the file as it was stored, whatever its age, or else from its server. Fails when it is nowhere. What cannot be
+   * opened is not stored: servers may answer with anything, and have the right file the next time.
+   */
+  async getSingleFile<Opened>(url: string, open: (file: Blob) => Promise<Opened>): Promise<Opened> {
+    const stored = await this.getCacheFile(url);
+    if (stored) return open(stored);
+    const download = this.downloads.get(url) ?? this.inTurn(() => this.download(url));
+    this.downloads.set(url, download);
+    try {
+      const file = await download;
+      const opened = await open(file);
+      await this.putFile(url, file);
+      return opened;
+    } finally {
+      this.downloads.delete(url);
+    }
   }
 
   /** Nothing when it is not stored. */
@@ -47,21 +57,12 @@ export class KnCacheManager {
     });
   }
 
-  private async load(url: string): Promise<Blob> {
-    const stored = await this.getCacheFile(url);
-    if (stored) return stored;
-    const file = await this.inTurn(() => this.download(url));
-    await this.putFile(url, file);
-    return file;
-  }
-
   private async download(url: string): Promise<Blob> {
     const { needs, work } = this.core.circle;
     const address = url.startsWith('s3://') ? await this.presign(url) : url;
     return whileMoving(address, work.signal, async (signal, moved) => {
       const response = await needs.httpFetch(address, { signal });
-      const isPage = response.headers.get('Content-Type')?.startsWith('text/html');
-      if (!response.ok || isPage) throw new Error(`The file is not there (${response.status})`);
+      if (!response.ok) throw new Error(`The file is not there (${response.status})`);
       return withinLimits(response, moved).blob();
     });
   }

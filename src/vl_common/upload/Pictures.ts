@@ -47,7 +47,9 @@ export class Pictures {
     const { url, decryptKey = '', decryptNonce = '', thumbnail = 0 } = source;
     const id = [url, decryptKey, decryptNonce, thumbnail].join(' ');
     const picture = this.shown.get(id) ?? {
-      address: thumbnail ? this.openThumbnail(source, thumbnail) : this.open(source),
+      address: thumbnail
+        ? this.openThumbnail(source, thumbnail)
+        : this.open(source, this.openPicture),
       viewers: 0,
     };
     this.shown.delete(id);
@@ -65,16 +67,16 @@ export class Pictures {
     };
   }
 
-  private async open(source: PictureSource): Promise<string> {
-    return this.openPicture(await this.load(source));
-  }
-
-  private async load({ url, decryptKey, decryptNonce }: PictureSource): Promise<Blob> {
-    if (url.startsWith('data:')) return decodeBase64(url);
+  private async open<Opened>(
+    { url, decryptKey, decryptNonce }: PictureSource,
+    open: (picture: Blob) => Promise<Opened>,
+  ): Promise<Opened> {
+    if (url.startsWith('data:')) return open(await decodeBase64(url));
     if (!/^(https?|s3):\/\//.test(url)) throw new Error('This is no picture');
-    const file = await this.cache.getSingleFile(url);
-    if (!decryptKey) return file;
-    return this.threads.runAlgorithmTask.decryptFile(file, decryptKey, decryptNonce);
+    const { decryptFile } = this.threads.runAlgorithmTask;
+    return this.cache.getSingleFile(url, async (file) =>
+      open(decryptKey ? await decryptFile(file, decryptKey, decryptNonce) : file),
+    );
   }
 
   /** Those of locked pictures are made anew each time: nothing lies unlocked on the device. */
@@ -83,7 +85,7 @@ export class Pictures {
     const isKept = !source.decryptKey && !source.url.startsWith('data:');
     const kept = isKept && (await this.cache.getCacheFile(name));
     if (kept) return URL.createObjectURL(kept);
-    const thumbnail = await this.reduce(await this.load(source), size);
+    const thumbnail = await this.open(source, (picture) => this.reduce(picture, size));
     if (isKept) await this.cache.putFile(name, thumbnail);
     return URL.createObjectURL(thumbnail);
   }

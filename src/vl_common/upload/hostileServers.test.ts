@@ -2,6 +2,7 @@ import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, onTestFinished, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
+import { encryptFile } from '../../chatcore/common/thread/fileEncryption.ts';
 import { FileServerType, newFileServer } from './FileServerModel.ts';
 
 const MEGABYTE = new Uint8Array(2 ** 20);
@@ -11,6 +12,8 @@ afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
+
+const read = (file: Blob) => file.text();
 
 async function serve(answer: RequestListener) {
   const requests = vi.fn(answer);
@@ -50,31 +53,36 @@ test('pictures that never come keep no others waiting', async ({ ann }) => {
     if (path === '/photo') response.end('a photo');
   });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const never = Array.from({ length: 10 }, (_, i) => imageCache.getSingleFile(`${url}/${i}`));
+  const never = Array.from({ length: 10 }, (_, i) => imageCache.getSingleFile(`${url}/${i}`, read));
   const failures = Promise.allSettled(never);
   await vi.waitFor(() => expect(requests).toHaveBeenCalledTimes(10));
-  const wanted = imageCache.getSingleFile(`${url}/photo`);
+  const wanted = imageCache.getSingleFile(`${url}/photo`, read);
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(await (await wanted).text()).toBe('a photo');
+  expect(await wanted).toBe('a photo');
   await vi.advanceTimersByTimeAsync(50_000);
   expect((await failures).map(({ status }) => status)).toEqual(Array(10).fill('rejected'));
 });
 
-test('what is no file, or never ends, is not kept', async ({ ann }) => {
+test('a server that has no picture at first has one later', async ({ ann }) => {
+  const { imageCache, pictures } = ann.client.filesOf(ann.core);
+  const key = 'a1'.repeat(32);
+  const locked = await encryptFile(photo, key);
+  const answers = ['Busy', new Uint8Array(await locked.arrayBuffer())];
+  const { url } = await serve((_, response) => response.end(answers.shift()));
+  const show = () => pictures.show({ url, decryptKey: key }).address;
+  await expect(show()).rejects.toThrow();
+  expect(await show()).toMatch(/^blob:/);
+  expect(await imageCache.getCacheFile(url)).toBeDefined();
+});
+
+test('a file that never ends is given up', async ({ ann }) => {
   const { imageCache } = ann.client.filesOf(ann.core);
-  const { url } = await serve(({ url: path }, response) => {
-    if (path === '/page') {
-      response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end('Log in first');
-      return;
-    }
+  const { url } = await serve((_, response) => {
     const send = () => {
       while (response.writable && response.write(MEGABYTE));
     };
     response.on('drain', send);
     send();
   });
-  for (const address of [`${url}/page`, `${url}/endless`]) {
-    await expect(imageCache.getSingleFile(address)).rejects.toThrow();
-    expect(await imageCache.getCacheFile(address)).toBeUndefined();
-  }
+  await expect(imageCache.getSingleFile(url, read)).rejects.toThrow();
 });

@@ -11,13 +11,15 @@ const { nip96, blossom, filedrop, minio } = FileServerType;
 
 afterEach(() => void vi.restoreAllMocks());
 
+const read = (file: Blob) => file.text();
+
 /** Uploads with these servers, tried in this order, and reads the file from where its link leads. */
 async function upload({ client, core }: Person, ...servers: FileServerModel[]) {
   const files = client.filesOf(core);
   vi.spyOn(files.fileServers, 'currentUploadCandidates').mockResolvedValue(servers);
   vi.spyOn(console, 'info').mockReturnValue();
   const link = await files.uploads.uploadFile(photo, 'image');
-  return { link, text: await (await files.imageCache.getSingleFile(link)).text() };
+  return { link, text: await files.imageCache.getSingleFile(link, read) };
 }
 
 /** A server that gives the same answer to everything, with its own address for HOST. */
@@ -82,10 +84,10 @@ test('a hosted circle keeps the files of its members, and only they can open the
   expect(answers.map(({ status }) => status)).toEqual([200, 200]);
 
   const asked = vi.spyOn(ann.core.circle.needs, 'httpFetch');
-  expect(await (await files.imageCache.getSingleFile(link)).text()).toBe('a photo');
+  expect(await files.imageCache.getSingleFile(link, read)).toBe('a photo');
   expect(asked).not.toHaveBeenCalled();
   await ann.client.host.files.remove('accounts');
-  expect(await (await files.imageCache.getSingleFile(link)).text()).toBe('a photo');
+  expect(await files.imageCache.getSingleFile(link, read)).toBe('a photo');
   expect(asked).toHaveBeenCalled();
 });
 
