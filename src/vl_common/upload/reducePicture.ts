@@ -1,17 +1,29 @@
+/** How much longer than high, or the other way round, a small picture may be. */
+const LONGEST = 4;
+const BYTES_PER_PIXEL = 4;
+
 /** See `AlgorithmTasks`. */
 export async function reducePicture(picture: Blob, size: number): Promise<Blob> {
   const whole = await createImageBitmap(picture);
-  const isSmall = Math.min(whole.width, whole.height) <= size;
-  return isSmall ? picture : redrawPicture(whole, size);
+  // One that moves can be small to look at, and yet a very large file.
+  const isSmall = scaleOf(whole, size) === 1 && picture.size <= size * size * BYTES_PER_PIXEL;
+  if (!isSmall) return redrawPicture(whole, size);
+  whole.close();
+  return picture;
 }
 
 /** Only what can be seen: files of photos also tell where and when they were taken. */
 export async function redrawPicture(whole: ImageBitmap, size: number): Promise<Blob> {
-  const scale = Math.min(1, size / Math.min(whole.width, whole.height));
+  const scale = scaleOf(whole, size);
   const canvas = new OffscreenCanvas(whole.width * scale, whole.height * scale);
   const context = canvas.getContext('2d');
   if (context) context.imageSmoothingQuality = 'high';
   context?.drawImage(whole, 0, 0, canvas.width, canvas.height);
   whole.close();
   return canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });
+}
+
+function scaleOf({ width, height }: ImageBitmap, size: number): number {
+  const [shorter, longer] = [Math.min(width, height), Math.max(width, height)];
+  return Math.min(1, size / shorter, (size * LONGEST) / longer);
 }

@@ -9,7 +9,7 @@ export interface AlgorithmTasks {
   /** Fails when the key is wrong, or the file is not whole. */
   decryptFile(file: Blob, key: string, nonce?: string): Promise<Blob>;
   sha256Hex(file: Blob): Promise<string>;
-  /** Its shorter side gets this many pixels. A smaller picture stays as it is. */
+  /** Its shorter side gets this many pixels, fewer when it is very long. A small one in a small file stays as it is. */
   reducePicture(picture: Blob, size: number): Promise<Blob>;
   /** The first text in a picture, if there is one. */
   readQrCode(picture: Blob | ImageBitmap): Promise<string | undefined>;
