@@ -1,10 +1,14 @@
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
 import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
 import { QRCodeDisplayPage } from './QRCodeDisplayPage.tsx';
 
 /** Shows an invitation, or follows one that somebody else shows. */
 export async function openQRCodePage(app: VLApp, circle?: Circle): Promise<void> {
   const scanned = await app.navigator.pushPage<string>(<QRCodeDisplayPage circle={circle} />);
-  if (scanned) await new ScanUtils(app).analysis(scanned);
+  if (!scanned) return;
+  const isUnderstood = await new ScanUtils(app).analysis(scanned);
+  if (!isUnderstood)
+    CommonToast.show(app.overlays, app.localized.text('vl_common.failed_to_process_invite_link'));
 }
