@@ -22,8 +22,8 @@ import { VLLoading } from '../vl_common/widgets/VLLoading.ts';
 import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import { openQRCodePage } from './invite/openQRCodePage.tsx';
-import { confirmDeleteAccount, confirmLogout } from './profile/accountActions.ts';
 import { ProfileSettingsPage } from './profile/ProfileSettingsPage.tsx';
+import { useWaysOut } from './profile/useWaysOut.tsx';
 import styles from './SettingSlider.module.css';
 
 /** The drawer beside the chats: the user, and their circles. */
@@ -32,6 +32,7 @@ export function SettingSlider() {
   const app = useApp();
   const { account, circle } = useNotifier(app.client.login.state);
   const [, during] = useOneAtATime();
+  const { logout, deletion } = useWaysOut();
 
   const circles = [...(account?.circles ?? [])].sort(
     (a, b) => Number(b.id === circle?.id) - Number(a.id === circle?.id),
@@ -59,26 +60,13 @@ export function SettingSlider() {
       ],
     },
   ];
-  if (!circle) {
-    const buttonText = text('vl_usercenter.Logout');
-    items.push({ buttonText, onTap: () => during(() => confirmLogout(app)) });
-  }
+  if (!circle) items.push(logout);
   return (
     <KnScaffold>
       <KnSectionListView
         headerWidget={<UserHeader />}
         items={items}
-        footerWidget={
-          !circle && (
-            <KnButton.text
-              expanded
-              color={ColorToken.error}
-              onTap={() => during(() => confirmDeleteAccount(app))}
-            >
-              {text('vl_usercenter.delete_account')}
-            </KnButton.text>
-          )
-        }
+        footerWidget={!circle && deletion}
       />
     </KnScaffold>
   );

@@ -10,12 +10,11 @@ import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp } from '../../vl_common/utils/VLApp.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
-import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { AvatarDisplayPage } from './AvatarDisplayPage.tsx';
-import { confirmDeleteAccount, confirmLogout } from './accountActions.ts';
 import { KeysPage } from './KeysPage.tsx';
 import styles from './profile.module.css';
 import { BioSettingsPage, NicknameSettingsPage } from './profilePages.tsx';
+import { useWaysOut } from './useWaysOut.tsx';
 
 /** What the user tells others about themselves, and the way out. */
 export function ProfileSettingsPage() {
@@ -25,6 +24,7 @@ export function ProfileSettingsPage() {
   const { loginUser, login, needs } = client;
   const user = useNotifier(loginUser.user);
   const [isBusy, during] = useOneAtATime();
+  const { logout, deletion } = useWaysOut();
   const { currentCircle } = login;
   const editPhoto = () => void navigator.pushPage(<AvatarDisplayPage />, 'opacity');
   const isHosted = currentCircle && isPaidRelay(currentCircle.relayUrl, needs.operator);
@@ -75,20 +75,9 @@ export function ProfileSettingsPage() {
               },
             ],
           },
-          {
-            buttonText: text('vl_usercenter.Logout'),
-            onTap: () => during(() => confirmLogout(app)),
-          },
+          logout,
         ]}
-        footerWidget={
-          <KnButton.text
-            expanded
-            color={ColorToken.error}
-            onTap={() => during(() => confirmDeleteAccount(app))}
-          >
-            {text('vl_usercenter.delete_account')}
-          </KnButton.text>
-        }
+        footerWidget={deletion}
       />
     </KnScaffold>
   );
