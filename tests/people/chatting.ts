@@ -29,14 +29,19 @@ export async function join(page: Page, name: string): Promise<void> {
 }
 
 export async function startGroup(page: Page, name: string, members: string[]): Promise<void> {
+  await chooseMembers(page, members);
+  await page.getByLabel('Group name').fill(name);
+  await page.getByRole('button', { name: 'Next' }).last().click();
+}
+
+/** As far as the last look at the new group. */
+export async function chooseMembers(page: Page, members: string[]): Promise<void> {
   await page.getByRole('button', { name: 'New message' }).click();
   await page.getByRole('button', { name: 'New group' }).click();
   for (const member of members) {
     await page.getByRole('main').last().getByRole('button', { name: member }).click();
   }
   await page.getByRole('button', { name: 'Next' }).click();
-  await page.getByLabel('Group name').fill(name);
-  await page.getByRole('button', { name: 'Next' }).last().click();
 }
 
 export async function write(page: Page, text: string): Promise<void> {

@@ -1,7 +1,14 @@
 import type { Page } from 'playwright';
 import { inject } from 'vitest';
 import { qrCode } from '../support/qrCode.ts';
-import { expectConversation, join, write } from './chatting.ts';
+import {
+  chooseMembers,
+  expectConversation,
+  follow,
+  join,
+  readInvitation,
+  write,
+} from './chatting.ts';
 import { holdBeforeCamera } from './holdBeforeCamera.ts';
 import { expect, test } from './people.ts';
 import { createAccount, signUp } from './signUp.ts';
@@ -81,6 +88,18 @@ test('somebody who has given no key for chats gets an invitation first', async (
     .getByRole('button', { name: 'Invite friends' })
     .click();
   await expect(button(ann, 'Reset invitation')).toBeVisible();
+});
+
+test('a group of two carries the other one’s name, and asks for no other', async ({ person }) => {
+  const [ann, bob] = await Promise.all([person(), person()]);
+  await Promise.all([signUp(ann, 'Ann'), signUp(bob, 'Bob')]);
+  await follow(bob, await readInvitation(ann));
+  await button(bob, 'Back').click();
+  await chooseMembers(bob, ['Ann']);
+  await expect(bob.getByText('Members (2)')).toBeVisible();
+  await expect(bob.getByLabel('Group name')).toHaveCount(0);
+  await button(bob, 'Next').last().click();
+  await expect(bob.getByRole('banner').getByRole('button', { name: 'Ann' })).toBeVisible();
 });
 
 /** From the page of the other one. */

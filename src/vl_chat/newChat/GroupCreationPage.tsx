@@ -5,20 +5,17 @@ import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnTextField } from '../../vl_common/component/input/KnTextField.tsx';
 import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
-import { KnText } from '../../vl_common/component/KnText.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
-import { ListRow } from '../../vl_common/component/list/ListRow.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import type { User } from '../../vl_common/search/UserList.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
-import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
 import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
-import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
+import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
 import { ChatStarter } from './ChatStarter.ts';
 import styles from './GroupCreationPage.module.css';
 
@@ -30,6 +27,8 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
   const me = core.account.getUserNotifier(core.account.currentPubKey);
   const [name$] = useState(() => new ValueNotifier(proposeName(users, core.account.me)));
   const [isBusy, during] = useOneAtATime();
+  // It carries the other one's name. Its own is seen only once a third one joins.
+  const isChatOfTwo = users.length === 1;
 
   const create = () =>
     during(async () => {
@@ -40,8 +39,8 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
     });
 
   const rows = [
-    <MemberRow key="me" user={me} note="Admin" />,
-    ...users.map((user) => <MemberRow key={user.value.pubKey} user={user} />),
+    <UserRow key="me" user={me} note="Admin" />,
+    ...users.map((user) => <UserRow key={user.value.pubKey} user={user} />),
   ];
   return (
     <LoseFocusWrap>
@@ -59,15 +58,17 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
       >
         <KnSectionListView
           headerWidget={
-            <div className={styles.name}>
-              <KnIcon icon="icon_group_default" size={Adapt.px(64)} />
-              <KnTextField
-                text$={name$}
-                placeholder={text('vl_chat.group_name_item')}
-                textInputAction="done"
-                onSubmitted={create}
-              />
-            </div>
+            isChatOfTwo || (
+              <div className={styles.name}>
+                <KnIcon icon="icon_group_default" size={Adapt.px(64)} />
+                <KnTextField
+                  text$={name$}
+                  placeholder={text('vl_chat.group_name_item')}
+                  textInputAction="done"
+                  onSubmitted={create}
+                />
+              </div>
+            )
           }
           items={[
             {
@@ -78,21 +79,6 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
         />
       </KnScaffold>
     </LoseFocusWrap>
-  );
-}
-
-function MemberRow({ user, note }: { user: User; note?: string }) {
-  const shown = useNotifier(user);
-  return (
-    <ListRow
-      leading={<VLUserAvatar size={Adapt.px(40)} user={shown} />}
-      title={
-        <KnText.bodyLarge maxLines={1} dir="auto">
-          {getUserShowName(shown)}
-        </KnText.bodyLarge>
-      }
-      subtitle={note}
-    />
   );
 }
 

@@ -13,6 +13,8 @@ interface UserRowProps {
   user: ValueNotifier<UserDBISAR>;
   /** Tells apart people with the same name. */
   showsKey?: boolean;
+  /** What they are here. */
+  note?: string;
   trailing?: ReactNode;
   /** For a row that can be chosen beside others. */
   isSelected?: boolean;
@@ -20,7 +22,7 @@ interface UserRowProps {
 }
 
 /** Somebody in a list. */
-export function UserRow({ user, showsKey, trailing, isSelected, onTap }: UserRowProps) {
+export function UserRow({ user, showsKey, note, trailing, isSelected, onTap }: UserRowProps) {
   const shown = useNotifier(user);
   return (
     <ListRow
@@ -31,8 +33,12 @@ export function UserRow({ user, showsKey, trailing, isSelected, onTap }: UserRow
         </KnText.bodyLarge>
       }
       subtitle={
-        showsKey && (
-          <KnText.bodySmall maxLines={1}>{Nip19.encodePubkey(shown.pubKey)}</KnText.bodySmall>
+        showsKey ? (
+          <KnText.bodySmall maxLines={1} dir="auto">
+            {Nip19.encodePubkey(shown.pubKey)}
+          </KnText.bodySmall>
+        ) : (
+          note
         )
       }
       trailing={trailing}
