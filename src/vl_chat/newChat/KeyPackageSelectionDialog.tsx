@@ -10,6 +10,7 @@ import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
+import { twoDigits } from '../../vl_common/utils/VLDateUtils.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import styles from './KeyPackageSelectionDialog.module.css';
@@ -78,7 +79,6 @@ function Selection({ user, candidates, selectedKeyPackage }: SelectionProps) {
 /** "Created: 2025-03-07 • 2 relays" */
 function describe(createTime: number, relayCount: number): string {
   const date = new Date(createTime * 1000);
-  const two = (value: number) => String(value).padStart(2, '0');
-  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-');
+  const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(twoDigits).join('-');
   return `Created: ${day}${relayCount ? ` • ${relayCount} relays` : ''}`;
 }

@@ -34,6 +34,6 @@ function formatDate(date: Date, withYear: boolean, isChinese: boolean): string {
   return `${twoDigits(month)}/${twoDigits(day)}${withYear ? `/${year}` : ''}`;
 }
 
-function twoDigits(value: number): string {
+export function twoDigits(value: number): string {
   return String(value).padStart(2, '0');
 }
