@@ -1,6 +1,7 @@
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnPicker, type KnPickerItem } from '../../vl_common/component/overlay/KnPicker.tsx';
+import { copyText } from '../../vl_common/utils/copyText.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
 import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
@@ -14,7 +15,7 @@ export class ChatMenuHandler {
   constructor(private readonly chat: ChatGeneralHandler) {}
 
   async copy(text: string): Promise<void> {
-    await navigator.clipboard.writeText(text).catch((error) => this.chat.showFailure(error));
+    await copyText(this.chat.app, text).catch((error) => this.chat.showFailure(error));
   }
 
   /** It leaves this device, and nobody hears of it. */

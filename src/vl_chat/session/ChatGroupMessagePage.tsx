@@ -3,6 +3,7 @@ import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { CommonChatWidget } from './CommonChatWidget.tsx';
+import { useBlockedHint } from './useBlockedHint.ts';
 
 interface ChatGroupMessagePageProps {
   chat: ChatGeneralHandler;
@@ -17,17 +18,14 @@ export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProp
 
 /** Why nobody can write here at the moment, and what to do about it. */
 function useHint(chat: ChatGeneralHandler, groupId: string): ChatHintParam | undefined {
-  const { author, core, otherUser = '' } = chat;
+  const { author, core } = chat;
   const text = useText();
+  const blockedHint = useBlockedHint(chat);
   const { members } = useNotifier(core.groups.getPrivateGroupNotifier(groupId));
-  const { blockedList, groupsList } = useNotifier(author.profileRecord);
+  const { groupsList } = useNotifier(author.profileRecord);
   if (!members.includes(author.id))
     return { text: text('vl_chat_ui.not_in_group'), onTap: () => {} };
   if (!groupsList.includes(groupId))
     return { text: text('vl_chat_ui.group_join'), onTap: () => void chat.joinGroup(groupId) };
-  if (blockedList.includes(otherUser))
-    return {
-      text: text('vl_chat.user_blocked_hint'),
-      onTap: () => void chat.unblockOtherUser(),
-    };
+  return blockedHint;
 }

@@ -23,7 +23,7 @@ export const ChatMessagePage = {
       'groupId' in key ? (
         <ChatGroupMessagePage chat={chat} groupId={key.groupId} />
       ) : (
-        <PrivateChatMessagePage chat={chat} pubkey={key.receiver} />
+        <PrivateChatMessagePage chat={chat} />
       );
     const { navigator } = app;
     await (isPushWithReplace ? navigator.pushReplacement(page) : navigator.pushPage(page));

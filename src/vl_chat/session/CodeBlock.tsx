@@ -1,18 +1,11 @@
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
-import type { Overlays } from '../../vl_common/component/overlay/Overlays.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
 import styles from './CodeBlock.module.css';
 
 /** Code in a message. A tap copies it. */
-export function CodeBlock({ codeText, overlays }: { codeText: string; overlays: Overlays }) {
+export function CodeBlock({ codeText, onCopy }: { codeText: string; onCopy: () => void }) {
   const text = useText();
-
-  async function copy() {
-    await navigator.clipboard.writeText(codeText);
-    CommonToast.show(overlays, text('vl_common.copied_to_clipboard'));
-  }
 
   return (
     <button
@@ -21,7 +14,7 @@ export function CodeBlock({ codeText, overlays }: { codeText: string; overlays: 
       dir="ltr"
       onClick={(event) => {
         event.stopPropagation();
-        void copy();
+        onCopy();
       }}
     >
       <span className={styles.header}>

@@ -9,7 +9,7 @@ import { SystemMessage } from './SystemMessage.tsx';
 
 /** What this app puts into the conversation view. */
 export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
-  const { app, gestures, otherUser, session } = chat;
+  const { app, gestures, menu, otherUser, session } = chat;
   const chatId = otherUser && session.chatId;
   return {
     avatarBuilder: ({ author }) => <AuthorAvatar author={author} app={app} chatId={chatId} />,
@@ -28,7 +28,9 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
       ),
     customMessageBuilder: (message) => <PreviewText message={message} />,
     systemMessageBuilder: (message) => <SystemMessage message={message} />,
-    codeBlockBuilder: (codeText) => <CodeBlock codeText={codeText} overlays={app.overlays} />,
+    codeBlockBuilder: (codeText) => (
+      <CodeBlock codeText={codeText} onCopy={() => void menu.copy(codeText)} />
+    ),
     onMessageTap: gestures.messagePressHandler,
     onMessageStatusTap: (message) => void gestures.messageStatusPressHandler(message),
     onSwipeToReply: gestures.quoteMenuItemPressHandler,

@@ -1,0 +1,13 @@
+import type { ChatHintParam } from '../../vl_chat_ui/chat/Chat.tsx';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+
+/** Whoever has blocked the other one of two cannot write before that is taken back. */
+export function useBlockedHint(chat: ChatGeneralHandler): ChatHintParam | undefined {
+  const { author, otherUser = '' } = chat;
+  const text = useText();
+  const { blockedList } = useNotifier(author.profileRecord);
+  if (blockedList.includes(otherUser))
+    return { text: text('vl_chat.user_blocked_hint'), onTap: () => void chat.unblockOtherUser() };
+}
