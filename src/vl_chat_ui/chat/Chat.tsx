@@ -14,7 +14,6 @@ export interface ChatHintParam {
 export interface ChatState extends ChatListState {
   /** The keyboard opens. */
   inputFocus(): void;
-  inputUnFocus(): void;
 }
 
 export interface ChatProps extends ChatListProps {
@@ -42,7 +41,6 @@ export function Chat(props: ChatProps) {
     scrollToMessage: (id) => list.current?.scrollToMessage(id),
     scrollToNewestMessage: () => list.current?.scrollToNewestMessage(),
     inputFocus: () => input.current?.focus(),
-    inputUnFocus: () => input.current?.blur(),
   }));
 
   return (

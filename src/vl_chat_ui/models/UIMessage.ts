@@ -61,4 +61,3 @@ export interface UISystemMessage extends AnyMessage {
 
 /** A message as the screen shows it. It never changes: `{ ...message, status }` takes its place. */
 export type UIMessage = UITextMessage | UICustomMessage | UISystemMessage;
-export type UIMessageType = UIMessage['type'];
