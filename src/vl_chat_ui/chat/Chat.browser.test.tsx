@@ -72,6 +72,19 @@ test('what was not sent comes back, before what was typed meanwhile', async () =
   await expect.element(field).toHaveValue('two\nthree');
 });
 
+test('who comes back from another app is no further than before', async () => {
+  const onInputFocusGained = vi.fn();
+  await showChat([], { onInputFocusGained });
+  await field.click();
+  // What the browser tells while the field stays the active element.
+  for (const type of ['focusout', 'focusin'])
+    field.element().dispatchEvent(new FocusEvent(type, { bubbles: true }));
+  expect(onInputFocusGained).toHaveBeenCalledOnce();
+  (field.element() as HTMLElement).blur();
+  await field.click();
+  expect(onInputFocusGained).toHaveBeenCalledTimes(2);
+});
+
 test('Enter that ends a Japanese word does not send', async () => {
   const { onSendPressed } = await showChat();
   await field.click();

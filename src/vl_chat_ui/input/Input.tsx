@@ -4,6 +4,7 @@ import {
   type ReactNode,
   type RefObject,
   useLayoutEffect,
+  useRef,
   useSyncExternalStore,
 } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
@@ -26,6 +27,8 @@ export const Input = memo(function Input(props: InputProps) {
   const hint = useText()('vl_chat_ui.chat_input_hint_text');
   const isBlank = useSyncExternalStore(text$.subscribe, () => !text$.value.trim());
   const direction = useSyncExternalStore(text$.subscribe, () => directionOf(text$.value));
+
+  const wasLeftWithFocus = useRef(false);
 
   useLayoutEffect(() => {
     const show = () => {
@@ -54,6 +57,12 @@ export const Input = memo(function Input(props: InputProps) {
     if (!event.repeat) void send();
   }
 
+  /** The browser also tells of a focus that the field had all the time, when people come back from another app. */
+  function onFocus() {
+    if (!wasLeftWithFocus.current) onFocusGained?.();
+    wasLeftWithFocus.current = false;
+  }
+
   return (
     <div className={styles.bar}>
       {replyWidget}
@@ -68,7 +77,10 @@ export const Input = memo(function Input(props: InputProps) {
             text$.value = currentTarget.value;
           }}
           onKeyDown={onKeyDown}
-          onFocus={onFocusGained}
+          onFocus={onFocus}
+          onBlur={({ currentTarget }) => {
+            wasLeftWithFocus.current = document.activeElement === currentTarget;
+          }}
         />
         <SendButton onPressed={isBlank ? undefined : () => void send()} />
       </div>
