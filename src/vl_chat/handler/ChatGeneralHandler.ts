@@ -66,6 +66,11 @@ export class ChatGeneralHandler {
       deleteSessionCallback: (chatIds) => {
         if (chatIds.includes(session.chatId)) void app.navigator.popToRoot();
       },
+      didMessageDeleteCallBack: (deleted) => {
+        const answered = this.replyHandler.repliedMessage.value?.remoteId;
+        if (deleted.some(({ messageId }) => messageId === answered))
+          this.replyHandler.updateReplyMessage(undefined);
+      },
     });
     this.leaveHub = () => {
       stopLooking();

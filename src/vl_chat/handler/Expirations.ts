@@ -1,4 +1,5 @@
 import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
+import { withoutMessage } from './LoadedMessages.ts';
 
 /** What a timer can wait: 24 days. Longer ones would end at once. */
 const LONGEST = 2 ** 31 - 1;
@@ -9,18 +10,19 @@ export class Expirations {
 
   constructor(private readonly lookAgain: () => void) {}
 
-  /** Gives those that are left, and looks again when the next one has to go. */
+  /** Gives those that are left, and looks again when the next one has to go. Quotes go with what they quote. */
   follow(messages: readonly UIMessage[]): readonly UIMessage[] {
     this.dispose();
     const now = Date.now();
-    const isOver = ({ expiration }: UIMessage) => !!expiration && expiration * 1000 <= now;
-    const left = messages.some(isOver) ? messages.filter((message) => !isOver(message)) : messages;
-    const next = left.reduce(
-      (earliest, { expiration }) => Math.min(earliest, expiration || Infinity),
-      Infinity,
-    );
-    if (next < Infinity)
-      this.timer = setTimeout(this.lookAgain, Math.min(next * 1000 - now, LONGEST));
+    let left = messages;
+    let next = Infinity;
+    const withQuote = (one: UIMessage) => (one.repliedMessage ? [one, one.repliedMessage] : one);
+    for (const { id, expiration } of messages.flatMap(withQuote)) {
+      const end = expiration ? expiration * 1000 : Infinity;
+      if (end <= now) left = withoutMessage(left, id);
+      else next = Math.min(next, end);
+    }
+    if (next < Infinity) this.timer = setTimeout(this.lookAgain, Math.min(next - now, LONGEST));
     return left;
   }
 

@@ -41,9 +41,13 @@ export function withUpdate(messages: Messages, message: UIMessage, replacedId: s
   return withMessage(messages.toSpliced(index, 1), after);
 }
 
+/** Nor does an answer quote it any longer. */
 export function withoutMessage(messages: Messages, id: string): Messages {
   const index = indexOf(messages, id);
-  return index < 0 ? messages : messages.toSpliced(index, 1);
+  const left = index < 0 ? messages : messages.toSpliced(index, 1);
+  const quotesIt = ({ repliedMessage: quote }: UIMessage) => !!quote && indexOf([quote], id) === 0;
+  if (!left.some(quotesIt)) return left;
+  return left.map((one) => (quotesIt(one) ? { ...one, repliedMessage: undefined } : one));
 }
 
 /** A page beside what is there. Messages that are on the screen stay the same objects. */

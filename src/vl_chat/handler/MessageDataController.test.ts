@@ -140,3 +140,48 @@ test('messages disappear in their time, also those that last for months', async 
   await vi.waitFor(() => expect(textsIn(chat)).toEqual(['2']), 3000);
   chat.dispose();
 });
+
+test('what has disappeared does not stand between the reader and what is left', async ({ ann }) => {
+  const now = Math.floor(Date.now() / 1000);
+  const isLeft = (i: number) => i < 20 || (i >= 60 && i < 70);
+  await store(
+    ann,
+    ...Array.from({ length: 120 }, (_, i) => message(i, isLeft(i) ? {} : { expiration: now - 10 })),
+  );
+  const chat = await openChat(ann, group);
+  for (let page = 0; page < 3; page++) await chat.dataController.loadMoreMessage();
+  expect(textsIn(chat)).toEqual([...countdown(69, 60), ...countdown(19, 0)]);
+});
+
+test('when all that is loaded disappears at once, what is older comes', async ({ ann }) => {
+  const soon = Math.floor(Date.now() / 1000) + 2;
+  await store(
+    ann,
+    ...Array.from({ length: 60 }, (_, i) => message(i, i < 30 ? {} : { expiration: soon })),
+  );
+  const chat = await openChat(ann, group);
+  expect(textsIn(chat)[0]).toBe('59');
+  await vi.waitFor(() => expect(textsIn(chat)[0]).toBe('29'), 4000);
+  chat.dispose();
+});
+
+test('what is gone is not quoted any longer', async ({ ann }) => {
+  const soon = Math.floor(Date.now() / 1000) + 2;
+  await store(
+    ann,
+    message(0),
+    message(1, { expiration: soon }),
+    message(2, { replyId: 'id 0' }),
+    message(3, { replyId: 'id 1' }),
+  );
+  const chat = await openChat(ann, group);
+  const { dataController, replyHandler } = chat;
+  const quotes = () => dataController.loaded.value.messages.map((one) => one.repliedMessage?.id);
+  expect(quotes()).toEqual(['id 1', 'id 0', undefined, undefined]);
+  replyHandler.updateReplyMessage(dataController.getMessage('id 0'));
+  await ann.core.messages.deleteMessagesFromDB(['id 0']);
+  await vi.waitFor(() => expect(quotes()).toEqual(['id 1', undefined, undefined]));
+  expect(replyHandler.repliedMessage.value).toBeUndefined();
+  await vi.waitFor(() => expect(quotes()).toEqual([undefined, undefined]), 4000);
+  chat.dispose();
+});

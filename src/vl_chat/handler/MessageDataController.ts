@@ -38,7 +38,7 @@ export class MessageDataController implements VLChatObserver {
     hasMoreNewMessage: false,
   });
   private isReaderAway = false;
-  private readonly expirations = new Expirations(() => this.publish((messages) => [...messages]));
+  private readonly expirations = new Expirations(() => this.letExpire());
   private readonly leaveHub: () => void;
   private lastTurn: Promise<unknown> = Promise.resolve();
   private news: Promise<Change>[] = [];
@@ -206,6 +206,14 @@ export class MessageDataController implements VLChatObserver {
       ...window,
     });
     return Promise.all(stored.map((message) => toChatUIMessage(message, this.core)));
+  }
+
+  /** On a phone that has slept all of them may be over at once. */
+  private letExpire(): void {
+    this.publish((messages) => [...messages]);
+    const { messages, hasMoreOldMessage } = this.loaded.value;
+    if (!messages.length && hasMoreOldMessage)
+      this.insertFirstPageMessages().catch(reportUnlessClosed);
   }
 
   private forgetOldest(): void {

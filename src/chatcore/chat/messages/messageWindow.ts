@@ -1,7 +1,8 @@
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { SqlValue } from '../../../platform/SqlStore.ts';
 import type { MessageType } from './MessageType.ts';
 
-/** Which messages are wanted: what is left out, or empty, does not matter. */
+/** Which messages are wanted: what is left out, or empty, does not matter. What has expired never comes. */
 export interface MessageWindow {
   groupId?: string;
   /** The other one of two people. */
@@ -20,7 +21,10 @@ export function clausesFor(window: MessageWindow, me: string): [string, SqlValue
   const parameters: SqlValue[] = [];
   const value = (parameter: SqlValue) => `?${parameters.push(parameter)}`;
 
-  const conditions: string[] = [];
+  // Of those that disappear, whose time has come.
+  const conditions = [
+    `ifnull(expiration, 0) NOT BETWEEN 1 AND ${value(currentUnixTimestampSeconds())}`,
+  ];
   if (groupId) conditions.push(`groupId = ${value(groupId)}`);
   if (messageTypes.length) conditions.push(`type IN (${messageTypes.map(value)})`);
   if (until !== undefined) conditions.push(`createTime < ${value(until)}`);
