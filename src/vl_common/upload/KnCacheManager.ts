@@ -52,7 +52,9 @@ export class KnCacheManager {
 
   /** For what has been made here: nobody needs to download it. With a full disk it is only not kept. */
   async putFile(url: string, file: Blob): Promise<void> {
-    await this.files.write(this.pathOf(url), file).catch((error) => {
+    const { work } = this.core.circle;
+    if (work.signal.aborted) return; // the folder may be deleted by now, and would come back
+    await work.track(this.files.write(this.pathOf(url), file)).catch((error) => {
       console.warn('A file could not be kept:', error);
     });
   }

@@ -41,6 +41,14 @@ test('pictures leave the memory some time after the screen, and at the end of th
   expect(show(0).address).toBe(staying.address);
   stay.abort();
   await vi.waitFor(() => expect(resolveObjectURL(addresses[0])).toBeUndefined());
+  await expect(show(0).address).rejects.toThrow();
+});
+
+test('no picture comes back to the folder of a circle that the user has left', async ({ ann }) => {
+  const { imageCache } = ann.client.filesOf(ann.core);
+  await ann.leaveCircle();
+  await imageCache.putFile('https://files.example/1', new Blob(['a photo']));
+  expect(await imageCache.getCacheFile('https://files.example/1')).toBeUndefined();
 });
 
 test.for([

@@ -37,7 +37,7 @@ export class Pictures {
     private readonly cache: KnCacheManager,
     private readonly threads: ThreadPoolManager,
     private readonly openPicture: OpenPicture,
-    signal: AbortSignal,
+    private readonly signal: AbortSignal,
   ) {
     signal.addEventListener('abort', () => this.forgetAll());
   }
@@ -71,6 +71,7 @@ export class Pictures {
     { url, decryptKey, decryptNonce }: PictureSource,
     open: (picture: Blob) => Promise<Opened>,
   ): Promise<Opened> {
+    this.signal.throwIfAborted();
     if (url.startsWith('data:')) return open(await decodeBase64(url));
     if (!/^(https?|s3):\/\//.test(url)) throw new Error('This is no picture');
     const { decryptFile } = this.threads.runAlgorithmTask;
@@ -93,6 +94,7 @@ export class Pictures {
   /** One after the other: a whole photo takes fifty megabytes of memory. */
   private reduce(picture: Blob, size: number): Promise<Blob> {
     const reduced = this.lastReduced.then(async () => {
+      this.signal.throwIfAborted();
       URL.revokeObjectURL(await this.openPicture(picture)); // fails when it is too large for that
       return this.threads.runAlgorithmTask.reducePicture(picture, size);
     });
