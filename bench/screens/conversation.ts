@@ -103,7 +103,7 @@ async function write(): Promise<number> {
 }
 
 async function receive(relay: string): Promise<void> {
-  await sendUnsent(relay);
+  sendUnsent(relay);
   while (!scroller()?.textContent?.includes(textOf(UNREAD - 1))) await painted();
   await rest();
 }

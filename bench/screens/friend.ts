@@ -5,7 +5,6 @@ import { currentUnixTimestampSeconds } from '../../src/nostr/currentUnixTimestam
 import { Event } from '../../src/nostr/Event.ts';
 import { generateNewKeychain } from '../../src/nostr/Keychain.ts';
 import { KeySigner } from '../../src/nostr/signers/KeySigner.ts';
-import { nextTask } from '../../src/platform/threads/nextTask.ts';
 import { enterCircle } from '../enterCircle.ts';
 
 const UNSENT = 'unsent';
@@ -48,14 +47,10 @@ async function write(
   localStorage.setItem(UNSENT, JSON.stringify(frames));
 }
 
-/** Quickly, but not at the cost of the page. */
-export async function sendUnsent(relay: string): Promise<void> {
-  const socket = new WebSocket(relay);
-  await new Promise((resolve) => socket.addEventListener('open', resolve));
-  for (const frame of JSON.parse(localStorage.getItem(UNSENT) ?? '[]')) {
-    socket.send(frame);
-    await nextTask();
-  }
+/** All at once. */
+export function sendUnsent(relay: string): void {
+  const worker = new Worker(new URL('./friendWorker.ts', import.meta.url), { type: 'module' });
+  worker.postMessage({ relay, frames: JSON.parse(localStorage.getItem(UNSENT) ?? '[]') });
 }
 
 /** Mostly short, now and then a long one. */
