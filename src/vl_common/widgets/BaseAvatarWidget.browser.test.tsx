@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
@@ -11,10 +11,10 @@ const PICTURE = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" widt
 
 test('initials stand for a picture until it is there, and for a file that is none', async () => {
   const circleRelayStatus = new ValueNotifier<ConnectStatus>(ConnectStatus.closed);
-  const show = async ({ url }: PictureSource) => {
+  const show = vi.fn(async ({ url }: PictureSource) => {
     if (circleRelayStatus.value !== ConnectStatus.open) throw new Error('offline');
     return url;
-  };
+  });
   const pictures = {
     show: (source: PictureSource) => ({ address: show(source), leave() {} }),
   };
@@ -38,6 +38,20 @@ test('initials stand for a picture until it is there, and for a file that is non
   await expect.element(page.getByText('AL')).toBeVisible();
   circleRelayStatus.value = ConnectStatus.open;
   await expect.poll(shown).toBe(PICTURE);
+
+  // It stands still in a tunnel, and fails when the relay is there again already.
+  let fail = (_: Error) => {};
+  show.mockReturnValueOnce(
+    new Promise((_, reject) => {
+      fail = reject;
+    }),
+  );
+  draw(avatar(`${PICTURE}#2`));
+  await expect.element(page.getByText('AL')).toBeVisible();
+  circleRelayStatus.value = ConnectStatus.closed;
+  circleRelayStatus.value = ConnectStatus.open;
+  fail(new Error('The server does not answer'));
+  await expect.poll(shown).toBe(`${PICTURE}#2`);
   draw(avatar('data:image/png;base64,AAAA'));
   await expect.element(page.getByText('AL')).toBeVisible();
   expect(shown()).toBeUndefined();

@@ -27,21 +27,25 @@ export function usePicture({ url, decryptKey, decryptNonce, thumbnail }: Partial
   useEffect(() => {
     if (!url || !client || !core) return;
     let isWanted = true;
-    let stopWaiting = () => {};
+    let hasFailed = false;
+    let isNetworkBack = false; // which may come first: a picture stands still for long before it fails
     const show = (shown: Loaded) => isWanted && setLoaded({ of, ...shown });
-    const waitForNetwork = () => {
-      const { circleRelayStatus } = client.hub;
-      stopWaiting = circleRelayStatus.subscribe(() => {
-        if (circleRelayStatus.value === ConnectStatus.open) setAttempt(attempt + 1);
-      });
+    const tryAgain = () => {
+      if (isWanted && hasFailed && isNetworkBack) setAttempt(attempt + 1);
     };
+    const { circleRelayStatus } = client.hub;
+    const stopWaiting = circleRelayStatus.subscribe(() => {
+      isNetworkBack ||= circleRelayStatus.value === ConnectStatus.open;
+      tryAgain();
+    });
     const source = { url, decryptKey, decryptNonce, thumbnail };
     const picture = client.filesOf(core).pictures.show(source);
     picture.address.then(
       (address) => show({ address }),
       (error) => {
         show({ error });
-        if (isWanted) waitForNetwork();
+        hasFailed = true;
+        tryAgain();
       },
     );
     return () => {
