@@ -27,10 +27,10 @@ export class VLNavigator {
     return this.stack.push(page, transitions[type]);
   }
 
-  /** The page on top goes as soon as the new one covers it. */
+  /** The page on top goes as soon as the new one covers it. The first one stays: people may have gone back to it. */
   pushReplacement<Result>(page: ReactNode): Promise<Result | undefined> {
     closeKeyboard();
-    return this.stack.push(page, transitions.slideToLeft, true);
+    return this.stack.push(page, transitions.slideToLeft, this.stack.canPop);
   }
 
   /** Who uses the keyboard goes on from there when they come back. */

@@ -113,6 +113,16 @@ test('a page takes the place of another, or all make room for the first', async 
   expect(navigator.stack.entries.value).toHaveLength(1);
 });
 
+test('whoever went home before a page came to replace theirs finds the way back', async () => {
+  const { navigator } = await openPages('Contact');
+  await navigator.pop();
+  void navigator.pushReplacement(<Titled title="Chat" />);
+  const home = page.getByText('Home is covered');
+  await vi.waitFor(() => expect(home.element().closest('[data-covered]')).not.toBeNull());
+  await navigator.pop();
+  await expect.element(page.getByText('Home is on top')).toBeVisible();
+});
+
 test("the phone's back closes what lies above the page before the page", async () => {
   const { navigator, overlays } = await openPages('Circle');
   const close = vi.fn(() => forget());
