@@ -39,13 +39,22 @@ interface DeleteOptions {
 
 /** What people do with a chat in the list. */
 export class SessionActions {
+  private isOpening = false;
+
   constructor(
     private readonly app: VLApp,
     private readonly core: ChatCoreManager,
   ) {}
 
-  open(session: ChatSessionModelISAR): void {
-    void this.app.modules.module('vl_chat')?.ChatMessagePage?.(session);
+  /** The page takes a moment when its code has to be loaded. Who taps again meanwhile wants one all the same. */
+  async open(session: ChatSessionModelISAR): Promise<void> {
+    if (this.isOpening) return;
+    this.isOpening = true;
+    try {
+      await this.app.modules.module('vl_chat')?.ChatMessagePage?.(session);
+    } finally {
+      this.isOpening = false;
+    }
   }
 
   togglePin({ chatId, alwaysTop }: ChatSessionModelISAR): void {

@@ -65,7 +65,7 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
       <button
         type="button"
         className={`${styles.row} ${alwaysTop && !isArchived ? styles.pinned : ''}`}
-        onClick={() => actions.open(session)}
+        onClick={() => void actions.open(session)}
       >
         <Avatar entity={entity} isSelf={isSelf} />
         <span className={styles.texts}>

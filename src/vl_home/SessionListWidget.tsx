@@ -6,6 +6,7 @@ import { KnText } from '../vl_common/component/KnText.tsx';
 import type { SessionKeeper } from '../vl_common/hub/SessionKeeper.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
+import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../vl_common/utils/VLApp.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
@@ -54,6 +55,7 @@ function EmptyState() {
   const app = useApp();
   const { client, modules } = app;
   const { circle, tenant } = useCore();
+  const [, during] = useOneAtATime();
   useNotifier(tenant.info);
   const isHosted = isPaidRelay(circle.relay, circle.needs.operator);
   const { QRCodeDisplayPage } = modules.module('vl_usercenter') ?? {};
@@ -75,19 +77,22 @@ function EmptyState() {
         </KnText.bodyMedium>
       </div>
       {!isHosted && (
-        <KnButton.filled expanded onTap={findPeople}>
+        <KnButton.filled expanded onTap={() => during(findPeople)}>
           <KnIcon icon="person_add" color="currentColor" />
           {text('vl_chat.add_friends_to_chat')}
         </KnButton.filled>
       )}
       {isHosted && tenant.isAdministrator && QRCodeDisplayPage && (
-        <KnButton.filled expanded onTap={() => void QRCodeDisplayPage(client.login.currentCircle)}>
+        <KnButton.filled
+          expanded
+          onTap={() => during(() => QRCodeDisplayPage(client.login.currentCircle))}
+        >
           <KnIcon icon="person_add" color="currentColor" />
           {text('vl_usercenter.invite_to_circle')}
         </KnButton.filled>
       )}
       {!isHosted && QRCodeDisplayPage && (
-        <KnButton.text onTap={() => void QRCodeDisplayPage()}>
+        <KnButton.text onTap={() => during(() => QRCodeDisplayPage())}>
           {text('vl_chat.invite_friends_link')}
         </KnButton.text>
       )}

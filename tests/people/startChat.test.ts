@@ -18,9 +18,10 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 test('a copied link leads two people into a chat', async ({ person }) => {
   const [ann, bob] = await Promise.all([person(), person()]);
   await Promise.all([signUp(ann, 'Ann', await qrCode('Ann')), signUp(bob, 'Bob')]);
-  await button(bob, 'Invite friends with a link').click();
+  await button(bob, 'Invite friends with a link').dblclick(); // on a slow phone many people do
   const link = await copyLink(bob);
   await button(bob, 'Back').click();
+  await expect(bob.getByRole('heading', { name: 'Chats' })).toBeVisible();
 
   await button(ann, 'Add friends').click();
   await ann.getByRole('textbox').fill(link);
@@ -94,7 +95,8 @@ test('a group of two carries the other one’s name, and asks for no other', asy
   const [ann, bob] = await Promise.all([person(), person()]);
   await Promise.all([signUp(ann, 'Ann'), signUp(bob, 'Bob')]);
   await follow(bob, await readInvitation(ann));
-  await button(bob, 'Back').click();
+  await expect(bob.getByRole('textbox', { name: 'Message' })).toBeVisible();
+  await button(bob, 'Back').last().click();
   await chooseMembers(bob, ['Ann']);
   await expect(bob.getByText('Members (2)')).toBeVisible();
   await expect(bob.getByLabel('Group name')).toHaveCount(0);

@@ -1,0 +1,23 @@
+import { expect, vi } from 'vitest';
+import { test } from '../../tests/clients/clients.ts';
+import { appOf } from '../../tests/clients/openChat.ts';
+import { ChatType } from '../chatcore/chat/messages/MessageDBISAR.ts';
+import { getDefaultSession } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { SessionActions } from './SessionActions.ts';
+
+test('a chat opens once, however often people tap while its page is loaded', async ({ ann }) => {
+  const app = appOf(ann);
+  let close = () => {};
+  const ChatMessagePage = vi.fn(() => new Promise<void>((resolve) => (close = resolve)));
+  const others = { ContactUserInfoPage: async () => {}, KnNewMessagePage: async () => {} };
+  await app.modules.registerFeatureModule('vl_chat', { ChatMessagePage, ...others });
+  const actions = new SessionActions(app, ann.core);
+  const chat = getDefaultSession(ChatType.private, 'b0'.repeat(32), ann.signer.publicKey);
+  const opened = actions.open(chat);
+  await actions.open(chat);
+  expect(ChatMessagePage).toHaveBeenCalledOnce();
+  close();
+  await opened;
+  void actions.open(chat);
+  expect(ChatMessagePage).toHaveBeenCalledTimes(2);
+});
