@@ -31,7 +31,7 @@ test('pictures leave the memory some time after the screen, and at the end of th
   const [staying, gone] = [show(0), show(1)];
   const addresses = await Promise.all([staying.address, gone.address]);
   gone.leave();
-  const others = Array.from({ length: 200 }, (_, i) => show(i + 2));
+  const others = Array.from({ length: 20 }, (_, i) => show(i + 2));
   for (const { address, leave } of others) {
     await address;
     leave();

@@ -4,8 +4,9 @@ import type { KnCacheManager } from './KnCacheManager.ts';
 
 /** Decoded, so that nobody can fill the phone's memory with one message. */
 const LARGEST_INLINE_PICTURE = 10_485_760;
-/** Of those that nobody looks at any more: enough for the way back through a long list. */
-const MOST_KEPT = 200;
+/** Of those that nobody looks at any more: enough for the way back through a long list, or past some photos. */
+const MOST_THUMBNAILS = 200;
+const MOST_WHOLE = 20;
 
 export interface PictureSource {
   /** An address, or the picture itself as "data:image/…;base64,…". Anything else is refused. */
@@ -25,6 +26,7 @@ export interface ShownPicture {
 
 interface Known {
   readonly address: Promise<string>;
+  readonly isWhole: boolean;
   viewers: number;
 }
 
@@ -50,6 +52,7 @@ export class Pictures {
       address: thumbnail
         ? this.openThumbnail(source, thumbnail)
         : this.open(source, this.openPicture),
+      isWhole: !thumbnail,
       viewers: 0,
     };
     this.shown.delete(id);
@@ -104,9 +107,11 @@ export class Pictures {
 
   /** An address holds its picture in memory until it is revoked. */
   private forgetOldest(): void {
-    if (this.shown.size <= MOST_KEPT) return;
-    const unseen = [...this.shown.keys()].filter((id) => !this.shown.get(id)?.viewers);
-    for (const id of unseen.slice(0, -MOST_KEPT)) this.forget(id);
+    const unseen = [...this.shown].filter(([, { viewers }]) => !viewers);
+    const whole = unseen.filter(([, { isWhole }]) => isWhole);
+    const thumbnails = unseen.filter(([, { isWhole }]) => !isWhole);
+    const oldest = [...whole.slice(0, -MOST_WHOLE), ...thumbnails.slice(0, -MOST_THUMBNAILS)];
+    for (const [id] of oldest) this.forget(id);
   }
 
   private forgetAll(): void {
