@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { s3Client } from './MinioUploader.ts';
+import { parseS3Url, s3Client } from './MinioUploader.ts';
 
 // https://docs.aws.amazon.com/AmazonS3/latest/API/sig-v4-header-based-auth.html and sigv4-query-string-auth.html
 const client = s3Client({
@@ -51,4 +51,15 @@ test('a link opens a file without any header', async () => {
   expect(new URL(signed.url).searchParams.get('X-Amz-Signature')).toBe(
     'aeeed9bbccd4d02ee5c0109b86d86835f995330da4c265957d157751f604d404',
   );
+});
+
+test.each([
+  ['s3://circles/images/1.png', 'images/1.png'],
+  ['s3://circles/../keys/1', 'keys/1'],
+  ['s3://circles/images\\..\\%2e%2e/keys/1?acl', 'keys/1'],
+  ['s3://circles/..', undefined],
+  ['s3://circles/', undefined],
+  ['s3:///images/1.png', undefined],
+])('%s stays in its bucket', (link, objectName) => {
+  expect(parseS3Url(link)).toEqual(objectName && { bucket: 'circles', objectName });
 });

@@ -108,8 +108,9 @@ export function s3Client(config: Omit<S3Config, 'bucket'>): AwsClient {
 
 const folders: Record<FileType, string> = { image: 'images', voice: 'voice', video: 'video' };
 
-/** Gives nothing when the text is no such link. */
+/** Gives nothing when the text is no such link. No ".." in it leads to another bucket. */
 export function parseS3Url(text: string): { bucket: string; objectName: string } | undefined {
-  const [, bucket, objectName] = /^s3:\/\/([^/]+)\/(.+)$/.exec(text) ?? [];
+  const [, bucket, path] = /^s3:\/\/([^/]+)(\/.+)$/.exec(text) ?? [];
+  const objectName = path && new URL(`http://bucket${path}`).pathname.slice(1);
   return bucket && objectName ? { bucket, objectName } : undefined;
 }
