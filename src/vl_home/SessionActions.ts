@@ -1,4 +1,5 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
+import { messageOf } from '../platform/messageOf.ts';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnPicker } from '../vl_common/component/overlay/KnPicker.tsx';
@@ -95,7 +96,7 @@ export class SessionActions {
     try {
       await VLLoading.during(overlays, () => this.perform(action, session));
     } catch (error) {
-      CommonToast.show(overlays, error instanceof Error ? error.message : String(error));
+      CommonToast.show(overlays, messageOf(error));
     }
   }
 

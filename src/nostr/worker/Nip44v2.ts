@@ -9,6 +9,7 @@ import { hmac } from '@noble/hashes/hmac.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { concatBytes, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { base64 } from '@scure/base';
+import { messageOf } from '../../platform/messageOf.ts';
 import { decodeText } from './decodeText.ts';
 
 const VERSION = 2;
@@ -91,7 +92,7 @@ function decodeBase64(text: string): Uint8Array {
   try {
     return base64.decode(text);
   } catch (error) {
-    throw new Error(`Invalid base64: ${error instanceof Error ? error.message : error}`);
+    throw new Error(`Invalid base64: ${messageOf(error)}`);
   }
 }
 

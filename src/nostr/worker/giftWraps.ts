@@ -1,3 +1,4 @@
+import { messageOf } from '../../platform/messageOf.ts';
 import { GIFT_WRAP, Nip59 } from '../codecs/chats/Nip59.ts';
 import { Event } from '../Event.ts';
 import { generate64RandomHexChars } from '../Keychain.ts';
@@ -22,7 +23,7 @@ export function openGiftWraps(wraps: Event[], privateKey: string): Promise<Opene
     try {
       return { event: await Nip59.decode(wrap, { decryptNip44, isValid }) };
     } catch (error) {
-      return { unreadable: error instanceof Error ? error.message : String(error) };
+      return { unreadable: messageOf(error) };
     }
   };
   return Promise.all(wraps.map(open));

@@ -7,6 +7,7 @@ import {
   InviteSendFailureException,
   type NewGroup,
 } from '../../chatcore/chat/privateGroups/membership/MLSPrivateGroups.ts';
+import { messageOf } from '../../platform/messageOf.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { isSelfChat, sessionOfGroup } from '../../vl_common/hub/ChatSessionModelISAR.ts';
@@ -93,7 +94,7 @@ export class ChatStarter {
   private async explain(error: unknown, again: () => Promise<void>): Promise<void> {
     if (error instanceof KeyPackageError) return this.handleKeyPackageError(error, again);
     if (error instanceof InviteSendFailureException) this.toast('vl_chat.invite_send_fail');
-    else CommonToast.show(this.app.overlays, reasonOf(error));
+    else CommonToast.show(this.app.overlays, messageOf(error));
   }
 
   private async handleKeyPackageError(
@@ -114,7 +115,7 @@ export class ChatStarter {
       await VLLoading.during(overlays, () => keyPackages.recreatePermanentKeyPackage());
     } catch (failure) {
       const complaint = this.text('vl_chat.refresh_keypackage_failed');
-      CommonToast.show(overlays, `${complaint}: ${reasonOf(failure)}`);
+      CommonToast.show(overlays, `${complaint}: ${messageOf(failure)}`);
       return;
     }
     await again();
@@ -146,8 +147,4 @@ export class ChatStarter {
   private text(key: string): string {
     return this.app.localized.text(key);
   }
-}
-
-function reasonOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../platform/messageOf.ts';
 export const LoginFailureType = {
   invalidKeyFormat: 'invalidKeyFormat',
   errorEnvironment: 'errorEnvironment',
@@ -23,7 +24,7 @@ export class LoginFailure extends Error {
   /** Keeps what is a LoginFailure already. */
   static from(cause: unknown, complaint: string, type: LoginFailureType): LoginFailure {
     if (cause instanceof LoginFailure) return cause;
-    const reason = cause instanceof Error ? cause.message : String(cause);
+    const reason = messageOf(cause);
     return new LoginFailure(type, `${complaint}: ${reason}`, { cause });
   }
 }

@@ -3,6 +3,7 @@ import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
 import { withoutSlash } from '../../chatcore/circle/relayUrls.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import { messageOf } from '../../platform/messageOf.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import type { VLApp } from '../utils/VLApp.ts';
@@ -120,7 +121,7 @@ export class ScanUtils {
       );
       return true;
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = messageOf(error);
       const content = known
         ? text('vl_common.failed_to_switch_circle', { message })
         : text('vl_common.failed_to_join_circle', { message });

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { messageOf } from '../../platform/messageOf.ts';
 import { CommonToast } from '../widgets/CommonToast.ts';
 import { useApp } from './VLApp.ts';
 
@@ -19,7 +20,7 @@ export function useOneAtATime() {
       await run();
     } catch (error) {
       console.error(error);
-      CommonToast.show(overlays, error instanceof Error ? error.message : String(error));
+      CommonToast.show(overlays, messageOf(error));
     } finally {
       work.isRunning = false;
       setBusy(false);

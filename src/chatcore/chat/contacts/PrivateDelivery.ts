@@ -1,6 +1,7 @@
 import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { messageOf } from '../../../platform/messageOf.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { ConnectStatus } from '../../common/network/ConnectStatus.ts';
@@ -19,7 +20,7 @@ export class PrivateDelivery {
       const wrap = await Nip17.encode(event, { receiver }, signer, needs.nostr);
       return await connect.sendEvent(wrap, { toRelays: await this.relaysOf(receiver) });
     } catch (error) {
-      return { status: false, message: error instanceof Error ? error.message : String(error) };
+      return { status: false, message: messageOf(error) };
     }
   }
 

@@ -1,4 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react';
+import { messageOf } from '../../../platform/messageOf.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import { Adapt } from '../../utils/Adapt.ts';
 import { useText } from '../../utils/useText.ts';
@@ -42,7 +43,7 @@ export function InputBottomSheet(props: InputBottomSheetProps) {
       if (await onConfirm(input)) return close(input);
       setError(text('vl_common.operation_failed'));
     } catch (thrown) {
-      setError(thrown instanceof Error ? thrown.message : String(thrown));
+      setError(messageOf(thrown));
     }
     setLoading(false);
   }

@@ -5,6 +5,7 @@ import { DELETION, Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { messageOf } from '../../../../platform/messageOf.ts';
 import { inTime } from '../../../common/thread/inTime.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
 import { ChatType, MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
@@ -156,7 +157,7 @@ export class GroupChat {
       const { failed: status } = MessageStatus;
       await database.write(...outgoing.writes({ status }));
       outgoing.tell({ status });
-      const message = error instanceof Error ? error.message : String(error);
+      const message = messageOf(error);
       return { eventId: event.id, status: false, message };
     }
     outgoing.tell();
