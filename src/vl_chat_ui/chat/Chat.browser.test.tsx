@@ -121,11 +121,12 @@ test('a bubble that cuts its text opens the whole, by length or by lines', async
   const short = sampleMessage('Just right '.padEnd(4000, '.'));
   const long = sampleMessage(`${'Too long '.padEnd(3990, '.')} https://example.com`);
   const high = sampleMessage('Too high\n'.repeat(401));
-  await showChat([high, long, short], { uiConfig: { ...sampleConfig, onMessageTap } });
+  const merry = sampleMessage('😀'.repeat(2001));
+  await showChat([merry, high, long, short], { uiConfig: { ...sampleConfig, onMessageTap } });
   await page.getByText('Just right').click();
   expect(onMessageTap).not.toHaveBeenCalled();
   expect(page.getByRole('link').query()).toBeNull();
-  for (const message of [long, high]) {
+  for (const message of [long, high, merry]) {
     const row = page.elementLocator(document.querySelector(`[data-id="${message.id}"]`) as Element);
     await row.getByRole('button', { name: 'Read more' }).click();
     expect(onMessageTap).toHaveBeenLastCalledWith(message);

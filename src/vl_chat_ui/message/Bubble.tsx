@@ -24,7 +24,10 @@ export function Bubble({ message, uiConfig }: BubbleProps) {
       </Background>
     );
   }
-  if (isConsistsOfEmojis(message.text)) {
+  const text = message.text.trim();
+  const beginning = beginningOf(text);
+  const isCut = beginning.length < text.length;
+  if (!isCut && isConsistsOfEmojis(message.text)) {
     return (
       <Background isMe={isMe} isBare={!quote}>
         {quote}
@@ -32,9 +35,6 @@ export function Bubble({ message, uiConfig }: BubbleProps) {
       </Background>
     );
   }
-  const text = message.text.trim();
-  const beginning = beginningOf(text);
-  const isCut = beginning.length < text.length;
   return (
     <Background isMe={isMe} onTap={isCut ? onTap : undefined}>
       {quote}
