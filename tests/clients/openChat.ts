@@ -46,7 +46,7 @@ export async function openChat(
   const session = row ?? sessionOfGroup(group, me);
   const key = keyOfSession(session);
   if (!key) throw new Error('There is no such conversation');
-  const chat = new ChatGeneralHandler(appOf(person), core, session, key, anchorMsgId);
+  const chat = ChatGeneralHandler.open(appOf(person), core, session, key, anchorMsgId);
   await chat.initializeMessage();
   return chat;
 }

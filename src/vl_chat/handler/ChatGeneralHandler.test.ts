@@ -56,6 +56,36 @@ test('a text that could not be signed stays with its writer, and with what it an
   expect(await chat.sendText('x'.repeat(30_000))).toBe(true);
 });
 
+test('whoever comes back before a text is signed finds it on its way, and what is typed stays', async ({
+  ann,
+  bob,
+}) => {
+  const group = await startGroup(ann, [bob]);
+  const chat = await openChat(ann, group);
+  const { chat: service } = ann.core.groups;
+  const { getSendPrivateGroupMessageEvent: build } = service;
+  let sign = () => {};
+  const signature = new Promise<void>((resolve) => {
+    sign = resolve;
+  });
+  vi.spyOn(service, 'getSendPrivateGroupMessageEvent').mockImplementationOnce(async (message) => {
+    await signature;
+    return build.call(service, message);
+  });
+  const sending = chat.sendText('Hello');
+  chat.dispose();
+  const again = await openChat(ann, group);
+  expect(textsIn(again)).toEqual(['Hello']);
+  expect(again.inputController.value).toBe('');
+  again.inputController.value = 'And then';
+  sign();
+  expect(await sending).toBe(true);
+  expect(await ann.core.circle.database.find(ChatDraftISAR)).toMatchObject([{ text: 'And then' }]);
+  await vi.waitFor(() => expect(statusesIn(again)).toEqual(['sent']));
+  again.dispose();
+  expect(ann.client.hub.closedChats.size).toBe(0);
+});
+
 test('a refused text can be sent again, unless the relay has it after all', async ({
   ann,
   bob,

@@ -22,7 +22,7 @@ import { ChatMessageSender } from './ChatMessageSender.ts';
 import { ChatReplyHandler } from './ChatReplyHandler.ts';
 import { MessageDataController } from './MessageDataController.ts';
 
-/** A conversation from opening to closing it: what the page shows, and whatever people do there. */
+/** A conversation from opening to closing it, or until all is sent: what the page shows, and whatever people do there. */
 export class ChatGeneralHandler {
   readonly author: UIUser;
   /** The other one of two people. */
@@ -40,15 +40,26 @@ export class ChatGeneralHandler {
   private readonly drafts: ChatDraftManager;
   /** They have left the field, and nobody has stored them yet. */
   private readonly underWay = new Set<{ text: string }>();
-  private readonly leaveHub: () => void;
+  private readonly stopObserving: () => void;
+  private stopLooking: () => void;
   private isClosed = false;
+
+  /** A signer may need a minute: whoever is back before finds everything as it was left. */
+  static open(...wanted: ConstructorParameters<typeof ChatGeneralHandler>): ChatGeneralHandler {
+    const [app, core, { chatId }, , anchorMsgId] = wanted;
+    for (const chat of app.client.hub.closedChats) {
+      if (!(chat instanceof ChatGeneralHandler)) continue;
+      if (chat.core === core && chat.session.chatId === chatId) return chat.reopen(anchorMsgId);
+    }
+    return new ChatGeneralHandler(...wanted);
+  }
 
   constructor(
     readonly app: VLApp,
     readonly core: ChatCoreManager,
     readonly session: ChatSessionModelISAR,
     chatTypeKey: ChatTypeKey,
-    readonly anchorMsgId?: string,
+    public anchorMsgId?: string,
   ) {
     const { hub } = app.client;
     const me = core.account.currentPubKey;
@@ -61,10 +72,10 @@ export class ChatGeneralHandler {
     this.drafts = new ChatDraftManager(core.circle, hub);
     this.inputController = new ValueNotifier(session.draft ?? '');
     this.inputController.subscribe(() => this.keepDraft());
-    const stopLooking = hub.openChat(this.dataController.isInCurrentSession);
-    const stopObserving = hub.addObserver({
+    this.stopLooking = hub.openChat(this.dataController.isInCurrentSession);
+    this.stopObserving = hub.addObserver({
       deleteSessionCallback: (chatIds) => {
-        if (chatIds.includes(session.chatId)) void app.navigator.popToRoot();
+        if (!this.isClosed && chatIds.includes(session.chatId)) void app.navigator.popToRoot();
       },
       didMessageDeleteCallBack: (deleted) => {
         const answered = this.replyHandler.repliedMessage.value?.remoteId;
@@ -72,21 +83,19 @@ export class ChatGeneralHandler {
           this.replyHandler.updateReplyMessage(undefined);
       },
     });
-    this.leaveHub = () => {
-      stopLooking();
-      stopObserving();
-    };
   }
 
   async initializeMessage(): Promise<void> {
     const { anchorMsgId, dataController, session } = this;
-    await this.restoreDraft();
+    const isBack = this.underWay.size > 0;
+    if (!isBack) await this.restoreDraft();
     if (anchorMsgId) await dataController.replaceWithNearbyMessage(anchorMsgId);
-    if (!dataController.loaded.value.messages.length)
+    const { messages, hasMoreNewMessage } = dataController.loaded.value;
+    if (!messages.length || (hasMoreNewMessage && !anchorMsgId))
       await dataController.insertFirstPageMessages();
     await this.markAsSeen();
     const { replyMessageId } = session;
-    if (replyMessageId)
+    if (replyMessageId && !isBack)
       this.replyHandler.updateReplyMessage(
         await dataController.getLocalMessageWithId(replyMessageId),
       );
@@ -108,6 +117,7 @@ export class ChatGeneralHandler {
     } finally {
       this.underWay.delete(unsent);
       this.keepDraft();
+      this.endWhenSent();
     }
   };
 
@@ -149,9 +159,27 @@ export class ChatGeneralHandler {
 
   dispose(): void {
     this.isClosed = true;
-    this.leaveHub();
-    this.dataController.dispose();
+    this.stopLooking();
+    this.app.client.hub.closedChats.add(this);
     this.keepDraft();
+    this.endWhenSent();
+  }
+
+  private reopen(anchorMsgId?: string): this {
+    const { hub } = this.app.client;
+    this.isClosed = false;
+    this.anchorMsgId = anchorMsgId;
+    hub.closedChats.delete(this);
+    this.stopLooking = hub.openChat(this.dataController.isInCurrentSession);
+    this.dataController.readerMoved(false);
+    return this;
+  }
+
+  private endWhenSent(): void {
+    if (!this.isClosed || this.underWay.size) return;
+    this.app.client.hub.closedChats.delete(this);
+    this.stopObserving();
+    this.dataController.dispose();
   }
 
   /** Otherwise people see why not. */

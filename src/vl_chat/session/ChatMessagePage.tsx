@@ -17,7 +17,7 @@ export const ChatMessagePage = {
     const { core } = app.client.login.state.value;
     const key = keyOfSession(session);
     if (!core || !key) return;
-    const chat = new ChatGeneralHandler(app, core, session, key, anchorMsgId);
+    const chat = ChatGeneralHandler.open(app, core, session, key, anchorMsgId);
     core.circle.work.start('Opening a conversation', chat.initializeMessage());
     const page =
       'groupId' in key ? (

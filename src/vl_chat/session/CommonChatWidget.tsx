@@ -23,6 +23,9 @@ export function CommonChatWidget({ chat, bottomHintParam }: CommonChatWidgetProp
       <Chat
         ref={(state) => {
           chat.chatState = state;
+          return () => {
+            if (chat.chatState === state) chat.chatState = null; // it may have another page by then
+          };
         }}
         messages={messages}
         showAuthorNames={!isSelfChat && !otherUser}
