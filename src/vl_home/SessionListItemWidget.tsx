@@ -122,11 +122,18 @@ function Subtitle({ session }: { session: ChatSessionModelISAR }) {
 
 /** A muted chat has a dot, whatever there is. */
 function Badge({ unreadCount, isMute }: { unreadCount: number; isMute: boolean }) {
-  if (isMute) return <span className={styles.dot} />;
+  const text = useText();
+  if (isMute) return <span className={styles.dot} role="img" aria-label={text('vl_home.muted')} />;
   if (!unreadCount) return null;
+  const count = unreadCount > 99 ? '99+' : String(unreadCount);
   return (
-    <span className={styles.badge} dir="ltr">
-      {unreadCount > 99 ? '99+' : unreadCount}
+    <span
+      className={styles.badge}
+      dir="ltr"
+      role="img"
+      aria-label={text('vl_home.unread', { count })}
+    >
+      {count}
     </span>
   );
 }

@@ -50,13 +50,14 @@ test('the list is as people leave it, also after a reload', async ({ person }) =
   // From here on with the keyboard alone.
   const cemRow = rowsIn(ada).filter({ hasText: 'Cem' }).getByRole('button');
   const benRow = rowsIn(ada).filter({ hasText: 'Ben' }).getByRole('button');
+  await expect(benRow).toHaveAccessibleName(/Hello\? 2 unread$/);
   await reach(cemRow);
   await choose(ada, 'Pin');
   await expect(rowsIn(ada)).toHaveText([/Cem/, /Ben/]);
   await expect(cemRow).toBeFocused();
   await ada.keyboard.press('Tab');
   await choose(ada, 'Mute');
-  await expect(benRow).toHaveText(/Hello\?$/);
+  await expect(benRow).toHaveAccessibleName(/Hello\? Muted$/);
   await choose(ada, 'Archive');
   await expect(rowsIn(ada)).toHaveText([/Cem/]);
   await expect(cemRow).toBeFocused();
