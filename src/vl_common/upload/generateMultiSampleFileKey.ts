@@ -14,6 +14,10 @@ export async function generateMultiSampleFileKey(file: Blob): Promise<string> {
     const start = isLast ? Math.max(0, size - SAMPLE) : Math.floor((i / (SAMPLES - 1)) * size);
     return file.slice(start, start + SAMPLE);
   });
-  const sampled = await new Blob([length, ...samples]).arrayBuffer();
-  return bytesToHex(new Uint8Array(await crypto.subtle.digest('SHA-256', sampled)));
+  try {
+    const sampled = await new Blob([length, ...samples]).arrayBuffer();
+    return bytesToHex(new Uint8Array(await crypto.subtle.digest('SHA-256', sampled)));
+  } catch {
+    return crypto.randomUUID(); // it is gone, or has changed: no other file is taken for it
+  }
 }

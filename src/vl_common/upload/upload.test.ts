@@ -141,4 +141,6 @@ test('files are told apart by their size and what lies at ten places', async () 
   expect(await key(letters.with(300, '!').join(''))).toBe(first);
   expect(await key(`${letters.join('')}k`)).not.toBe(first);
   expect(await key('')).toBe('');
+  vi.spyOn(Blob.prototype, 'arrayBuffer').mockRejectedValue(new Error('The file is gone'));
+  expect(await key('a')).not.toBe(await key('a'));
 });
