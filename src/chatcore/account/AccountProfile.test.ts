@@ -2,6 +2,7 @@ import { describe, expect, vi } from 'vitest';
 import { localOperator } from '../../../dev/localOperator.ts';
 import { startPeers } from '../../../dev/startPeers.ts';
 import { test } from '../../../tests/clients/clients.ts';
+import { add, meet, startGroup } from '../../../tests/clients/groups.ts';
 import { Person } from '../../../tests/clients/Person.ts';
 import { newSigner } from '../../../tests/support/newSigner.ts';
 import { ScriptedRelay } from '../../../tests/support/ScriptedRelay.ts';
@@ -19,6 +20,22 @@ test('a profile reaches whoever meets its owner', async ({ ann, bob }) => {
   await account.getUserInfo(bob.signer.publicKey);
   const notifier = account.getUserNotifier(bob.signer.publicKey);
   await vi.waitFor(() => expect(notifier.value).toMatchObject(profile), 10_000);
+});
+
+test('whoever shares a chat sees new names by themselves', async ({ ann, bob, cid }) => {
+  const names = ({ core }: Person) =>
+    [bob, cid].map(({ signer }) => core.account.getUserNotifier(signer.publicKey).value.name);
+  const group = await startGroup(ann, [bob]);
+  await bob.core.account.profile.updateProfile({ name: 'Bob' });
+  await vi.waitFor(() => expect(names(ann)[0]).toBe('Bob'), 10_000);
+  await bob.core.account.profile.updateProfile({ name: 'Robert' });
+  await vi.waitFor(() => expect(names(ann)[0]).toBe('Robert'), 10_000);
+  await meet(ann, cid);
+  await add(ann, group, cid);
+  await cid.core.account.profile.updateProfile({ name: 'Cid' });
+  await vi.waitFor(() => expect(names(ann)).toEqual(['Robert', 'Cid']), 10_000);
+  await cid.core.account.profile.updateProfile({ name: 'Sidney' });
+  await vi.waitFor(() => expect(names(bob)[1]).toBe('Sidney'), 10_000);
 });
 
 test('a change counts, also after one from a device whose clock is ahead', async ({ ann, bob }) => {

@@ -7,12 +7,14 @@ import { RelayKind } from '../common/network/RelayKind.ts';
 import { inTime } from '../common/thread/inTime.ts';
 import { myProfileKinds, userProfileKinds } from '../reducedFeatures.ts';
 import type { Account } from './Account.ts';
-import { ProfileQueue } from './ProfileQueue.ts';
+import { MOST_ASKED, ProfileQueue } from './ProfileQueue.ts';
 import { type Profile, profileContent } from './profileContent.ts';
 import type { UserDBISAR } from './UserDBISAR.ts';
 import { userUpdates } from './userUpdates.ts';
 
 const LONGEST_WAIT = 10_000;
+const ONE_HOUR = 3600;
+const ONE_DAY = 86_400;
 /** Where people publish what they tell about themselves. */
 const profileRelays: RelayKind[] = [RelayKind.general, RelayKind.circleRelay];
 
@@ -38,6 +40,21 @@ export class AccountProfile {
   /** Asks for the profile soon, unless it is known. */
   want({ pubKey, lastUpdatedTime }: UserDBISAR): void {
     if (!lastUpdatedTime && pubKey !== this.account.currentPubKey) this.queue.add(pubKey);
+  }
+
+  /** Keeps up with what these people change about themselves. Gives the function to call when they are others. */
+  follow(people: () => string[]): () => void {
+    const feed = this.circle.catchUp.follow({
+      kind: 0,
+      by: 'authors',
+      sources: () => people().slice(-MOST_ASKED),
+      relayKinds: profileRelays,
+      overlap: { entering: ONE_DAY, returning: ONE_HOUR },
+      receive: async (events) => {
+        await Promise.all(events.map((event) => this.handleEvent(event)));
+      },
+    });
+    return () => feed.renew();
   }
 
   /** Without relays: from the circle's. Gives the newest record, also when no relay has anything. */

@@ -4,7 +4,7 @@ const HEARTBEAT = 15_000;
 /** Whoever opens a group wants to know all of its members. */
 const GATHERING = 100;
 /** Relays refuse longer questions. */
-const MOST_ASKED = 500;
+export const MOST_ASKED = 500;
 
 interface Profiles {
   hasProfile(pubKey: string): boolean;

@@ -15,6 +15,7 @@ export class GroupRecords {
   constructor(
     private readonly circle: OpenCircle,
     private readonly account: Account,
+    private readonly membersChanged: () => void,
   ) {
     this.groups = this.notifiers;
   }
@@ -29,6 +30,13 @@ export class GroupRecords {
   get myGroups(): ReadonlyMap<string, ValueNotifier<GroupDBISAR>> {
     const { groupsList } = this.account.me;
     return new Map(groupsList.map((id) => [id, this.getPrivateGroupNotifier(id)]));
+  }
+
+  /** All but the user. */
+  peopleInMyGroups(): string[] {
+    const members = [...this.myGroups.values()].flatMap(({ value }) => value.members);
+    const { currentPubKey } = this.account;
+    return [...new Set(members)].filter((member) => member !== currentPubKey);
   }
 
   checkInMyGroupList(privateGroupId: string): boolean {
@@ -108,9 +116,11 @@ export class GroupRecords {
 
   private show(group: GroupDBISAR): ValueNotifier<GroupDBISAR> {
     const known = this.notifiers.get(group.privateGroupId);
+    const areSame = String(known?.value.members) === String(group.members);
     if (known) known.value = group;
     const notifier = known ?? new ValueNotifier(group);
     this.notifiers.set(group.privateGroupId, notifier);
+    if (!areSame) this.membersChanged();
     return notifier;
   }
 }

@@ -30,6 +30,7 @@ export class Groups {
   private readonly inbox: GroupInbox;
   private readonly invitations: GroupInvitations;
   private readonly mlsGroups: MLSPrivateGroups;
+  private peopleChanged: (() => void) | undefined;
 
   constructor(
     circle: OpenCircle,
@@ -43,7 +44,7 @@ export class Groups {
       circle,
       account,
       messages,
-      records: new GroupRecords(circle, account),
+      records: new GroupRecords(circle, account, () => this.peopleChanged?.()),
       keyPackages: this.keyPackages,
       memberKeyPackages: new MemberKeyPackages(circle, account, this.keyPackages),
       callBacks,
@@ -58,13 +59,16 @@ export class Groups {
     this.mlsGroups = new MLSPrivateGroups(this.parts, journal, outbox, this.chat);
     account.whenMineChanges(['groupsList'], () => {
       this.inbox.updateMLSGroupSubscription();
+      this.peopleChanged?.();
       callBacks.myGroupsUpdatedCallBack();
     });
   }
 
   async init(): Promise<void> {
-    await this.parts.records.load();
+    const { account, records } = this.parts;
+    await records.load();
     this.inbox.start();
+    this.peopleChanged = account.profile.follow(() => records.peopleInMyGroups());
   }
 
   /** All that are known, the user's or not. */
