@@ -20,8 +20,8 @@ export function SystemMessage({ message }: { message: UISystemMessage }) {
   const onTap = () => void navigator.pushPage(<TechnologyIntroductionPage />, 'present');
   return (
     <div className={styles.notice}>
-      {isFirst && <KnIcon icon="shield" size="14px" color={ColorToken.onSurfaceVariant} />}
       <KnText.labelSmall colorToken={ColorToken.onSurfaceVariant} textAlign="center" dir="auto">
+        {isFirst && <KnIcon icon="shield" size="14px" color={ColorToken.onSurfaceVariant} />}
         {notice}
         {isFirst && ' '}
         {isFirst && <KnTextHighlight text={more} rules={[{ pattern: more, onTap }]} />}
