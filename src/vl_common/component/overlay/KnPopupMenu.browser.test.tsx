@@ -147,3 +147,16 @@ test.each([
   const distances = { left, top, right: innerWidth - right, bottom: innerHeight - bottom };
   expect(distances).toMatchObject(expected);
 });
+
+test('what is higher than the screen has its menu on the screen', async () => {
+  const [pin] = items();
+  await showWidget(
+    <KnPopupMenu trigger="longPress" items={[pin]}>
+      <div style={{ height: 3000, margin: '-1000px 0' }}>A long letter</div>
+    </KnPopupMenu>,
+  );
+  const { x } = page.getByText('A long letter').element().getBoundingClientRect();
+  const letter = document.elementFromPoint(x + 20, 100);
+  letter?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  await expect.element(page.getByRole('menuitem', { name: 'Pin' })).toBeInViewport({ ratio: 1 });
+});

@@ -35,7 +35,9 @@ function LongPressMenu({ children, ...menu }: MenuProps) {
   const anchor = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(false);
   const [isThere, setThere] = useState(false);
+  const [isHigh, setHigh] = useState(false);
   const press = useLongPress(() => {
+    setHigh((anchor.current?.clientHeight ?? 0) > window.innerHeight / 2);
     setThere(true);
     setOpen(true);
   });
@@ -45,6 +47,7 @@ function LongPressMenu({ children, ...menu }: MenuProps) {
       {isThere && (
         <PopupMenu
           anchor={anchor}
+          coversAnchor={isHigh}
           isOpen={isOpen}
           setOpen={setOpen}
           onClosed={() => setThere(false)}

@@ -27,6 +27,8 @@ interface PopupMenuProps extends MenuPlace {
   onClosed?: () => void;
   /** Without one the menu stands at the `Menu.Trigger` among its children. */
   anchor?: RefObject<Element | null>;
+  /** The anchor leaves no room beside it. */
+  coversAnchor?: boolean;
   children?: ReactNode;
 }
 
@@ -74,8 +76,13 @@ export function PopupMenu(props: PopupMenuProps) {
   );
 }
 
-function positionOf({ alignment, offset: { x, y } = { x: 0, y: 8 } }: MenuPlace) {
+function positionOf({
+  alignment,
+  offset: { x, y } = { x: 0, y: 8 },
+  coversAnchor,
+}: Pick<PopupMenuProps, keyof MenuPlace | 'coversAnchor'>) {
   const below = { side: 'bottom', align: 'start', sideOffset: y, alignOffset: x } as const;
+  if (coversAnchor) return { ...below, collisionAvoidance: { side: 'shift' } } as const;
   if (!alignment) return below;
   const fixed = { ...below, collisionAvoidance: { side: 'none', align: 'none' } } as const;
   if (alignment === 'bottomLeft') return { ...fixed, side: 'top' } as const;
