@@ -3,6 +3,7 @@ import { cdp, page, userEvent } from 'vitest/browser';
 import { finger } from '../../../tests/support/finger.ts';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { KnPopupMenu } from '../../vl_common/component/overlay/KnPopupMenu.tsx';
 import type { UIMessage } from '../models/UIMessage.ts';
 import { sampleConfig, sampleMessage } from './Chat.samples.tsx';
 import { Chat, type ChatProps } from './Chat.tsx';
@@ -131,6 +132,23 @@ test('a bubble that cuts its text opens the whole, by length or by lines', async
     await row.getByRole('button', { name: 'Read more' }).click();
     expect(onMessageTap).toHaveBeenLastCalledWith(message);
   }
+});
+
+test('the menu of a message can be used with the keyboard', async () => {
+  const onTap = vi.fn();
+  const contextMenuBuilder: ChatProps['uiConfig']['contextMenuBuilder'] = (_, bubble) => (
+    <KnPopupMenu trigger="longPress" items={[{ title: 'Copy', onTap }]}>
+      {bubble}
+    </KnPopupMenu>
+  );
+  const uiConfig = { ...sampleConfig, contextMenuBuilder };
+  await showChat([sampleMessage('Mine', { isMe: true })], { uiConfig });
+  await field.click();
+  await userEvent.tab({ shift: true });
+  await userEvent.keyboard('{ContextMenu}');
+  await expect.element(page.getByRole('menuitem', { name: 'Copy' })).toBeVisible();
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  await expect.poll(() => onTap).toHaveBeenCalledOnce();
 });
 
 test('a swipe to the left answers a message that has been sent', async () => {

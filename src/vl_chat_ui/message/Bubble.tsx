@@ -54,8 +54,8 @@ interface BackgroundProps {
 function Background({ isMe, isBare, onTap, children }: BackgroundProps) {
   const look = isBare ? '' : `${styles.bubble} ${isMe ? styles.own : ''}`;
   return (
-    // biome-ignore lint/a11y: whatever a tap opens has a button of its own
-    <div className={look} onClick={onTap}>
+    // biome-ignore lint/a11y: whatever a tap opens has a button of its own; the keyboard's menu key needs the focus here
+    <div className={look} onClick={onTap} tabIndex={0}>
       {children}
     </div>
   );
