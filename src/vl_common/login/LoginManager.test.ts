@@ -31,6 +31,16 @@ describe('an account', () => {
     expect(await ann.restartApp()).toBe(false);
   });
 
+  test('is missed when the browser has deleted it', async ({ ann, peers }) => {
+    const host = { ...ann.client.host, storage: newDevice().storage };
+    const { login } = new Client(host, localOperator(peers));
+    const onLoginFailure = vi.fn();
+    login.addObserver({ onLoginFailure });
+    expect(await login.autoLogin()).toBe(false);
+    expect(onLoginFailure.mock.calls.join()).toContain('no longer on this device');
+    expect(login.remembersAccount).toBe(false);
+  });
+
   test('is there once signing up has succeeded, and can be made anew if the process ended before', async ({
     peers,
   }) => {

@@ -84,7 +84,7 @@ export class AccountLogin {
     return this.attempt('Auto login failed', () =>
       this.begin(pubkey, async (database) => {
         const stored = await AccountHelper.load(database);
-        if (!stored) return false;
+        if (!stored) return this.sayThatItIsGone();
         const account = await this.unlock(stored);
         this.current.begin(account, await this.signers.of(account), database);
         return true;
@@ -187,6 +187,15 @@ export class AccountLogin {
     await this.circles.leave();
     await this.current.end().catch(console.error);
     await signer.close?.();
+  }
+
+  /** Once: browsers delete what belongs to pages that were not open for long, but not everything. */
+  private async sayThatItIsGone(): Promise<never> {
+    await this.needs.cache.saveForeverData(LAST_PUBKEY, undefined);
+    throw new LoginFailure(
+      LoginFailureType.accountDbFailed,
+      'Your account is no longer on this device: the browser has deleted it. Log in with your private key.',
+    );
   }
 
   private async remember(pubkey: string): Promise<void> {
