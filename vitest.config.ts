@@ -41,7 +41,10 @@ export default defineConfig({
           retry,
           include: ['tests/people/**/*.test.ts'],
           globalSetup: 'tests/people/world.ts',
-          testTimeout: 60_000,
+          // After all others: each of them has several phones, and people don't share theirs with a test suite.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 3,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
         },
       },

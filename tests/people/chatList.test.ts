@@ -79,4 +79,4 @@ test('the list is as people leave it, also after a reload', async ({ person }) =
   await expect(cemRow).toBeFocused();
   await ada.keyboard.press('Enter');
   await expect(ada.getByRole('textbox', { name: 'Message' })).toHaveValue('Not yet');
-}, 120_000);
+});

@@ -47,7 +47,7 @@ test('nothing is lost when the relay dies while sending, or the browser while re
   await openChat(back, 'Ada');
   await expectConversation(back, ...texts);
   await expectConversation(ada, ...texts);
-}, 120_000);
+});
 
 test('people hear that their device is full, and find what came meanwhile once there is space', async ({
   person,
@@ -80,10 +80,10 @@ test('people hear that their device is full, and find what came meanwhile once t
   await expectConversation(ada, ...texts);
   await ada.getByRole('button', { name: 'Send', exact: true }).click();
   await expectConversation(ben, ...texts, '4: My phone is full');
-}, 120_000);
+});
 
 const clocks = 'a conversation keeps its order when one clock is %i hours ahead';
-test.for([1, -1])(clocks, { timeout: 120_000 }, async (hours, { person }) => {
+test.for([1, -1])(clocks, async (hours, { person }) => {
   const [ada, ben] = await Promise.all([person(hours), person()]);
   await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben')]);
   await follow(ben, await readInvitation(ada));

@@ -35,7 +35,7 @@ test('a copied link leads two people into a chat', async ({ person }) => {
   await expectConversation(bob, '1: Hello Bob');
   await write(bob, '2: Hello Ann');
   await expectConversation(ann, '1: Hello Bob', '2: Hello Ann');
-}, 120_000);
+});
 
 test('a code on one phone leads the other one, which sees it, into a chat', async ({ person }) => {
   const [ann, bob] = await Promise.all([person(), person()]);
@@ -52,7 +52,7 @@ test('a code on one phone leads the other one, which sees it, into a chat', asyn
   await button(bob, 'Back').click();
   await join(bob, 'Ann');
   await expectConversation(bob, '1: Hello Bob');
-}, 120_000);
+});
 
 test('the first one in a hosted circle invites others, whom their key leads to each other', async ({
   person,
@@ -73,7 +73,7 @@ test('the first one in a hosted circle invites others, whom their key leads to e
   await write(bob, '1: Hello Ann');
   await join(ann, 'Bob');
   await expectConversation(ann, '1: Hello Ann');
-}, 120_000);
+});
 
 test('somebody who has given no key for chats gets an invitation first', async ({ person }) => {
   const ann = await person();

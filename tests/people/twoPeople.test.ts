@@ -54,4 +54,4 @@ test('whoever was away finds everything, in order and once; then there are three
     await expectConversation(back, ...inGroup);
   }
   for (const page of [ben, cem]) await expectConversation(page, ...inGroup);
-}, 120_000);
+});
