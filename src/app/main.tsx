@@ -16,7 +16,10 @@ import { startInterface } from './startInterface.ts';
 
 // Made here and not in a component, which may be made twice: a second client would find the databases in use.
 const client = new Client(browserHost(), JSON.parse(import.meta.env.VITE_OPERATOR));
-if (client.login.remembersAccount) getReady(client);
+if (client.login.remembersAccount) {
+  client.login.getReady();
+  import('../chatcore/ChatCoreManager.ts').catch(() => {}); // the login says what is wrong
+}
 
 const shown = await startInterface(client.cache);
 const modules = new VLModuleService<FeatureModules>(shown.localized);
@@ -56,11 +59,4 @@ function firstScreenShown(): Promise<void> {
   return new Promise((resolve) => {
     requestIdleCallback(() => resolve(), { timeout: 1000 });
   });
-}
-
-/** Whoever comes back would wait for one after the other. */
-function getReady({ host }: Client): void {
-  host.storage.list().catch(() => {}); // the login says what is wrong
-  host.threads.initialize();
-  import('../chatcore/ChatCoreManager.ts').catch(() => {});
 }

@@ -35,6 +35,7 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
 
   const open = (page: 'ProfileSetupPage' | 'AccountKeyLoginPage') => () =>
     during(async () => {
+      app.client.login.getReady();
       const [{ [page]: Page }] = await Promise.all([loadPages(), isReady]);
       void app.navigator.pushPage(<Page />);
     });

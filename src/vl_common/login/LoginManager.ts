@@ -66,6 +66,13 @@ export class LoginManager {
     return this.observers.add(observer);
   }
 
+  /** Starts what every login needs. Whoever waits for it later, or types meanwhile, waits less. */
+  getReady(): void {
+    const { databases, threads } = this.needs;
+    databases.list().catch(() => {}); // the login says what is wrong
+    threads.initialize();
+  }
+
   /** In hexadecimal. This and all other logins answer whether somebody is signed in now; observers hear why not. */
   loginWithPrivateKey(privateKey: string): Promise<boolean> {
     return this.logIn(() => this.accounts.loginWithPrivateKey(privateKey));

@@ -14,7 +14,7 @@ export interface LoginNeeds {
   /** For what the core tells in whatever circle. */
   readonly callBacks: AppCallBacks;
   readonly threads: ThreadPoolManager;
-  readonly databases: Pick<SqlStore, 'open'>;
+  readonly databases: Pick<SqlStore, 'open' | 'list'>;
   readonly keys: DBKeyManager;
   readonly paths: AccountPathManager;
   readonly cache: VLCacheManager;
