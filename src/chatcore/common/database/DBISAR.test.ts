@@ -21,6 +21,7 @@ const Person = recordType(
 );
 type Person = RecordWith<typeof Person.fields>;
 const Note = recordType('Note', 'id', { id: 'integer', text: 'text' });
+const Entry = recordType('Entry', 'key', { key: 'text', text: 'text' });
 
 const ann: Person = { name: 'Ann', age: 30, isFriend: true, nicknames: ['A', 'Annie'] };
 
@@ -28,7 +29,8 @@ const person = (name: string, age: number): Person => ({ ...ann, name, age });
 
 async function openDatabase() {
   const store = await sqliteStore('');
-  const open = () => store.open('records', 'a1'.repeat(32), [schemaOf(Person), schemaOf(Note)]);
+  const open = () =>
+    store.open('records', 'a1'.repeat(32), [schemaOf(Person), schemaOf(Note), schemaOf(Entry)]);
   const disk = await open();
   const write = vi.spyOn(disk, 'write');
   const ages = async (database: DBISAR) =>
@@ -65,11 +67,19 @@ test('a record replaces those with the same key or another unique field', async 
     { ...ann, email: 'bob@x' },
   ];
   await database.write(put(Person, ...people));
-  const found = await database.find(Person, 'ORDER BY id');
+  const found = await database.find(Person, 'ORDER BY name');
   expect(found.map(({ name, email }) => [name, email])).toEqual([
     ['Ann', 'bob@x'],
     ['Cid', undefined],
   ]);
+});
+
+test('a changed record keeps its place', async () => {
+  const { database } = await openDatabase();
+  const row = (key: string, text: string) => ({ key, text });
+  await database.write(put(Entry, row('a', '1'), row('b', '1')));
+  await database.write(put(Entry, row('a', '2')));
+  expect(await database.find(Entry, 'ORDER BY id')).toEqual([row('a', '2'), row('b', '1')]);
 });
 
 test('records without a key of their own are numbered, and no number is used twice', async () => {
@@ -145,7 +155,7 @@ test('with a full disk everything saved is still found, and is written when ther
   write.mockRestore();
   await vi.advanceTimersByTimeAsync(5000);
   expect(database.failure.value).toBeUndefined();
-  expect(await disk.read('SELECT name, age FROM Person')).toEqual([
+  expect(await disk.read('SELECT name, age FROM Person ORDER BY name')).toEqual([
     { name: 'Ann', age: 3 },
     { name: 'Bob', age: 1 },
     { name: 'Cid', age: 2 },
