@@ -1,5 +1,14 @@
 import type { Page } from 'playwright';
 import { expect } from './people.ts';
+import { signUp } from './signUp.ts';
+
+/** Two new people: Ben follows Ada's invitation and writes first, and she joins. */
+export async function meet(ada: Page, ben: Page, greeting: string): Promise<void> {
+  await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben')]);
+  await follow(ben, await readInvitation(ada));
+  await write(ben, greeting);
+  await join(ada, 'Ben');
+}
 
 /** The link that somebody without chats finds on their first page. */
 export async function readInvitation(page: Page): Promise<string> {

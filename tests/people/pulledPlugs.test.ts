@@ -4,9 +4,17 @@ import { join as joinPath } from 'node:path';
 import type { Page } from 'playwright';
 import { onTestFinished } from 'vitest';
 import { startPeers } from '../../dev/startPeers.ts';
-import { expectConversation, follow, join, openChat, readInvitation, write } from './chatting.ts';
+import {
+  expectConversation,
+  follow,
+  join,
+  meet,
+  openChat,
+  readInvitation,
+  write,
+} from './chatting.ts';
 import { expect, test } from './people.ts';
-import { createAccount, joinRelay, signUp } from './signUp.ts';
+import { createAccount, joinRelay } from './signUp.ts';
 
 test('nothing is lost when the relay dies while sending, or the browser while receiving', async ({
   person,
@@ -53,10 +61,7 @@ test('people hear that their device is full, and find what came meanwhile once t
   person,
 }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
-  await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben')]);
-  await follow(ben, await readInvitation(ada));
-  await write(ben, '1: Hello');
-  await join(ada, 'Ben');
+  await meet(ada, ben, '1: Hello');
   await expectConversation(ada, '1: Hello');
   const session = await ada.context().newCDPSession(ada);
   const { origin } = new URL(ada.url());
@@ -85,10 +90,7 @@ test('people hear that their device is full, and find what came meanwhile once t
 const clocks = 'a conversation keeps its order when one clock is %i hours ahead';
 test.for([1, -1])(clocks, async (hours, { person }) => {
   const [ada, ben] = await Promise.all([person(hours), person()]);
-  await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben')]);
-  await follow(ben, await readInvitation(ada));
-  await write(ben, '1: What time is it?');
-  await join(ada, 'Ben');
+  await meet(ada, ben, '1: What time is it?');
   const texts = ['1: What time is it?'];
   await expectConversation(ada, ...texts);
   for (const [writer, reader, text] of [

@@ -1,7 +1,6 @@
 import type { Page } from 'playwright';
-import { follow, join, readInvitation, write } from './chatting.ts';
+import { meet, write } from './chatting.ts';
 import { expect, test } from './people.ts';
-import { signUp } from './signUp.ts';
 
 const conversation = (page: Page) => page.getByRole('main').last();
 
@@ -9,10 +8,7 @@ test('a message can be reported, and whoever wrote it be blocked and heard again
   person,
 }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
-  await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben')]);
-  await follow(ben, await readInvitation(ada));
-  await write(ben, 'Rude words');
-  await join(ada, 'Ben');
+  await meet(ada, ben, 'Rude words');
 
   const rude = conversation(ada).getByText('Rude words');
   await rude.click({ button: 'right' });

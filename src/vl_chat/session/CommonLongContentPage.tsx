@@ -5,6 +5,7 @@ import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import { twoDigits } from '../../vl_common/utils/VLDateUtils.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { AuthorAvatar } from './AuthorAvatar.tsx';
 import styles from './CommonLongContentPage.module.css';
@@ -41,7 +42,6 @@ function LongContentPage({ app, message }: { app: VLApp; message: UITextMessage 
 
 /** `03-05 14:07:09` */
 function formatTime(date: Date): string {
-  const two = (value: number) => String(value).padStart(2, '0');
-  const day = [date.getMonth() + 1, date.getDate()].map(two).join('-');
-  return `${day} ${[date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')}`;
+  const day = [date.getMonth() + 1, date.getDate()].map(twoDigits).join('-');
+  return `${day} ${[date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':')}`;
 }
