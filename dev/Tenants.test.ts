@@ -1,6 +1,6 @@
 import { type Event, generateSecretKey, getPublicKey } from 'nostr-tools/pure';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { sign, TestClient } from './relay/testClient.ts';
+import { sign, TestClient } from './relay/TestClient.ts';
 import { type Peers, startPeers } from './startPeers.ts';
 
 const [admin, guest] = [generateSecretKey(), generateSecretKey()];

@@ -3,7 +3,7 @@ import { AwsClient } from 'aws4fetch';
 import { type Event, generateSecretKey } from 'nostr-tools/pure';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { secondsNow } from '../relay/events.ts';
-import { sign } from '../relay/testClient.ts';
+import { sign } from '../relay/TestClient.ts';
 import { type Peers, startPeers } from '../startPeers.ts';
 
 const key = generateSecretKey();

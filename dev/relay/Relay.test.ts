@@ -6,7 +6,7 @@ import { generateSecretKey, getPublicKey } from 'nostr-tools/pure';
 import { afterEach, expect, test } from 'vitest';
 import { type Peers, type PeersOptions, startPeers } from '../startPeers.ts';
 import { secondsNow } from './events.ts';
-import { sign, TestClient } from './testClient.ts';
+import { sign, TestClient } from './TestClient.ts';
 
 const running: Peers[] = [];
 

@@ -1,6 +1,6 @@
 import { decrypt, encrypt, getConversationKey } from 'nostr-tools/nip44';
 import { type Event, generateSecretKey, getPublicKey } from 'nostr-tools/pure';
-import { sign, TestClient } from '../../dev/relay/testClient.ts';
+import { sign, TestClient } from '../../dev/relay/TestClient.ts';
 import type { KeySigner } from '../../src/nostr/signers/KeySigner.ts';
 import type { SignerOperation } from '../../src/platform/SignerApps.ts';
 import { SignerPhone } from './SignerPhone.ts';

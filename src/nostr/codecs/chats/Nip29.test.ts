@@ -1,5 +1,5 @@
 import { describe, expect, onTestFinished, test } from 'vitest';
-import { TestClient } from '../../../../dev/relay/testClient.ts';
+import { TestClient } from '../../../../dev/relay/TestClient.ts';
 import { startPeers } from '../../../../dev/startPeers.ts';
 import { newSigner } from '../../../../tests/support/newSigner.ts';
 import { Event } from '../../Event.ts';
