@@ -1,13 +1,13 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import { messageOf } from '../platform/messageOf.ts';
+import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnPicker } from '../vl_common/component/overlay/KnPicker.tsx';
+import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import { type ChatSessionModelISAR, isSelfChat } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { ChatSessionUtils } from '../vl_common/hub/ChatSessionUtils.ts';
 import type { VLApp } from '../vl_common/utils/VLApp.ts';
-import { CommonToast } from '../vl_common/widgets/CommonToast.ts';
-import { VLLoading } from '../vl_common/widgets/VLLoading.ts';
 
 /** What can be deleted of a chat, with the texts that offer it, explain it and confirm it. */
 const deletions = {

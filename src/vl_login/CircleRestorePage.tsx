@@ -6,6 +6,7 @@ import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
+import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { CircleJoinUtils } from '../vl_common/login/circle/CircleJoinUtils.tsx';
@@ -14,7 +15,6 @@ import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp } from '../vl_common/utils/VLApp.ts';
 import { BaseAvatarWidget } from '../vl_common/widgets/BaseAvatarWidget.tsx';
-import { VLLoading } from '../vl_common/widgets/VLLoading.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './CircleRestorePage.module.css';
 

@@ -1,5 +1,5 @@
+import { Introduction } from '../vl_common/component/page/Introduction.tsx';
 import { useText } from '../vl_common/utils/useText.ts';
-import { Introduction } from '../vl_common/widgets/Introduction.tsx';
 
 const { Page, Section, Card, Box, Point } = Introduction;
 

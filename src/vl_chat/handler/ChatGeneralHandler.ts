@@ -5,14 +5,14 @@ import { nextTask } from '../../platform/threads/nextTask.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { ChatState } from '../../vl_chat_ui/chat/Chat.tsx';
 import type { UIUser } from '../../vl_chat_ui/models/UIUser.ts';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
+import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import {
   type ChatSessionModelISAR,
   getOtherPubkey,
   isSelfChat,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import type { VLApp } from '../../vl_common/utils/VLApp.ts';
-import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
-import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
 import { ChatDraftManager } from '../manager/ChatDraftManager.ts';
 import type { ChatTypeKey } from '../manager/ChatTypeKey.ts';
 import { toUser } from '../message/toChatUIMessage.ts';

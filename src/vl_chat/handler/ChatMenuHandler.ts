@@ -1,10 +1,10 @@
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnPicker, type KnPickerItem } from '../../vl_common/component/overlay/KnPicker.tsx';
+import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { copyText } from '../../vl_common/utils/copyText.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
-import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
-import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
 import { ReportDialog } from '../session/ReportDialog.tsx';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 

@@ -6,7 +6,7 @@ import { Event } from '../../nostr/Event.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { Write } from '../../platform/SqlStore.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
-import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { readableText } from '../message/contentOf.ts';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 import { ChatStrategyFactory } from './ChatStrategyFactory.ts';

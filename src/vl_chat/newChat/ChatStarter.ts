@@ -8,13 +8,13 @@ import {
   type NewGroup,
 } from '../../chatcore/chat/privateGroups/membership/MLSPrivateGroups.ts';
 import { messageOf } from '../../platform/messageOf.ts';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { isSelfChat, sessionOfGroup } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../../vl_common/utils/VLApp.ts';
-import { CommonToast } from '../../vl_common/widgets/CommonToast.ts';
-import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
 import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
 import { KeyPackageSelectionDialog } from './KeyPackageSelectionDialog.tsx';
 

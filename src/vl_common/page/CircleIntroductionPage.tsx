@@ -1,6 +1,6 @@
 import { KnText } from '../component/KnText.tsx';
+import { Introduction } from '../component/page/Introduction.tsx';
 import { useText } from '../utils/useText.ts';
-import { Introduction } from '../widgets/Introduction.tsx';
 
 const { Page, Section, Card, Box, Question } = Introduction;
 

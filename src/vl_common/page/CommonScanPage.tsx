@@ -1,6 +1,7 @@
 import { useCallback, useContext, useEffect, useRef } from 'react';
 import { KnIcon } from '../component/KnIcon.tsx';
 import { KnText } from '../component/KnText.tsx';
+import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { ClosePageContext } from '../component/page/ClosePageContext.ts';
@@ -9,7 +10,6 @@ import { ImagePickerUtils } from '../utils/ImagePickerUtils.ts';
 import { useOneAtATime } from '../utils/useOneAtATime.ts';
 import { useText } from '../utils/useText.ts';
 import { useApp } from '../utils/VLApp.ts';
-import { CommonToast } from '../widgets/CommonToast.ts';
 import styles from './CommonScanPage.module.css';
 import { watchCamera } from './watchCamera.ts';
 

@@ -1,7 +1,7 @@
+import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
-import { CommonToast } from '../widgets/CommonToast.ts';
-import { VLLoading } from '../widgets/VLLoading.ts';
+import { VLLoading } from '../component/overlay/VLLoading.ts';
 import type { VLApp } from './VLApp.ts';
 
 /** Asks a public relay for somebody's newest profile, when the user agrees. Answers whether it was asked. */

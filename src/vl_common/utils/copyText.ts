@@ -1,4 +1,4 @@
-import { CommonToast } from '../widgets/CommonToast.ts';
+import { CommonToast } from '../component/overlay/CommonToast.ts';
 import type { VLApp } from './VLApp.ts';
 
 /** Puts a text where people can paste it from, and says so. */

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { messageOf } from '../../platform/messageOf.ts';
-import { CommonToast } from '../widgets/CommonToast.ts';
+import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { useApp } from './VLApp.ts';
 
 /**

@@ -1,5 +1,6 @@
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
+import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { useStatusBarColor } from '../../vl_common/component/page/useStatusBarColor.ts';
@@ -10,7 +11,6 @@ import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
 import { usePicture } from '../../vl_common/widgets/usePicture.ts';
-import { VLLoading } from '../../vl_common/widgets/VLLoading.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
 import styles from './AvatarDisplayPage.module.css';
 import { useZoom } from './useZoom.ts';

@@ -1,12 +1,12 @@
-import { CommonToast } from '../../widgets/CommonToast.ts';
-import { VLLoading } from '../../widgets/VLLoading.ts';
 import { KnButton } from '../button/KnButton.tsx';
 import { KnText } from '../KnText.tsx';
+import { CommonToast } from './CommonToast.ts';
 import { KnAlertAction } from './KnAlertAction.tsx';
 import { KnAlertDialog } from './KnAlertDialog.tsx';
 import { KnDialog } from './KnDialog.tsx';
 import { KnPicker } from './KnPicker.tsx';
 import { useOverlays } from './OverlaysView.tsx';
+import { VLLoading } from './VLLoading.ts';
 
 export function Samples() {
   const overlays = useOverlays();

@@ -1,10 +1,10 @@
 import { NIP46ConnectionStatus } from '../../../chatcore/remoteSigner/NIP46ConnectionStatus.ts';
 import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Localized } from '../../../vl_localizable/Localized.ts';
+import { CommonToast } from '../../component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../component/overlay/KnAlertDialog.tsx';
 import type { Overlays, ShownOverlay } from '../../component/overlay/Overlays.ts';
-import { CommonToast } from '../../widgets/CommonToast.ts';
 import type { LoginState } from '../LoginState.ts';
 
 /** In milliseconds. What lasts no longer than this is not worth a word. */

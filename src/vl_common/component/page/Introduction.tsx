@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
-import { ColorToken } from '../../vl_theme/ColorToken.ts';
-import type { IconName } from '../component/image/images.ts';
-import { KnIcon } from '../component/KnIcon.tsx';
-import { KnText } from '../component/KnText.tsx';
-import { KnAppBar } from '../component/page/KnAppBar.tsx';
-import { KnScaffold } from '../component/page/KnScaffold.tsx';
-import { Adapt } from '../utils/Adapt.ts';
+import { ColorToken } from '../../../vl_theme/ColorToken.ts';
+import { Adapt } from '../../utils/Adapt.ts';
+import type { IconName } from '../image/images.ts';
+import { KnIcon } from '../KnIcon.tsx';
+import { KnText } from '../KnText.tsx';
 import styles from './Introduction.module.css';
+import { KnAppBar } from './KnAppBar.tsx';
+import { KnScaffold } from './KnScaffold.tsx';
 
 interface PageProps {
   title: string;

@@ -1,4 +1,4 @@
-import type { Overlays } from '../component/overlay/Overlays.ts';
+import type { Overlays } from './Overlays.ts';
 
 /** The sign that something is being worked on. It stays until it is dismissed, or until a toast takes its place. */
 export const VLLoading = {

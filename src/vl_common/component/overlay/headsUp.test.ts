@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { Overlays } from '../component/overlay/Overlays.ts';
 import { CommonToast } from './CommonToast.ts';
+import { Overlays } from './Overlays.ts';
 import { VLLoading } from './VLLoading.ts';
 
 test('a toast goes by itself, and leaves what came after it', () => {

@@ -1,4 +1,4 @@
-import { ClosePageContext } from '../component/page/ClosePageContext.ts';
+import { ClosePageContext } from './ClosePageContext.ts';
 import { CommonAppBar } from './CommonAppBar.tsx';
 
 export function Samples() {

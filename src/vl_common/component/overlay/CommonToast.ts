@@ -1,4 +1,4 @@
-import type { Overlays } from '../component/overlay/Overlays.ts';
+import type { Overlays } from './Overlays.ts';
 
 /** A short message in the middle of the screen, which goes by itself. */
 export const CommonToast = {

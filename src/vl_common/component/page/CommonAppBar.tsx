@@ -1,7 +1,7 @@
 import { useContext } from 'react';
-import { KnButton } from '../component/button/KnButton.tsx';
-import { ClosePageContext } from '../component/page/ClosePageContext.ts';
-import { useText } from '../utils/useText.ts';
+import { useText } from '../../utils/useText.ts';
+import { KnButton } from '../button/KnButton.tsx';
+import { ClosePageContext } from './ClosePageContext.ts';
 import styles from './CommonAppBar.module.css';
 
 /** A bar with nothing but a button that closes the page. */
