@@ -83,7 +83,7 @@ test('whoever comes back before a text is signed finds it on its way, and what i
   expect(await ann.core.circle.database.find(ChatDraftISAR)).toMatchObject([{ text: 'And then' }]);
   await vi.waitFor(() => expect(statusesIn(again)).toEqual(['sent']));
   again.dispose();
-  expect(ann.client.hub.closedChats.size).toBe(0);
+  expect(await openChat(ann, group)).not.toBe(again);
 });
 
 test('a refused text can be sent again, unless the relay has it after all', async ({

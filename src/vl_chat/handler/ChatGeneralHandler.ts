@@ -20,6 +20,7 @@ import { ChatGestureHandler } from './ChatGestureHandler.ts';
 import { ChatMenuHandler } from './ChatMenuHandler.ts';
 import { ChatMessageSender } from './ChatMessageSender.ts';
 import { ChatReplyHandler } from './ChatReplyHandler.ts';
+import { closedChatsOf } from './closedChatsOf.ts';
 import { MessageDataController } from './MessageDataController.ts';
 
 /** A conversation from opening to closing it, or until all is sent: what the page shows, and whatever people do there. */
@@ -46,11 +47,9 @@ export class ChatGeneralHandler {
 
   /** A signer may need a minute: whoever is back before finds everything as it was left. */
   static open(...wanted: ConstructorParameters<typeof ChatGeneralHandler>): ChatGeneralHandler {
-    const [app, core, { chatId }, , anchorMsgId] = wanted;
-    for (const chat of app.client.hub.closedChats) {
-      if (!(chat instanceof ChatGeneralHandler)) continue;
-      if (chat.core === core && chat.session.chatId === chatId) return chat.reopen(anchorMsgId);
-    }
+    const [, core, { chatId }, , anchorMsgId] = wanted;
+    for (const chat of closedChatsOf(core))
+      if (chat.session.chatId === chatId) return chat.reopen(anchorMsgId);
     return new ChatGeneralHandler(...wanted);
   }
 
@@ -160,7 +159,7 @@ export class ChatGeneralHandler {
   dispose(): void {
     this.isClosed = true;
     this.stopLooking();
-    this.app.client.hub.closedChats.add(this);
+    closedChatsOf(this.core).add(this);
     this.keepDraft();
     this.endWhenSent();
   }
@@ -169,7 +168,7 @@ export class ChatGeneralHandler {
     const { hub } = this.app.client;
     this.isClosed = false;
     this.anchorMsgId = anchorMsgId;
-    hub.closedChats.delete(this);
+    closedChatsOf(this.core).delete(this);
     this.stopLooking = hub.openChat(this.dataController.isInCurrentSession);
     this.dataController.readerMoved(false);
     return this;
@@ -177,7 +176,7 @@ export class ChatGeneralHandler {
 
   private endWhenSent(): void {
     if (!this.isClosed || this.underWay.size) return;
-    this.app.client.hub.closedChats.delete(this);
+    closedChatsOf(this.core).delete(this);
     this.stopObserving();
     this.dataController.dispose();
   }

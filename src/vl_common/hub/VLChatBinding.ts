@@ -13,8 +13,6 @@ export class VLChatBinding {
   sessionMessageTextBuilder: ((message: MessageDBISAR) => string) | undefined;
   /** There is none while no circle is open. */
   sessions: SessionKeeper | undefined;
-  /** Conversations without a page that still send something. Whoever opens one of them goes on with it. */
-  readonly closedChats = new Set<unknown>();
   private readonly observers = new Observers<VLChatObserver>();
   /** On top of each other: the user looks at the last one. */
   private readonly openChats: ((message: MessageDBISAR) => boolean)[] = [];
