@@ -1,5 +1,6 @@
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import type { BlockList } from '../contacts/BlockList.ts';
 import type { MessageDBISAR } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
 import type { GroupRecords } from './GroupRecords.ts';
@@ -22,6 +23,7 @@ export interface GroupsCallBacks {
 export interface GroupParts {
   readonly circle: OpenCircle;
   readonly account: Account;
+  readonly blockList: BlockList;
   readonly messages: Messages;
   readonly records: GroupRecords;
   readonly keyPackages: KeyPackageManager;

@@ -3,6 +3,7 @@ import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Account } from '../../account/Account.ts';
 import type { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { BlockList } from '../contacts/BlockList.ts';
 import type { PrivateEvent } from '../contacts/Contacts.ts';
 import type { Messages } from '../messages/Messages.ts';
 import { GroupChat } from './conversation/GroupChat.ts';
@@ -43,6 +44,7 @@ export class Groups {
     this.parts = {
       circle,
       account,
+      blockList: new BlockList(account),
       messages,
       records: new GroupRecords(circle, account, () => this.peopleChanged?.()),
       keyPackages: this.keyPackages,

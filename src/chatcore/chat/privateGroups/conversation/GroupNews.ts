@@ -4,7 +4,6 @@ import { DELETION } from '../../../../nostr/codecs/notes/Nip9.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import type { Write } from '../../../../platform/SqlStore.ts';
 import { put, remove, update } from '../../../common/database/recordType.ts';
-import { BlockList } from '../../contacts/BlockList.ts';
 import { MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { deletionOf } from '../../messages/Messages.ts';
 import { fromGroupAnswer, GroupDBISAR } from '../GroupDBISAR.ts';
@@ -95,8 +94,8 @@ export class GroupNews {
   }
 
   private async read(event: Event, known: Map<string, MessageDBISAR>): Promise<void> {
-    const { account, circle } = this.parts;
-    if (new BlockList(account).inBlockList(event.pubkey)) return;
+    const { blockList, circle } = this.parts;
+    if (blockList.inBlockList(event.pubkey)) return;
     this.delete(event, known);
     if (event.kind === KEY_PACKAGE && event.sig) this.keyPackages.push(event);
     if (known.has(event.id)) return;
