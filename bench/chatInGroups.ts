@@ -1,17 +1,17 @@
 import type { Client } from '../src/app/Client.ts';
-import { ChatCoreManager } from '../src/chatcore/ChatCoreManager.ts';
+import type { ChatCoreManager } from '../src/chatcore/ChatCoreManager.ts';
 import type { GroupDBISAR } from '../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { coreSchema } from '../src/chatcore/coreSchema.ts';
 import { Event } from '../src/nostr/Event.ts';
 import { generateNewKeychain } from '../src/nostr/Keychain.ts';
 import { KeySigner } from '../src/nostr/signers/KeySigner.ts';
+import { DATABASE_KEY, enterCircle } from './enterCircle.ts';
 import { medianTime, middleOf, RUNS, time } from './timing.ts';
 
 const GROUPS = 20;
 const MESSAGES = 100;
 const ROUNDS = 3;
 const CIRCLE = 'groups';
-const DATABASE_KEY = 'a1'.repeat(32);
 const nobody = async () => undefined;
 
 /** Somebody whose app writes to the relay, and can be closed in between. */
@@ -53,18 +53,9 @@ class Member {
       };
       return socket;
     };
-    this.running = await ChatCoreManager.initChatCoreWithConfig({
-      needs: { ...needs, openSocket },
-      callBacks: {
-        ...callBacks,
-        groups: { ...callBacks.groups, groupMessageCallBack: () => this.onMessage() },
-        stay: { relayConnectCallBack() {}, tenantInfoCallBack() {}, circleLostCallBack() {} },
-      },
-      signer: this.signer,
-      circleId: CIRCLE,
-      circleRelayUrl: this.relay,
-      databaseKey: DATABASE_KEY,
-    });
+    const groups = { ...callBacks.groups, groupMessageCallBack: () => this.onMessage() };
+    const listening = { needs: { ...needs, openSocket }, callBacks: { ...callBacks, groups } };
+    this.running = await enterCircle(listening, this.signer, this.relay, CIRCLE);
   }
 
   async leave(): Promise<void> {

@@ -1,25 +1,23 @@
 import type { Client } from '../src/app/Client.ts';
 import { ChatCoreManager } from '../src/chatcore/ChatCoreManager.ts';
-import type { ContactsCallBacks } from '../src/chatcore/chat/contacts/Contacts.ts';
 import type { Signer } from '../src/nostr/Signer.ts';
 
-/** With an empty database each time. */
+export const DATABASE_KEY = 'a1'.repeat(32);
+
+/** Each circle has a database of its own: a new one is empty. */
 export function enterCircle(
-  { needs, callBacks }: Client,
+  { needs, callBacks }: Pick<Client, 'needs' | 'callBacks'>,
   signer: Signer,
   circleRelayUrl: string,
-  contacts: Partial<ContactsCallBacks> = {},
+  circleId: string = crypto.randomUUID(),
 ): Promise<ChatCoreManager> {
+  const stay = { relayConnectCallBack() {}, tenantInfoCallBack() {}, circleLostCallBack() {} };
   return ChatCoreManager.initChatCoreWithConfig({
     needs,
-    callBacks: {
-      ...callBacks,
-      contacts: { ...callBacks.contacts, ...contacts },
-      stay: { relayConnectCallBack() {}, tenantInfoCallBack() {}, circleLostCallBack() {} },
-    },
+    callBacks: { ...callBacks, stay },
     signer,
-    circleId: crypto.randomUUID(),
+    circleId,
     circleRelayUrl,
-    databaseKey: 'a1'.repeat(32),
+    databaseKey: DATABASE_KEY,
   });
 }

@@ -30,9 +30,10 @@ export async function receiveGiftWraps(client: Client, [relay = '']: string[]): 
     const finished = new Promise<void>((resolve) => {
       finish = resolve;
     });
-    const core = await enterCircle(client, signer, relay, {
-      offlinePrivateMessageFinishCallBack: () => finish(),
-    });
+    const { callBacks, needs } = client;
+    const contacts = { ...callBacks.contacts, offlinePrivateMessageFinishCallBack: () => finish() };
+    const listening = { needs, callBacks: { ...callBacks, contacts } };
+    const core = await enterCircle(listening, signer, relay);
     const start = performance.now();
     await finished;
     const time = performance.now() - start;
