@@ -10,9 +10,9 @@ import type { Write } from '../platform/SqlStore.ts';
  * messages go on, another change is refused.
  *
  * **What has still to reach the relay** is told by `getUnsent`: the commit that no answer came for, also after a
- * restart; the one that lost against another and is made again; the removal of members who left; and the welcomes. Ask
- * after a start, after each connection's stored events have been processed, and whenever the group has changed, until
- * nothing is left.
+ * restart; the one that lost against another and is made again, or, when the other one has removed the user, taken back;
+ * the removal of members who left; and the welcomes. Ask after a start, after each connection's stored events have been
+ * processed, and whenever the group has changed, until nothing is left.
  *
  * **Of two commits for one epoch** the same one counts everywhere: an admin's before another member's, then the one
  * with the smaller (`created_at`, id). Who followed the other goes back by itself.

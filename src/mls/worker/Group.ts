@@ -60,7 +60,10 @@ export class Group {
 
   /** How the group's events are sealed now. */
   get address(): { nostrGroupId: string; conversationKey: string } {
-    const { conversationKey } = this.epoch;
+    return this.addressIn(this.epoch);
+  }
+
+  addressIn({ conversationKey }: Epoch): { nostrGroupId: string; conversationKey: string } {
     if (conversationKey === undefined) throw new Error('You are no longer in this group');
     return { nostrGroupId: this.notes.nostrGroupId, conversationKey };
   }

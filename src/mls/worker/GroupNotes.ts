@@ -32,7 +32,7 @@ export interface OwnCommit {
   readonly invitations: readonly Invitation[];
   /** As long as it waits for the relay's answer. */
   readonly event?: Event | undefined;
-  /** The relay has refused it, or it has been made again. */
+  /** It is not made again: it has been, or the relay has refused it, or it only takes back invitations. */
   readonly isSettled: boolean;
 }
 

@@ -5,7 +5,7 @@ import { isUnreadable, Unreadable } from '../../nostr/Unreadable.ts';
 import type { MemberChanges, ProcessAnswer } from '../MlsEngine.ts';
 import { applyCommit } from './applyCommit.ts';
 import { adminsOf } from './commitRule.ts';
-import { departuresAt, type Epoch, lineOf, withDeparture } from './epochs.ts';
+import { departuresAt, type Epoch, lineOf, lineSince, withDeparture } from './epochs.ts';
 import type { Group } from './Group.ts';
 import { believableDate, CLOCK_DIFFERENCE, withEpoch } from './GroupNotes.ts';
 import { groupAnswer } from './groupAnswer.ts';
@@ -119,6 +119,7 @@ export class GroupReader {
     epoch: Epoch,
     message: PrivateMessage,
   ): Promise<Outcome> {
+    if (await this.isFromOutside(epoch, message)) return 'waits';
     const opened = await this.open(epoch, message);
     if (opened === 'own') {
       this.tell(event, { is_own: true });
@@ -134,9 +135,21 @@ export class GroupReader {
     return 'done';
   }
 
+  /** Somebody came in by a change that does not count. They are heard once they are in. */
+  private async isFromOutside(epoch: Epoch, message: PrivateMessage): Promise<boolean> {
+    const { group, suite } = this;
+    if (lineOf(group.notes.epochs).includes(epoch)) return false;
+    const { leaf, state } = await untrusted(async () =>
+      findKey(await group.state(epoch.id), message, suite),
+    );
+    const sender = memberAt(state, leaf);
+    if (this.removalOf(sender, epoch) < Number.POSITIVE_INFINITY) return false;
+    return !(await group.members()).includes(sender);
+  }
+
   /** When somebody who was in this epoch left or was removed. */
-  private removalOf(member: string, { number }: Epoch): number {
-    const later = lineOf(this.group.notes.epochs).filter((epoch) => epoch.number > number);
+  private removalOf(member: string, epoch: Epoch): number {
+    const later = lineSince(epoch, this.group.notes.epochs);
     const end = later.find(({ commit }) => commit?.removed.includes(member));
     return end?.startedAt ?? Number.POSITIVE_INFINITY;
   }

@@ -5,7 +5,13 @@ import type { EngineParts } from './EngineParts.ts';
 import type { Group } from './Group.ts';
 import type { Change } from './GroupNotes.ts';
 import { conversationKeyOf, exporterSecretOf, sealGroupEvent } from './groupEvent.ts';
-import { dueChange, prepareCommit, waitingCommit, withSettled } from './ownCommits.ts';
+import {
+  dueChange,
+  prepareCommit,
+  takeBackInvitations,
+  waitingCommit,
+  withSettled,
+} from './ownCommits.ts';
 import { readEvents } from './readEvents.ts';
 import { encodeWelcome, forOne } from './WelcomeMessage.ts';
 
@@ -41,6 +47,7 @@ export function changeOperations(parts: EngineParts) {
         const due = await dueChange(group);
         try {
           if (due) await prepareCommit(group, due, parts);
+          await takeBackInvitations(group, parts);
         } catch (error) {
           failure = error; // told once, and not tried again
         }

@@ -100,6 +100,27 @@ describe('two commits at once', () => {
     await expectUnity(group, [ann, bob, cid]);
   });
 
+  test('whoever was invited by the later one is heard once they are in', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+  }) => {
+    const group = await ann.createGroup([bob, cid], [bob]);
+    const removal = await ann.remove(group, cid);
+    setClock(5);
+    const addition = await bob.add(group, dan);
+    const early = await dan.say(group, 'early');
+    expect(await ann.hear(addition, early)).toEqual([]);
+    await bob.receive([removal]);
+    const again = await bob.dueCommit(group);
+    if (!again) throw new Error('Bob has nothing to do');
+    await bob.finish(group, again);
+    expect(await ann.hear(again)).toEqual(['early']);
+    await bob.sendWelcomes(group, [dan]);
+    await expectUnity(group, [ann, bob, dan]);
+  });
+
   test('the later one was never answered', async ({ ann, bob, cid, dan }) => {
     const group = await ann.createGroup([bob, cid], [bob]);
     const addition = await ann.prepareAdd(group, dan);

@@ -34,11 +34,19 @@ export interface Departure {
   readonly isKnownToAll: boolean;
 }
 
-/** The epochs that count, from the first one known to the current one. */
-export function lineOf(epochs: readonly Epoch[]): Epoch[] {
+/** The epochs that count, from the first one known to the current one; or from another one to the last after it. */
+export function lineOf(epochs: readonly Epoch[], first = epochs[0]): Epoch[] {
   const line: Epoch[] = [];
-  for (let next = epochs[0]; next; next = followerOf(next, epochs)) line.push(next);
+  for (let next = first; next; next = followerOf(next, epochs)) line.push(next);
   return line;
+}
+
+/** What counts of the group's way since this epoch, or since the way to it branched off. */
+export function lineSince(epoch: Epoch, epochs: readonly Epoch[]): Epoch[] {
+  const line = lineOf(epochs);
+  let common: Epoch | undefined = epoch;
+  while (common && !line.includes(common)) common = before(common, epochs);
+  return common ? line.slice(line.indexOf(common) + 1) : line;
 }
 
 /** Epochs that no commit can change any more are forgotten, with all that follows their rivals. */

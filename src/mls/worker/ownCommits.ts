@@ -31,9 +31,10 @@ export async function prepareCommit(
   group: Group,
   change: Change,
   { keyPackages, suite }: EngineParts,
+  epoch = group.epoch,
 ): Promise<void> {
-  const { epoch, notes } = group;
-  const state = await group.state();
+  const { notes } = group;
+  const state = await group.state(epoch.id);
   const { leafIndex } = state.privatePath;
   const members = change.add.map(({ member }) => member);
   const added = await keyPackages.checkAll(
@@ -65,7 +66,7 @@ export async function prepareCommit(
     },
   );
   const message = encodeMlsMessage(made.commit);
-  const event = sealGroupEvent(group.address, message, { signingKey, createdAt });
+  const event = sealGroupEvent(group.addressIn(epoch), message, { signingKey, createdAt });
   if (made.welcome) {
     group.putWelcome(event.id, await welcomeMessage(made.welcome, made.newState.ratchetTree));
   }
@@ -79,14 +80,33 @@ export async function prepareCommit(
     change,
     invitations: members.map((member, position) => ({ member, epoch: event.id, position })),
     event,
-    isSettled: false,
+    isSettled: epoch.id !== group.epoch.id,
   };
   group.notes = { ...notes, ownCommits: [...notes.ownCommits, ownCommit] };
 }
 
 /** The commit that waits for the relay's answer. */
 export function waitingCommit({ notes, epoch }: Group): OwnCommit | undefined {
-  return notes.ownCommits.find(({ event, follows }) => event && follows === epoch.id);
+  return notes.ownCommits.find(
+    ({ event, follows, isSettled }) => event && (isSettled || follows === epoch.id),
+  );
+}
+
+/**
+ * Whoever was invited while the user was being removed is in an epoch that does not count. There they are removed, too:
+ * otherwise they would wait for answers.
+ */
+export async function takeBackInvitations(group: Group, parts: EngineParts): Promise<void> {
+  const { notes } = group;
+  const lost = lostCommits(notes).filter(({ hasAdded }) => hasAdded);
+  const astray = notes.epochs.find((epoch) => lost.some(({ id }) => id === epoch.id));
+  if (group.isMember || !astray) return;
+  group.notes = withSettled(
+    notes,
+    lost.map(({ id }) => id),
+  );
+  const remove = lost.flatMap(({ change }) => change.add.map(({ member }) => member));
+  await prepareCommit(group, { add: [], remove }, parts, lineOf(notes.epochs, astray).at(-1));
 }
 
 /** What this device has to change without being asked: what it lost to other commits, and members who left. */

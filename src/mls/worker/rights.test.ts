@@ -137,6 +137,33 @@ describe('a removed member', () => {
   });
 });
 
+describe('an admin who invites somebody while being removed', () => {
+  test('does not write on in the group, nor do the invited', async ({ ann, bob, cid, dan }) => {
+    const group = await ann.createGroup([bob, cid], [bob]);
+    const removal = await ann.remove(group, bob);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+    const addition = await bob.add(group, dan);
+    vi.setSystemTime(Date.now() + 3600_000);
+    const texts = [await bob.say(group, 'still here'), await dan.say(group, 'hello')];
+    expect(await cid.hear(removal, addition, ...texts)).toEqual([]);
+  });
+
+  test('takes the invitation back', async ({ ann, bob, cid, dan }) => {
+    const group = await ann.createGroup([bob, cid], [bob]);
+    const removal = await ann.remove(group, bob);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+    const addition = await bob.add(group, dan);
+    await bob.receive([removal]);
+    const taken = await bob.dueCommit(group);
+    if (!taken) throw new Error('Bob has nothing to do');
+    await bob.finish(group, taken);
+    expect(await bob.dueCommit(group)).toBeUndefined();
+    expect(await dan.receive([taken])).toMatchObject([{ removed_members: [dan.publicKey] }]);
+    expect(await cid.receive([removal, addition, taken])).toHaveLength(1);
+    expect(await cid.hear(await ann.say(group, 'two left'))).toEqual(['two left']);
+  });
+});
+
 test('a commit cannot be dated anew by others', async ({ ann, bob, cid, dan }) => {
   const group = await ann.createGroup([bob, cid], [bob]);
   const addition = await ann.prepareAdd(group, dan);

@@ -174,6 +174,42 @@ describe('leaving', () => {
     });
   });
 
+  test('whoever was removed while inviting somebody takes them along', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+    peers,
+  }) => {
+    const relay = await MoodyRelay.start(peers.relayUrl);
+    await bob.enterCircle(relay.url);
+    const group = await startGroup(ann, [bob, cid], [bob]);
+    await meet(bob, dan);
+    await say(ann, group, 'Hi');
+    await readsIn(bob, group, ['Hi']);
+    const late: unknown[][] = [];
+    relay.toClient = (frame) => {
+      if (frame[2]?.kind !== 445) return [frame];
+      late.push(frame);
+      return [];
+    };
+    await ann.core.groups.removeMembersFromPrivateGroup(group.privateGroupId, keysOf([bob]));
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+    await add(bob, group, dan);
+    await join(dan, group);
+    await say(dan, group, 'Hello?');
+
+    relay.toClient = (frame) => [...late.splice(0), frame];
+    await areTogether(group, ann, cid);
+    for (const person of [bob, dan]) {
+      const notices = () => linesIn(person, group, 'system');
+      const removal = 'You have been removed from the group';
+      await vi.waitFor(async () => expect(await notices()).toContain(removal), 20_000);
+    }
+    expect(await say(dan, group, 'Anybody?')).toMatchObject({ status: false });
+    expect(await linesIn(cid, group, 'text')).not.toContain('Hello?');
+  });
+
   test('whoever is invited again joins at once, and misses nothing since', async ({
     ann,
     bob,
