@@ -1,22 +1,18 @@
 import { useState } from 'react';
 import { Nip19 } from '../nostr/codecs/identifiers/Nip19.ts';
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
-import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import { KnTextField } from '../vl_common/component/input/KnTextField.tsx';
-import { LoseFocusWrap } from '../vl_common/component/input/LoseFocusWrap.tsx';
 import { KnDescription } from '../vl_common/component/KnDescription.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
-import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
-import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
 import { NIP46StatusNotifier } from '../vl_common/login/news/NIP46StatusNotifier.ts';
-import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp } from '../vl_common/utils/VLApp.ts';
 import { enterCircle } from './enterCircle.tsx';
 import { NostrIntroductionPage } from './NostrIntroductionPage.tsx';
+import { StepPage } from './StepPage.tsx';
 import styles from './steps.module.css';
 
 const KEY_LENGTH = 63;
@@ -54,47 +50,34 @@ export function AccountKeyLoginPage() {
     });
 
   return (
-    <LoseFocusWrap>
-      <KnScaffold
-        appBar={<KnAppBar title={text('vl_login.login_button')} />}
-        bottomWidget={
-          <KnButton.filled
-            expanded
-            height={Adapt.px(48)}
-            onTap={login && !isBusy ? submit : undefined}
-          >
-            {isBusy ? text('vl_common.loading') : text('vl_login.login_button')}
-          </KnButton.filled>
-        }
-      >
-        <div className={styles.content}>
-          <div className={styles.fields}>
-            <KnText.headlineSmall>
-              {text('vl_login.enter_account_key_login_hint')}
-            </KnText.headlineSmall>
-            <KnTextField
-              text$={input$}
-              placeholder={text('vl_login.account_key_placeholder')}
-              isSecret
-              maxLines={Number.POSITIVE_INFINITY}
-              enabled={!isBusy}
-              textInputAction="done"
-              onSubmitted={submit}
-              error={isWrongKey ? text('vl_login.str_nesc_invalid_hint') : undefined}
-            />
-            <KnDescription
-              text={`${text('vl_login.enter_nostr_key_or_remote_signer')} ${text('vl_login.learn_more')}`}
-              rules={[
-                {
-                  pattern: text('vl_login.learn_more'),
-                  onTap: () => void app.navigator.pushPage(<NostrIntroductionPage />, 'present'),
-                },
-              ]}
-            />
-          </div>
-        </div>
-      </KnScaffold>
-    </LoseFocusWrap>
+    <StepPage
+      barTitle={text('vl_login.login_button')}
+      action={isBusy ? text('vl_common.loading') : text('vl_login.login_button')}
+      onAction={login && !isBusy ? submit : undefined}
+    >
+      <div className={styles.fields}>
+        <KnText.headlineSmall>{text('vl_login.enter_account_key_login_hint')}</KnText.headlineSmall>
+        <KnTextField
+          text$={input$}
+          placeholder={text('vl_login.account_key_placeholder')}
+          isSecret
+          maxLines={Number.POSITIVE_INFINITY}
+          enabled={!isBusy}
+          textInputAction="done"
+          onSubmitted={submit}
+          error={isWrongKey ? text('vl_login.str_nesc_invalid_hint') : undefined}
+        />
+        <KnDescription
+          text={`${text('vl_login.enter_nostr_key_or_remote_signer')} ${text('vl_login.learn_more')}`}
+          rules={[
+            {
+              pattern: text('vl_login.learn_more'),
+              onTap: () => void app.navigator.pushPage(<NostrIntroductionPage />, 'present'),
+            },
+          ]}
+        />
+      </div>
+    </StepPage>
   );
 }
 

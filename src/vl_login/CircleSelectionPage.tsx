@@ -4,8 +4,6 @@ import type { IconName } from '../vl_common/component/image/images.ts';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
-import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
-import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { openFindPeoplePage } from '../vl_common/page/FindPeoplePage.tsx';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
@@ -16,7 +14,7 @@ import { CircleRestorePage } from './CircleRestorePage.tsx';
 import styles from './CircleSelectionPage.module.css';
 import { fetchCirclesToRestore } from './fetchCirclesToRestore.ts';
 import { joinCustomRelay } from './joinCustomRelay.tsx';
-import steps from './steps.module.css';
+import { StepPage } from './StepPage.tsx';
 
 type Road = 'invite' | 'custom';
 
@@ -43,51 +41,35 @@ export function CircleSelectionPage() {
     });
 
   return (
-    <KnScaffold
-      appBar={<KnAppBar />}
-      bottomWidget={
-        <KnButton.filled
-          expanded
-          height={Adapt.px(48)}
-          onTap={road && !isBusy ? connect : undefined}
-        >
-          {text('vl_login.connect')}
-        </KnButton.filled>
-      }
+    <StepPage
+      title={text('vl_login.add_circle_title')}
+      subtitle={text('vl_login.join_circle_subtitle')}
+      action={text('vl_login.connect')}
+      onAction={road && !isBusy ? connect : undefined}
     >
-      <div className={steps.content}>
-        <header className={steps.header}>
-          <KnText.titleLarge textAlign="center">
-            {text('vl_login.add_circle_title')}
-          </KnText.titleLarge>
-          <KnText.bodyMedium textAlign="center" colorToken={ColorToken.onSurfaceVariant}>
-            {text('vl_login.join_circle_subtitle')}
-          </KnText.bodyMedium>
-        </header>
-        <OptionCard
-          icon="link"
-          title={text('vl_login.i_have_an_invite')}
-          subtitle={text('vl_login.enter_invitation_code')}
-          isChosen={road === 'invite'}
-          onTap={() => setRoad('invite')}
-        />
-        <div className={styles.separator}>
-          <KnText.labelSmall>{text('vl_login.or_connect_via')}</KnText.labelSmall>
-        </div>
-        <OptionCard
-          icon="dns"
-          title={text('vl_login.custom_relay')}
-          subtitle={text('vl_login.custom_relay_desc')}
-          isChosen={road === 'custom'}
-          onTap={() => setRoad('custom')}
-        />
-        <div className={styles.restore}>
-          <KnButton.text expanded onTap={restore}>
-            {text('vl_usercenter.restore_private_relay')}
-          </KnButton.text>
-        </div>
+      <OptionCard
+        icon="link"
+        title={text('vl_login.i_have_an_invite')}
+        subtitle={text('vl_login.enter_invitation_code')}
+        isChosen={road === 'invite'}
+        onTap={() => setRoad('invite')}
+      />
+      <div className={styles.separator}>
+        <KnText.labelSmall>{text('vl_login.or_connect_via')}</KnText.labelSmall>
       </div>
-    </KnScaffold>
+      <OptionCard
+        icon="dns"
+        title={text('vl_login.custom_relay')}
+        subtitle={text('vl_login.custom_relay_desc')}
+        isChosen={road === 'custom'}
+        onTap={() => setRoad('custom')}
+      />
+      <div className={styles.restore}>
+        <KnButton.text expanded onTap={restore}>
+          {text('vl_usercenter.restore_private_relay')}
+        </KnButton.text>
+      </div>
+    </StepPage>
   );
 }
 
