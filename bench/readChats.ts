@@ -4,7 +4,7 @@ import { generateNewKeychain } from '../src/nostr/Keychain.ts';
 import { KeySigner } from '../src/nostr/signers/KeySigner.ts';
 import { enterCircle } from './enterCircle.ts';
 import { messages } from './Message.ts';
-import { medianTime, RUNS } from './timing.ts';
+import { medianTime, middleOf, RUNS, time } from './timing.ts';
 
 const MESSAGES = 50_000;
 const LOOKUPS = 1000;
@@ -19,18 +19,24 @@ export async function readChats(client: Client): Promise<string[]> {
   const groupId = all[0]?.groupId ?? '';
   for (const message of all) core.messages.saveMessageToDB(message);
 
-  const page = await medianTime(async () => {
-    for (const message of waiting.splice(0, 100))
-      core.messages.saveMessageToDB({ ...message, groupId });
-    await core.messages.loadMessagesFromDB({ groupId, limit: 15 });
-  });
+  const pages: number[] = [];
+  while (waiting.length) {
+    const newest = waiting.splice(0, 100);
+    pages.push(
+      await time(async () => {
+        for (const message of newest) core.messages.saveMessageToDB({ ...message, groupId });
+        await core.messages.loadMessagesFromDB({ groupId, limit: 15 });
+      }),
+    );
+    await core.messages.loadMessageDBFromDB(groupId); // waits until they are written
+  }
   const lookups = await medianTime(async () => {
     for (const { messageId } of all.slice(-LOOKUPS))
       await core.messages.loadMessageDBFromDB(messageId);
   });
   await core.circle.close();
   return [
-    `newest 15 of a chat among 50,000 messages, while 100 wait to be written: ${page.toFixed(1)} ms`,
+    `newest 15 of a chat among 50,000 messages, while 100 wait to be written: ${middleOf(pages).toFixed(1)} ms`,
     `look up one of 50,000 messages: ${(lookups / LOOKUPS).toFixed(2)} ms`,
   ];
 }

@@ -1,5 +1,5 @@
 import type { Database } from '@evolu/sqlite-wasm';
-import { ClosedError, type OpenDatabase } from '../OpenDatabase.ts';
+import { ClosedError, type OpenDatabase, type Query } from '../OpenDatabase.ts';
 import type { SqlRow, SqlValue, Table, Write } from '../SqlStore.ts';
 import { named } from './sqliteErrors.ts';
 
@@ -38,29 +38,24 @@ export class SqliteDatabase implements OpenDatabase {
 
   async read(sql: string, parameters: SqlValue[] = [], unwritten: Write[] = []): Promise<SqlRow[]> {
     const connection = this.stillOpen();
-    const select = () =>
-      connection.exec({
-        sql,
-        bind: parameters.length ? parameters : undefined,
-        rowMode: 'object',
-        returnValue: 'resultRows',
-      }) as SqlRow[];
-    if (!unwritten.length) return select();
+    const query = { sql, parameters };
+    if (!unwritten.length) return select(connection, query);
     connection.exec('PRAGMA cache_spill = OFF'); // or a large change would reach the disk before its end
     try {
       return transaction(connection, 'ROLLBACK', () => {
         for (const write of unwritten) runForEachRow(connection, write);
-        return select();
+        return select(connection, query);
       });
     } finally {
       connection.exec('PRAGMA cache_spill = ON');
     }
   }
 
-  async write(writes: Write[]): Promise<void> {
+  async write(writes: Write[], query?: Query, answer?: (found: SqlRow[]) => void): Promise<void> {
     const connection = this.stillOpen();
     transaction(connection, 'COMMIT', () => {
       for (const write of writes) runForEachRow(connection, write);
+      if (query) answer?.(select(connection, query));
     });
     const tables = [...new Set(writes.map(({ table }) => table))];
     for (const listener of this.listeners) listener(tables);
@@ -111,6 +106,15 @@ function transaction<Result>(
     }
     throw named(error);
   }
+}
+
+function select(connection: Database, { sql, parameters }: Query): SqlRow[] {
+  return connection.exec({
+    sql,
+    bind: parameters.length ? parameters : undefined,
+    rowMode: 'object',
+    returnValue: 'resultRows',
+  }) as SqlRow[];
 }
 
 function runForEachRow(connection: Database, { sql, rows }: Write): void {

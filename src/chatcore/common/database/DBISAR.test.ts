@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { DiskFullError } from '../../../platform/SqlStore.ts';
+import { SqliteDatabase } from '../../../platform/sqlite/SqliteDatabase.ts';
 import { sqliteStore } from '../../../platform/sqlite/sqliteStore.ts';
 import { LostWorkerError } from '../../../platform/threads/WorkerThread.ts';
 import { DBISAR } from './DBISAR.ts';
@@ -132,6 +133,16 @@ test('a read waits for nothing that it could not find', async () => {
   expect(write).not.toHaveBeenCalled();
   expect(await database.find(Person, 'WHERE name NOT IN (SELECT text FROM Note)')).toEqual([]);
   expect(write).toHaveBeenCalledTimes(1);
+});
+
+test('whoever reads what has just been saved does not wait for the disk', async () => {
+  const { database, disk, write, ages } = await openDatabase();
+  write.mockImplementation(async (...values) => {
+    await SqliteDatabase.prototype.write.apply(disk, values);
+    return new Promise(() => {});
+  });
+  database.saveToDB(Person, person('Ann', 1));
+  expect(await ages(database)).toEqual({ Ann: 1 });
 });
 
 test("somebody else's transaction comes after older copies of its records", async () => {
