@@ -56,7 +56,10 @@ function Page({ stack, entry, isFirst, isCurrent }: PageProps) {
   }, [stack, entry]);
 
   useLayoutEffect(() => {
-    if (isCurrent) entry.lastUsed?.focus({ preventScroll: true });
+    if (!isCurrent || !entry.lastUsed) return;
+    // Left to the browser, it would show after every text that was typed on the other page.
+    const { button, focusVisible } = entry.lastUsed;
+    button.focus({ preventScroll: true, focusVisible });
   }, [isCurrent, entry]);
 
   return (

@@ -35,10 +35,14 @@ export class VLNavigator {
 
   /** Who uses the keyboard goes on from there when they come back. */
   private leavePage(): void {
-    const { activeElement } = document;
+    const { activeElement: button } = document;
     const page = this.stack.entries.value.at(-1);
-    if (page)
-      page.lastUsed = activeElement instanceof HTMLButtonElement ? activeElement : undefined;
+    if (page) {
+      page.lastUsed =
+        button instanceof HTMLButtonElement
+          ? { button, focusVisible: button.matches(':focus-visible') }
+          : undefined;
+    }
     closeKeyboard();
   }
 

@@ -1,6 +1,6 @@
 import { useContext } from 'react';
 import { expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { finger } from '../../../tests/support/finger.ts';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { Overlays } from '../component/overlay/Overlays.ts';
@@ -71,8 +71,10 @@ test('whoever comes back goes on where they left', async () => {
   await button.click();
   await expect.element(page.getByText('Members is on top')).toBeVisible();
   expect(document.activeElement).toBe(document.body);
+  await userEvent.keyboard('Hello');
   await navigator.pop();
   await expect.element(button).toHaveFocus();
+  expect(button.element().matches(':focus-visible')).toBe(false);
 });
 
 test('a page that has work left closes itself, and no other', async () => {
