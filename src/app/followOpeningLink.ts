@@ -9,8 +9,12 @@ export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): P
   await somebodySignedIn(app.client.login);
   const { followLink } = await import('../vl_home/followLink.ts');
   await followLink(link, app).catch(console.error);
-  history.replaceState(history.state, '', '/');
+  forgetLink();
+  // The entry below has it too, and the back button leads there.
+  addEventListener('popstate', forgetLink, { once: true });
 }
+
+const forgetLink = () => history.replaceState(history.state, '', '/');
 
 /** What has opened the app, if it was a link: to the app's own web pages, or one that the device has handed over. */
 function openingLink({ pathname, search }: Location, webOrigin: string): string | undefined {

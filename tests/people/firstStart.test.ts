@@ -35,7 +35,27 @@ test('an invitation opens the app, and waits for the new account', async ({ pers
   await createAccount(page, 'Ben');
   await page.getByRole('button', { name: 'Join circle' }).click();
   await expect(home(page)).toBeVisible();
+  await page.getByRole('button', { name: 'New message' }).click();
+  await page.goBack();
+  await expect(home(page)).toBeVisible();
   await expect(page).toHaveURL(({ pathname }) => pathname === '/');
+});
+
+test('the back button closes pages also after it has put the app aside', async ({ person }) => {
+  const other = await person();
+  const address = other.url();
+  await other.goto('about:blank');
+  // As an installed app: nothing was open before it.
+  const opened = other.context().waitForEvent('page');
+  await other.evaluate((url) => void open(url, '_blank', 'noopener'), address);
+  const page = await opened;
+  const create = page.getByRole('button', { name: 'Create an account' });
+  await expect(create).toBeVisible();
+  await page.goBack();
+  await create.click();
+  await expect(page.getByLabel('First name')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByLabel('First name')).toBeHidden();
 });
 
 test('whoever has a key finds their circles on a new device', async ({ person }) => {

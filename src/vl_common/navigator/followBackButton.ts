@@ -4,8 +4,10 @@ import type { VLNavigator } from './VLNavigator.ts';
 export function followBackButton(navigator: VLNavigator): void {
   const wait = () => history.pushState('something to close', '');
   addEventListener('popstate', async () => {
-    if (await navigator.goBack()) wait();
-    else history.back();
+    if (await navigator.goBack()) return wait();
+    history.back();
+    // An installed app is only put aside, and still here when people come back.
+    addEventListener('pointerdown', wait, { once: true });
   });
   wait();
 }
