@@ -39,7 +39,11 @@ export function SettingSlider() {
   );
   const addCircle: ListViewItem = {
     kind: 'custom',
-    leading: <KnIcon icon="chat_more_icon" />,
+    leading: (
+      <span className={styles.add}>
+        <KnIcon icon="chat_more_icon" />
+      </span>
+    ),
     titleWidget: (
       <KnText.bodyLarge colorToken={ColorToken.primary}>
         {text('vl_home.add_circle')}
