@@ -25,7 +25,8 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
   const app = useApp();
   const core = useCore();
   const me = core.account.getUserNotifier(core.account.currentPubKey);
-  const [name$] = useState(() => new ValueNotifier(proposeName(users, core.account.me)));
+  const [proposal] = useState(() => proposeName(users, core.account.me));
+  const [name$] = useState(() => new ValueNotifier(proposal));
   const [isBusy, during] = useOneAtATime();
   // It carries the other one's name. Its own is seen only once a third one joins.
   const isChatOfTwo = users.length === 1;
@@ -64,6 +65,7 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
                 <KnTextField
                   text$={name$}
                   placeholder={text('vl_chat.group_name_item')}
+                  proposal={proposal}
                   textInputAction="done"
                   onSubmitted={create}
                 />

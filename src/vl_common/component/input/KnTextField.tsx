@@ -1,4 +1,4 @@
-import { type ChangeEvent, type KeyboardEvent, type Ref, useId } from 'react';
+import { type ChangeEvent, type FocusEvent, type KeyboardEvent, type Ref, useId } from 'react';
 import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import { useNotifier } from '../../utils/useNotifier.ts';
 import styles from './KnTextField.module.css';
@@ -12,6 +12,8 @@ export interface KnTextFieldProps {
   maxLines?: number;
   onChanged?: (text: string) => void;
   onSubmitted?: (text: string) => void;
+  /** A text of ours that typing replaces, as long as nobody has changed it. */
+  proposal?: string;
   /** What the keyboard's action key says. */
   textInputAction?: 'done' | 'go' | 'next' | 'search' | 'send';
   /** For a private key or a password: no suggestions, no correction, no spell check. */
@@ -30,7 +32,7 @@ const SECRET = {
 
 export function KnTextField(props: KnTextFieldProps) {
   const { text$, placeholder, enabled = true, maxLines = 1, onChanged, onSubmitted } = props;
-  const { textInputAction, isSecret, error, ref } = props;
+  const { proposal, textInputAction, isSecret, error, ref } = props;
   const text = useNotifier(text$);
   const id = useId();
   const isOneLine = maxLines === 1;
@@ -57,6 +59,9 @@ export function KnTextField(props: KnTextFieldProps) {
     onChange({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
       text$.value = target.value;
       onChanged?.(target.value);
+    },
+    onFocus({ target }: FocusEvent<HTMLInputElement | HTMLTextAreaElement>) {
+      if (text && text === proposal) target.select();
     },
     onKeyDown,
   };

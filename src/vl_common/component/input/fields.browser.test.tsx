@@ -20,6 +20,19 @@ test('a field belongs to its notifier, and Enter submits it', async () => {
   await expect.element(field).toHaveValue('');
 });
 
+test('what we propose makes room for what people type, and their own text stays', async () => {
+  const text$ = new ValueNotifier('Ada’s group');
+  await showWidget(<KnTextField text$={text$} placeholder="Name" proposal="Ada’s group" />);
+  const field = page.getByRole('textbox');
+  await field.click();
+  await userEvent.keyboard('Picnic');
+  expect(text$.value).toBe('Picnic');
+  (document.activeElement as HTMLElement).blur();
+  await field.click();
+  await userEvent.keyboard('!');
+  expect(text$.value).toBe('Picnic!');
+});
+
 test('Enter that only accepts a suggestion of the keyboard submits nothing', async () => {
   const onSubmitted = vi.fn();
   const text$ = new ValueNotifier('か');

@@ -60,6 +60,7 @@ export function InputBottomSheet(props: InputBottomSheetProps) {
           ref={field}
           text$={text$}
           placeholder={label}
+          proposal={props.initialValue}
           enabled={!isLoading}
           error={error}
           textInputAction="done"
