@@ -2,6 +2,7 @@ import { browserHost } from '../src/app/browserHost.ts';
 import { Client } from '../src/app/Client.ts';
 import { catchUp } from './catchUp.ts';
 import { chatInGroups } from './chatInGroups.ts';
+import { comeBack } from './comeBack.ts';
 import { openGiftWraps, readEvents } from './events.ts';
 import { groups } from './groups.ts';
 import { hub } from './hub.ts';
@@ -30,6 +31,7 @@ const measurements = {
   chatInGroups: (relays: string[]) => chatInGroups(client, relays),
   readUsers: () => readUsers(client),
   catchUp: (relays: string[]) => catchUp(client, relays),
+  comeBack: (relays: string[]) => comeBack(client, relays),
   switchCircle: () => switchCircle(client),
   hub: () => hub(client),
   lockFile: () => lockFile(host),
