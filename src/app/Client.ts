@@ -13,7 +13,8 @@ import { SignerAppLogin } from '../vl_common/login/account/SignerAppLogin.ts';
 import { DemoReview } from '../vl_common/login/DemoReview.ts';
 import { LoginManager } from '../vl_common/login/LoginManager.ts';
 import { LoginUserNotifier } from '../vl_common/login/LoginUserNotifier.ts';
-import { NewProfile } from '../vl_common/login/NewProfile.ts';
+import { Introduction } from '../vl_common/login/profile/Introduction.ts';
+import { OwnProfile } from '../vl_common/login/profile/OwnProfile.ts';
 import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import { VLHttpOverrides } from '../vl_common/network/VLHttpOverrides.ts';
 import { CircleFiles } from '../vl_common/upload/CircleFiles.ts';
@@ -30,7 +31,7 @@ export class Client {
   readonly paths: AccountPathManager;
   readonly login: LoginManager;
   readonly loginUser: LoginUserNotifier;
-  readonly newProfile: NewProfile;
+  readonly ownProfile: OwnProfile;
   readonly hub = new VLChatBinding();
   private readonly userInfo = new VLUserInfoManager(this.hub);
   /** What the core says, whatever circle it runs for. */
@@ -94,9 +95,8 @@ export class Client {
     });
     this.userInfo.followCircleRelay(this.login.state);
     this.loginUser = new LoginUserNotifier(this.login.state);
-    this.newProfile = new NewProfile(host.files, this.paths, this.login, (core, picture) =>
-      this.filesOf(core).uploadPicture(picture),
-    );
+    this.ownProfile = new OwnProfile(host.files, this.paths);
+    this.login.addObserver({ onCircleChange: () => this.introduceUser() });
     const { demo } = operator;
     if (demo) this.login.addObserver(new DemoReview(demo, this.login, this.hub, this.cache));
   }
@@ -106,5 +106,11 @@ export class Client {
     const known = this.files.get(core) ?? new CircleFiles(core, { ...host, paths });
     this.files.set(core, known);
     return known;
+  }
+
+  private introduceUser(): void {
+    const { core } = this.login.state.value;
+    if (!core) return;
+    new Introduction(core, this.filesOf(core), this.ownProfile, this.host.newAvatar).start();
   }
 }

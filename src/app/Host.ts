@@ -6,6 +6,7 @@ import type { Preferences } from '../platform/Preferences.ts';
 import type { SecureStore } from '../platform/SecureStore.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
 import type { TorHost } from '../platform/TorHost.ts';
+import type { newAvatar } from '../vl_common/upload/newAvatar.ts';
 import type { StorageTasks } from './workers/storageTasks.ts';
 
 /** What one client gets from the device it runs on. */
@@ -16,6 +17,7 @@ export interface Host {
   readonly connections: Connections;
   readonly files: Files;
   readonly openPicture: OpenPicture;
+  readonly newAvatar: typeof newAvatar;
   readonly preferences: Preferences;
   readonly secureStore: SecureStore;
   /** A browser has neither of them. */

@@ -5,6 +5,7 @@ import { openPicture } from '../platform/browser/openPicture.ts';
 import { xhrUpload } from '../platform/browser/xhrUpload.ts';
 import type { Files } from '../platform/Files.ts';
 import { WorkerThread } from '../platform/threads/WorkerThread.ts';
+import { newAvatar } from '../vl_common/upload/newAvatar.ts';
 import type { Host } from './Host.ts';
 import type { StorageTasks } from './workers/storageTasks.ts';
 
@@ -32,6 +33,7 @@ export function browserHost(): Host {
     },
     files: new WorkerThread<Files>(startFiles).tasks,
     openPicture,
+    newAvatar,
     preferences: new BrowserPreferences(),
     secureStore: new BrowserSecureStore(),
   };

@@ -23,13 +23,13 @@ export class OnboardingController {
 
   /** Whoever comes back to this step has an account already, and may have changed their mind about the name. */
   async invokeLoginAction(): Promise<void> {
-    const { login, newProfile } = this.app.client;
+    const { login, ownProfile } = this.app.client;
     if (!login.state.value.account) {
       const signIn = () => login.loginWithPrivateKey(this.privateKey);
       const isSignedIn = await attemptLogin(login, this.app.localized, signIn);
       if (!isSignedIn) throw new Error('Failed to create account');
     }
-    const profile = { name: this.fullName, avatar: this.avatar.value };
-    await newProfile.keep(login.currentPubkey, profile);
+    const profile = { name: this.fullName, picture: this.avatar.value, link: '', time: 0 };
+    await ownProfile.keep(login.currentPubkey, profile);
   }
 }

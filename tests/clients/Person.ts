@@ -13,9 +13,13 @@ export class Person {
     private readonly operator: Operator,
   ) {}
 
-  static async signUp(operator: Operator): Promise<Person> {
+  /** With a key that is known already: on another device of theirs. */
+  static async signUp(
+    operator: Operator,
+    privateKey = generate64RandomHexChars(),
+  ): Promise<Person> {
     const client = new Client(newDevice(), operator);
-    await client.login.loginWithPrivateKey(generate64RandomHexChars());
+    await client.login.loginWithPrivateKey(privateKey);
     return new Person(client, operator);
   }
 

@@ -22,6 +22,8 @@ export function newDevice(): Host {
     connections: { openSocket, httpFetch: fetch, httpUpload: fetch },
     files: memoryFiles(),
     openPicture: async (file) => URL.createObjectURL(file),
+    newAvatar: async (photo) =>
+      new File([photo], `avatar_${crypto.randomUUID()}.png`, { type: 'image/png' }),
     preferences: memoryPreferences(),
     secureStore: memorySecureStore(),
   };

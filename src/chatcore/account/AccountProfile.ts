@@ -2,6 +2,7 @@ import { Nip1 } from '../../nostr/codecs/notes/Nip1.ts';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../nostr/Event.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
+import { fetchEvents } from '../common/network/askRelays.ts';
 import { ConnectStatus } from '../common/network/ConnectStatus.ts';
 import { RelayKind } from '../common/network/RelayKind.ts';
 import { inTime } from '../common/thread/inTime.ts';
@@ -107,6 +108,15 @@ export class AccountProfile {
     await inTime(connect.waitForRelayConnection({ relay }), LONGEST_WAIT);
     const { status } = await connect.sendEvent(event, { toRelays: [relay] });
     return status ? this.account.me : undefined;
+  }
+
+  /** Of the profile that the circle's relay has of the user; 0 when there is none. Fails when the relay does not tell. */
+  async readPublishedTime(): Promise<number> {
+    const { connect, relay } = this.circle;
+    const filter = { kinds: [0], authors: [this.account.currentPubKey] };
+    const profiles = await fetchEvents(connect, filter, [relay]);
+    for (const profile of profiles) await this.handleEvent(profile);
+    return Math.max(0, ...profiles.map(({ createdAt }) => createdAt));
   }
 
   private opened(relay: string): void {

@@ -9,5 +9,7 @@ export const CircleConfigISAR = recordType('CircleConfigISAR', 'circleId', {
   allowSendNotification: 'truth?',
   /** Whether the user is woken up by those of others. */
   allowReceiveNotification: 'truth?',
+  /** Whether people here know the user by name only until the picture is uploaded. */
+  awaitsPicture: 'truth?',
 });
 export type CircleConfigISAR = RecordWith<typeof CircleConfigISAR.fields>;

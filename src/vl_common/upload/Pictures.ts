@@ -70,7 +70,8 @@ export class Pictures {
     };
   }
 
-  private async open<Opened>(
+  /** For whoever needs the picture itself. */
+  async open<Opened>(
     { url, decryptKey, decryptNonce }: PictureSource,
     open: (picture: Blob) => Promise<Opened>,
   ): Promise<Opened> {

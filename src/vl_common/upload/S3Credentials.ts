@@ -26,8 +26,10 @@ export class S3Credentials {
   }
 
   private async renew(): Promise<S3Config | undefined> {
-    const { accountCircle, circle } = this.core;
+    const { accountCircle, circle, tenant } = this.core;
     try {
+      // Whoever has just come in for the first time may be quicker than the service.
+      if (!tenant.info.value) await tenant.refresh();
       const tenantId = (await accountCircle.getCircle())?.tenantId;
       if (!tenantId) return undefined;
       const config = await new CircleApi(circle.signer, circle.needs).getS3Credentials(tenantId);

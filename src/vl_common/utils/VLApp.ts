@@ -11,7 +11,7 @@ import type { Overlays } from '../component/overlay/Overlays.ts';
 import type { VLChatBinding } from '../hub/VLChatBinding.ts';
 import type { LoginManager } from '../login/LoginManager.ts';
 import type { LoginUserNotifier } from '../login/LoginUserNotifier.ts';
-import type { NewProfile } from '../login/NewProfile.ts';
+import type { OwnProfile } from '../login/profile/OwnProfile.ts';
 import type { VLNavigator } from '../navigator/VLNavigator.ts';
 import type { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
 import type { CircleFiles } from '../upload/CircleFiles.ts';
@@ -30,7 +30,7 @@ export interface VLClient {
   readonly appConfig: AppConfigHelper;
   readonly login: LoginManager;
   readonly loginUser: LoginUserNotifier;
-  readonly newProfile: NewProfile;
+  readonly ownProfile: OwnProfile;
   readonly hub: VLChatBinding;
   readonly tor: TorNetworkHelper;
   /** The pictures and files of the circle that this core runs for. */

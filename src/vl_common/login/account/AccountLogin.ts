@@ -98,6 +98,7 @@ export class AccountLogin {
     await cache.saveForeverData(LAST_PUBKEY, undefined);
     if (account) await signerApps.remember(account.pubkey, undefined);
     await this.signOut();
+    if (account) await paths.deleteProfile(account.pubkey).catch(console.error);
     paths.clearAllTempFolders().catch(console.error);
     this.observers.tell('onLogout');
   }

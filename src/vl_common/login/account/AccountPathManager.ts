@@ -34,8 +34,8 @@ export class AccountPathManager {
     return `${this.getCircleCachePath(publicKey, circleId)}/Video`;
   }
 
-  /** For what somebody new has said about themselves before they are in a circle. */
-  getNewProfilePath(publicKey: string): string {
+  /** For what people say about themselves, until they log out. */
+  getProfilePath(publicKey: string): string {
     return `${ACCOUNTS}/${publicKey}/profile`;
   }
 
@@ -72,6 +72,10 @@ export class AccountPathManager {
   async clearAllTempFolders(): Promise<number> {
     const { folders } = await this.list(ACCOUNTS);
     return sum(await Promise.all(folders.map((key) => this.clearAccountTempFolders(key))));
+  }
+
+  async deleteProfile(publicKey: string): Promise<void> {
+    await this.files.remove(this.getProfilePath(publicKey));
   }
 
   /** With its database, which must be closed. Answers whether nothing is left. */

@@ -1,0 +1,194 @@
+import { afterEach, expect, onTestFinished, vi } from 'vitest';
+import { localOperator } from '../../../../dev/localOperator.ts';
+import { type Peers, startPeers } from '../../../../dev/startPeers.ts';
+import { test } from '../../../../tests/clients/clients.ts';
+import { Person } from '../../../../tests/clients/Person.ts';
+import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
+import { Connect } from '../../../chatcore/common/network/Connect.ts';
+import { Event } from '../../../nostr/Event.ts';
+import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
+
+const photo = (content: string) => new File([content], `${content}.png`, { type: 'image/png' });
+
+afterEach(() => void vi.restoreAllMocks());
+
+async function newPerson(peers: Peers, privateKey?: string): Promise<Person> {
+  const person = await Person.signUp(localOperator(peers), privateKey);
+  onTestFinished(() => person.leaveCircle());
+  return person;
+}
+
+/** Somebody who has just said who they are, and is in no circle yet. */
+async function newAnn(peers: Peers): Promise<Person> {
+  const ann = await newPerson(peers);
+  const { login, ownProfile } = ann.client;
+  await ownProfile.keep(login.currentPubkey, {
+    name: 'Ann',
+    picture: photo('young'),
+    link: '',
+    time: 0,
+  });
+  return ann;
+}
+
+/** Of another plain circle. */
+async function newRelay(): Promise<string> {
+  const { close, relayUrl } = await startPeers();
+  onTestFinished(close);
+  return relayUrl;
+}
+
+/** What others see of somebody, with the content of the picture. */
+async function seen(by: Person, of: Person): Promise<string[]> {
+  const user = await by.core.account.profile.reloadProfileFromRelay(of.signer.publicKey);
+  const { name = '', picture = '' } = user ?? {};
+  const read = (file: Blob) => file.text();
+  const { pictures } = by.client.filesOf(by.core);
+  return [name, picture && (await pictures.open({ url: picture }, read))];
+}
+
+const published = (sending: { mock: { calls: [Event, ...unknown[]][] } }) =>
+  sending.mock.calls.flatMap(([{ kind, content }]) => (kind === 0 ? [JSON.parse(content)] : []));
+
+test('people are known in each new circle by what they last said about themselves', async ({
+  peers,
+  bob,
+}) => {
+  const sending = vi.spyOn(Connect.prototype, 'sendEvent');
+  const ann = await newAnn(peers);
+  const [friends, work, village] = [peers.relayUrl, await newRelay(), await newRelay()];
+  const enterBoth = async (relay: string) => {
+    for (const person of [ann, bob]) await person.enterCircle(relay);
+  };
+  const enterHosted = async (name: string) => {
+    const { invitationCode } = peers.tenants.create(name);
+    for (const person of [ann, bob]) await person.acceptInvitation(invitationCode);
+  };
+  const change = async (changes: { name?: string; picture?: string }) =>
+    expect(await ann.core.account.profile.updateProfile(changes)).toBeDefined();
+  const bobSees = (...profile: string[]) =>
+    expect.poll(() => seen(bob, ann), { timeout: 10_000 }).toEqual(profile);
+
+  await enterBoth(friends);
+  await bobSees('Ann', 'young');
+  await enterBoth(work);
+  await bobSees('Ann', 'young');
+  await change({ name: 'Dr. Ann' });
+  await change({ picture: await ann.client.filesOf(ann.core).uploadPicture(photo('old')) });
+  await enterHosted('family');
+  await bobSees('Dr. Ann', 'old');
+  expect(ann.core.account.me.picture).toMatch(/^s3:/);
+  await enterHosted('choir');
+  await bobSees('Dr. Ann', 'old');
+  await change({ picture: '' });
+  await enterBoth(village);
+  await bobSees('Dr. Ann', '');
+  await enterBoth(friends);
+  await bobSees('Ann', 'young');
+
+  const profiles = published(sending);
+  expect(profiles).toHaveLength(2 + 2 + 2 + 2 + 2 + 1 + 1);
+});
+
+test('a name does not wait for its picture, which comes when that can be', async ({
+  peers,
+  bob,
+}) => {
+  const ann = await newAnn(peers);
+  const failing = vi.spyOn(ann.client.host.connections, 'httpUpload');
+  failing.mockRejectedValue(new TypeError('Failed to fetch'));
+  vi.spyOn(console, 'info').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  await ann.enterCircle(peers.relayUrl);
+  await expect.poll(() => seen(bob, ann)).toEqual(['Ann', '']);
+  await expect.poll(() => failing.mock.calls.length).toBeGreaterThan(0);
+  await ann.core.account.profile.updateProfile({ name: 'Annie' });
+  failing.mockRestore();
+  expect(await ann.restartApp()).toBe(true);
+  await expect.poll(() => seen(bob, ann)).toEqual(['Annie', 'young']);
+});
+
+test('what people say about themselves without a connection arrives later, with their picture', async ({
+  peers,
+}) => {
+  const ann = await newAnn(peers);
+  const bob = await newPerson(peers);
+  const work = await startPeers();
+  onTestFinished(work.close);
+  const connecting = vi.spyOn(ann.client.host.connections, 'openSocket');
+  connecting.mockImplementation(() => {
+    throw new Error('Offline');
+  });
+  vi.spyOn(console, 'error').mockReturnValue();
+  await ann.client.login.joinCircle(work.relayUrl);
+  await expect.poll(() => ann.client.loginUser.name.value).toBe('Ann');
+  await ann.core.account.syncMe({ about: 'Sings', lastUpdatedTime: 100 });
+  connecting.mockRestore();
+  await bob.enterCircle(work.relayUrl);
+  ann.core.circle.connect.resetConnection();
+  await expect.poll(() => seen(bob, ann), { timeout: 10_000 }).toEqual(['Ann', 'young']);
+  expect(bob.core.account.getUserNotifier(ann.signer.publicKey).value.about).toBe('Sings');
+});
+
+test('whoever logs in with a key takes their name along from the first circle', async ({
+  peers,
+  bob,
+}) => {
+  const key = generate64RandomHexChars();
+  const first = await newPerson(peers, key);
+  await first.enterCircle(peers.relayUrl);
+  const { profile } = first.core.account;
+  const picture = await first.client.filesOf(first.core).uploadPicture(photo('young'));
+  await profile.updateProfile({ name: 'Ann', picture });
+
+  const devices = [await newPerson(peers, key), await newPerson(peers, key)];
+  const sending = vi.spyOn(Connect.prototype, 'sendEvent');
+  const work = await newRelay();
+  for (const { client } of devices) {
+    await client.login.joinCircle(peers.relayUrl);
+    await expect.poll(() => client.loginUser.name.value).toBe('Ann');
+  }
+  await Promise.all([...devices, bob].map((person) => person.enterCircle(work)));
+  for (const device of [...devices, bob])
+    await expect.poll(() => seen(device, first)).toEqual(['Ann', 'young']);
+  expect(published(sending).every(({ name }) => name === 'Ann')).toBe(true);
+});
+
+test('a profile that is there stays, however late the relay tells of it', async ({ peers }) => {
+  const ann = await newAnn(peers);
+  const there = await Event.from({ kind: 0, content: '{"name":"Dr. Ann"}' }, ann.signer);
+  const asked: (() => void)[] = [];
+  const relay = await ScriptedRelay.start((say, type, id, filter) => {
+    if (type !== 'REQ') return;
+    const answer = () => {
+      if (filter.kinds?.includes(0)) say('EVENT', id, Event.toJson(there));
+      say('EOSE', id);
+    };
+    if (filter.kinds?.includes(0)) asked.push(answer);
+    else answer();
+  });
+  vi.spyOn(console, 'error').mockReturnValue();
+  await ann.enterCircle(relay.url);
+  const { loginUser, ownProfile } = ann.client;
+  await expect.poll(() => loginUser.name.value).toBe('Ann');
+  await expect.poll(() => asked.length).toBeGreaterThan(1);
+  for (const caller of relay.callers) caller.terminate();
+  const before = asked.length;
+  await expect.poll(() => asked.length, { timeout: 10_000 }).toBeGreaterThan(before + 1);
+  for (const answer of asked.slice(before)) answer();
+  // That is kept after everything has been done for the user here.
+  const said = () => ownProfile.read(ann.signer.publicKey);
+  await expect.poll(said).toMatchObject({ name: 'Dr. Ann', link: '' });
+  expect(loginUser.name.value).toBe('Dr. Ann');
+  expect(relay.heardOf('EVENT').filter((event) => (event as Event).kind === 0)).toEqual([]);
+});
+
+test('nothing of it stays after the logout', async ({ peers }) => {
+  const ann = await newAnn(peers);
+  const { host, login, ownProfile } = ann.client;
+  const { currentPubkey } = login;
+  await ann.enterCircle(peers.relayUrl);
+  expect((await ownProfile.read(currentPubkey)).name).toBe('Ann');
+  await login.logoutAccount();
+  expect((await host.files.list(`accounts/${currentPubkey}`)).folders).not.toContain('profile');
+});

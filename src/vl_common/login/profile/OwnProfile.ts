@@ -1,0 +1,57 @@
+import { asInteger, asObject, asText, parseJson } from '../../../nostr/checked.ts';
+import type { Files } from '../../../platform/Files.ts';
+import type { AccountPathManager } from '../account/AccountPathManager.ts';
+
+const WORDS = 'profile.json';
+
+/** How people last called themselves, and what they last looked like, whatever circle they were in. */
+export interface Said {
+  readonly name: string;
+  readonly picture?: File | undefined;
+  /** Where the picture comes from; empty when it has never been uploaded. */
+  readonly link: string;
+  /** In seconds, of the published profile; 0 before there is one. */
+  readonly time: number;
+}
+
+const NOTHING: Said = { name: '', link: '', time: 0 };
+
+/** What people say about themselves, kept on this device for circles that do not know them yet. It goes with the logout. */
+export class OwnProfile {
+  constructor(
+    private readonly files: Files,
+    private readonly paths: AccountPathManager,
+  ) {}
+
+  /** The name is empty when they have said nothing yet. */
+  async read(pubkey: string): Promise<Said> {
+    const folder = this.paths.getProfilePath(pubkey);
+    const { files } = await this.files.list(folder);
+    if (!files.includes(WORDS)) return NOTHING;
+    const words = await this.files.read(`${folder}/${WORDS}`);
+    const { name, link, time, picture } = asObject(parseJson(await words.text()));
+    return {
+      name: asText(name),
+      link: asText(link),
+      time: asInteger(time),
+      picture: picture ? await this.readPicture(folder, asText(picture)) : undefined,
+    };
+  }
+
+  /** In place of what was kept before. The words come last: they name a picture that is there. */
+  async keep(pubkey: string, { picture, ...words }: Said): Promise<void> {
+    const folder = this.paths.getProfilePath(pubkey);
+    const { files } = await this.files.list(folder);
+    if (picture && !files.includes(picture.name))
+      await this.files.write(`${folder}/${picture.name}`, picture);
+    const content = JSON.stringify({ ...words, picture: picture?.name });
+    await this.files.write(`${folder}/${WORDS}`, new Blob([content]));
+    const old = files.filter((file) => file !== WORDS && file !== picture?.name);
+    for (const file of old) await this.files.remove(`${folder}/${file}`);
+  }
+
+  private async readPicture(folder: string, name: string): Promise<File> {
+    const content = await this.files.read(`${folder}/${name}`);
+    return new File([content], name, { type: `image/${name.split('.').at(-1)}` });
+  }
+}
