@@ -18,8 +18,13 @@ async function leave() {
 
 /** Gives the built app a service worker that knows all of its files. */
 export function offlineStart(): Plugin {
+  let documents: string[] = [];
   return {
     name: 'offline-start',
+    configResolved({ env }) {
+      const { webPages = {} } = JSON.parse(env.VITE_OPERATOR ?? '{}');
+      documents = Object.values(webPages);
+    },
     writeBundle({ dir = '' }) {
       const files = readdirSync(dir, { recursive: true, encoding: 'utf8' })
         .filter((file) => file !== FILE_NAME && statSync(join(dir, file)).isFile())
@@ -33,6 +38,7 @@ export function offlineStart(): Plugin {
       const facts = [
         `const VERSION = '${version.digest('hex')}';`,
         `const FILES = ${JSON.stringify(addresses)};`,
+        `const DOCUMENTS = ${JSON.stringify(documents)};`,
         source,
       ];
       writeFileSync(join(dir, FILE_NAME), facts.join('\n'));

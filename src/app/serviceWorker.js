@@ -1,4 +1,7 @@
-/** Starts the app without a network. The build adds VERSION and FILES: a version is stored whole or not at all. */
+/**
+ * Starts the app without a network. The build adds VERSION and FILES: a version is stored whole or not at all. It also
+ * adds DOCUMENTS, pages of the operator's that may have the same origin and are not the app.
+ */
 
 addEventListener('install', (event) => {
   event.waitUntil(store());
@@ -12,7 +15,9 @@ addEventListener('activate', (event) => {
 
 addEventListener('fetch', (event) => {
   const { request } = event;
-  if (new URL(request.url).origin === location.origin) event.respondWith(answer(request));
+  const { origin } = new URL(request.url);
+  if (origin === location.origin && !DOCUMENTS.includes(request.url))
+    event.respondWith(answer(request));
 });
 
 async function store() {
