@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { BrowserFiles } from '../platform/browser/BrowserFiles.ts';
 import { browserHost } from './browserHost.ts';
 
 /** They end with the test, or nobody else here gets the databases. */
@@ -20,22 +21,49 @@ function watchWorkers(): Worker[] {
   return workers;
 }
 
+async function openWords(name: string) {
+  const word = { name: 'word', columns: { text: 'TEXT' } };
+  const database = await browserHost().storage.open(name, 'a1'.repeat(32), [word]);
+  return {
+    close: () => database.close(),
+    add: (text: string) =>
+      database.write([{ table: 'word', sql: 'INSERT INTO word VALUES (?)', rows: [[text]] }]),
+    read: async () => (await database.read('SELECT text FROM word')).map(({ text }) => text),
+  };
+}
+
 test('an open database goes on when its worker has broken down', async () => {
   const workers = watchWorkers();
-  const { storage } = browserHost();
-  const word = { name: 'word', columns: { text: 'TEXT' } };
-  const database = await storage.open('words', 'a1'.repeat(32), [word]);
-  const add = (text: string) =>
-    database.write([{ table: 'word', sql: 'INSERT INTO word VALUES (?)', rows: [[text]] }]);
+  const { add, read, close } = await openWords('words');
   await add('before');
   workers[0]?.dispatchEvent(new Event('error'));
   await add('after');
-  expect(await database.read('SELECT text FROM word')).toEqual([
-    { text: 'before' },
-    { text: 'after' },
-  ]);
-  await database.close();
+  expect(await read()).toEqual(['before', 'after']);
+  await close();
 });
+
+test('a database whose file is misread is not taken for an empty one', async () => {
+  const workers = watchWorkers();
+  await (await openWords('misread')).add('still here');
+  workers[0]?.terminate();
+  await renameFiles('/misread', '/mis?ead');
+  await expect(openWords('misread')).rejects.toThrow('cannot be read');
+  await renameFiles('/mis?ead', '/misread');
+  expect(await (await openWords('misread')).read()).toEqual(['still here']);
+});
+
+/** Each file begins with the name of its database. */
+async function renameFiles(from: string, to: string): Promise<void> {
+  const folder = 'databases/.opaque';
+  const files = new BrowserFiles();
+  await navigator.locks.request('databases', async () => {
+    for (const name of (await files.list(folder)).files) {
+      const content = await files.read(`${folder}/${name}`);
+      if ((await content.slice(0, from.length).text()) !== from) continue;
+      await files.write(`${folder}/${name}`, new Blob([to, content.slice(from.length)]));
+    }
+  });
+}
 
 test('who finds the databases in use gets them once the other tab is closed', async () => {
   watchWorkers();

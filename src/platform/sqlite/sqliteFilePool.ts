@@ -1,5 +1,5 @@
 import type { SAHPoolUtil, Sqlite3Static } from '@evolu/sqlite-wasm';
-import { named } from './sqliteErrors.ts';
+import { sparingFiles } from './sparingFiles.ts';
 
 /** SQLite's files in the origin-private file system, under `directory`. */
 export async function openFilePool(sqlite: Sqlite3Static, directory: string): Promise<SAHPoolUtil> {
@@ -10,31 +10,6 @@ export async function openFilePool(sqlite: Sqlite3Static, directory: string): Pr
   );
   mendAnswers(sqlite, pool);
   return pool;
-}
-
-/**
- * While it opens the pool, the library does two things that harm people:
- * - It makes a file to see how old the browser is. On a full device that fails, and nobody could read their messages.
- * - When a single file cannot be opened, it removes all databases.
- */
-async function sparingFiles<Result>(open: () => Promise<Result>): Promise<Result> {
-  const { prototype } = FileSystemDirectoryHandle;
-  const { getFileHandle, removeEntry } = prototype;
-  const newBrowser = { createSyncAccessHandle: async () => ({ close: () => {} }) };
-  Object.assign(prototype, {
-    removeEntry: async () => {},
-    getFileHandle(this: FileSystemDirectoryHandle, name: string, options: object) {
-      const isToLook = name.startsWith('.opfs-sahpool-sync-check-');
-      return isToLook ? newBrowser : getFileHandle.call(this, name, options);
-    },
-  });
-  try {
-    return await open();
-  } catch (error) {
-    throw named(error);
-  } finally {
-    Object.assign(prototype, { getFileHandle, removeEntry });
-  }
 }
 
 /**
