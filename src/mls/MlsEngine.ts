@@ -200,6 +200,8 @@ export interface ProcessAnswer extends Partial<MemberChanges> {
   leaving_member?: string;
   /** The group after a change. */
   group?: GroupAnswer;
+  /** The events of changes that were told before and do not count: this one takes their place. */
+  undone_changes?: string[];
   /** There was no use for it yet, nor room to keep it: it has to come from the relay again when it is asked for. */
   is_dropped?: true;
   /** More had to wait for this change than is kept: ask the relay for the group's events since then. */

@@ -70,6 +70,25 @@ test('the first messages of a chat find the same row, in whatever order they com
   );
 });
 
+test('a chat shows its newest message also when an older one of the same second changes', async ({
+  ann,
+}) => {
+  keepList(ann);
+  const [one, two] = [messageFrom(ann, 'bob', 'one', 1), messageFrom(ann, 'bob', 'two', 1)];
+  for (const message of [one, two]) {
+    await ann.core.messages.addMessage(message);
+    ann.client.hub.tell('didReceiveMessageCallback', message);
+  }
+  ann.client.hub.tell('didChatMessageUpdateCallBack', one, one.messageId);
+  receive(ann, 'cid', 'later', 2);
+  await vi.waitFor(() =>
+    expect(shown(ann)).toEqual([
+      ['later', 1],
+      ['two', 2],
+    ]),
+  );
+});
+
 test('the list is the same after the app has ended', async ({ ann }) => {
   keepList(ann);
   for (const [i, name] of ['bob', 'cid', 'dan', 'eve'].entries()) receive(ann, name, name, i);

@@ -105,9 +105,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
 
   didChatMessageUpdateCallBack(message: MessageDBISAR): void {
     this.markIfSeen(message);
-    const chatId = this.chatIdOf(message);
-    const changesOf = (row: ChatSessionModelISAR) => this.changesBy(message, row);
-    this.inBackground(this.rows.change({ chatId, changesOf }));
+    this.inBackground(this.showChanged(message));
   }
 
   didMessageDeleteCallBack(messages: MessageDBISAR[]): void {
@@ -200,6 +198,14 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     return isSeen;
   }
 
+  /** The row may show another message of the same second, which came later. */
+  private async showChanged(message: MessageDBISAR): Promise<void> {
+    const chatId = this.chatIdOf(message);
+    const row = await this.rows.get(chatId);
+    if (row?.createTime === message.createTime * 1000) return this.showNewestMessage(chatId);
+    await this.rows.change({ chatId, changesOf: (newest) => this.changesBy(message, newest) });
+  }
+
   /** The row may show one of the messages that are gone. */
   private async showNewestMessage(chatId: string): Promise<void> {
     const row = await this.rows.get(chatId);
@@ -207,7 +213,10 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     const place = row.groupId ? { groupId: row.groupId } : { receiver: chatId };
     const [newest] = await this.core.messages.loadMessagesFromDB({ ...place, limit: 1 });
     const content = newest ? this.subtitleOf(newest, row.isSingleChat) : '';
-    await this.change(chatId, { content });
+    // Something newer may have come meanwhile.
+    const isSame = ({ createTime }: ChatSessionModelISAR) => createTime === row.createTime;
+    const changesOf = (current: ChatSessionModelISAR) => (isSame(current) ? { content } : {});
+    await this.rows.change({ chatId, changesOf });
   }
 
   /** Only on this device. */

@@ -7,9 +7,11 @@ type Frame = any[];
 
 /** Stands before a real relay, and does with its frames what the test wants. */
 export class MoodyRelay {
-  /** Gives what the relay hears. `answer` speaks in its place. */
-  toRelay: (frame: Frame, answer: (...frame: unknown[]) => void) => Frame | undefined = (frame) =>
-    frame;
+  /** Gives what the relay hears, at once or later. `answer` speaks in its place. */
+  toRelay: (
+    frame: Frame,
+    answer: (...frame: unknown[]) => void,
+  ) => Frame | undefined | Promise<Frame> = (frame) => frame;
   /** Gives what the client hears, at once or later: then all that follows waits, too. */
   toClient: (frame: Frame) => Frame[] | Promise<Frame[]> = (frame) => [frame];
 
@@ -37,7 +39,7 @@ export class MoodyRelay {
     const answer = (...frame: unknown[]) => client.send(JSON.stringify(frame));
     client.on('message', async (data) => {
       await isOpen;
-      const frame = this.toRelay(JSON.parse(String(data)), answer);
+      const frame = await this.toRelay(JSON.parse(String(data)), answer);
       if (frame) relay.send(JSON.stringify(frame));
     });
     let lastTurn = Promise.resolve();

@@ -10,7 +10,7 @@ import type { Group } from './Group.ts';
 import { believableDate, CLOCK_DIFFERENCE, withEpoch } from './GroupNotes.ts';
 import { groupAnswer } from './groupAnswer.ts';
 import { conversationKeyOf, exporterSecretOf, openGroupEvent } from './groupEvent.ts';
-import { memberAt } from './members.ts';
+import { memberAt, membersOf } from './members.ts';
 import { findKey } from './messageKeys.ts';
 import { readInnerEvent } from './readInnerEvent.ts';
 import type { GroupEvent, StagedMessages } from './StagedMessages.ts';
@@ -232,15 +232,17 @@ export class GroupReader {
         hasAdded,
       },
     };
-    const members = await group.members();
+    const undone = lineSince(epoch, epochs);
     const current = group.epoch.id;
     group.notes = withEpoch(group.notes, next);
     if (group.epoch.id !== current) {
       group.notes = { ...group.notes, isMissingEvents: false };
+      const members = membersOf(await group.state(undone[0]?.commit?.follows ?? current));
       const after = await group.members();
       this.tell(event, {
         group: groupAnswer(await group.state(), after),
         ...memberChanges(members, after),
+        ...(undone.length && { undone_changes: undone.map(({ id }) => id) }),
         ...(isMissingEvents && { ask_again_since: event.createdAt }),
       });
     }

@@ -58,7 +58,7 @@ export const MessageDBISAR = recordType(
     reactionEventIds: 'texts',
     /** The paid invoices: each names a zap. */
     zapEventIds: 'texts',
-    /** Of the event that carried it to the group: only the user's own messages have one. */
+    /** Of the event that carried it to the group: the user's own messages have one, and notices of changes. */
     groupEventId: 'text?',
     /** What the relay has answered, as it wrote it. */
     sendOkEvent: 'text?',

@@ -46,11 +46,11 @@ export class GroupNews {
     if (Object.keys(this.changes).length) records.syncGroupToDB(privateGroupId, this.changes);
     const tellUpdate = (message: MessageDBISAR) =>
       callBacks.groupMessageUpdateCallBack(message, message.messageId);
+    if (this.deleted.length) messages.tellDeletion(this.deleted);
     for (const message of this.added.values()) {
       callBacks.groupMessageCallBack(message);
       messages.lookAtLink(message, tellUpdate);
     }
-    if (this.deleted.length) messages.tellDeletion(this.deleted);
     for (const message of this.arrived) tellUpdate(message);
     const naming = this.welcomes.map(({ line, members }) => this.nameNewcomers(line, members));
     circle.work.start('Asking who has joined', Promise.all(naming));
@@ -64,18 +64,17 @@ export class GroupNews {
     const { account, callBacks, messages } = this.parts;
     const users = await account.getUserInfos(members);
     const strangers = [...users.values()].filter(({ lastUpdatedTime }) => !lastUpdatedTime);
-    if (!strangers.length) return;
     const asking = strangers.map(({ pubKey }) => account.profile.reloadProfileFromRelay(pubKey));
     await Promise.all(asking);
-    const { content, decryptContent } = await this.welcome(members, line.createTime);
+    const text = await this.describeWelcome(members);
+    if (text === line.decryptContent) return;
+    const { content, decryptContent } = notice(this.group, text, line.sender, line.createTime);
     const named = await messages.updateMessage(line.messageId, { content, decryptContent });
     if (named) callBacks.groupMessageUpdateCallBack(named, line.messageId);
   }
 
-  private async welcome(members: string[], createdAt: number): Promise<MessageDBISAR> {
-    const { account } = this.parts;
-    const text = `${await namesOf(members, account)}  joined the group`;
-    return notice(this.group, text, account.currentPubKey, createdAt);
+  private async describeWelcome(members: string[]): Promise<string> {
+    return `${await namesOf(members, this.parts.account)}  joined the group`;
   }
 
   private get group(): GroupDBISAR {
@@ -116,24 +115,27 @@ export class GroupNews {
   }
 
   private async change(answer: ProcessAnswer, after: GroupAnswer): Promise<void> {
-    const { added_members: added = [], removed_members: removed = [], created_at } = answer;
+    const { added_members: added = [], removed_members: removed = [] } = answer;
     const { account } = this.parts;
+    await this.takeBack(answer.undone_changes);
     const me = account.currentPubKey;
     const wasOfTwo = this.group.isDirectMessage;
     const { members, about, adminPubkeys, groupId, epoch } = fromGroupAnswer(after);
     const isDirectMessage = wasOfTwo && members.length < 3;
     this.changes = { members, about, adminPubkeys, groupId, epoch, isDirectMessage };
 
-    const add = (text: string) => {
-      const line = notice(this.group, text, me, created_at);
+    const add = (text: string): MessageDBISAR => {
+      const line = {
+        ...notice(this.group, text, me, answer.created_at),
+        status: MessageStatus.sent,
+        groupEventId: answer.event_id,
+      };
       this.added.set(line.messageId, line);
+      return line;
     };
     const hasAdmin = members.some((member) => adminPubkeys.includes(member));
-    if (added.length) {
-      const line = await this.welcome(added, created_at);
-      this.added.set(line.messageId, line);
-      this.welcomes.push({ line, members: added });
-    }
+    if (added.length)
+      this.welcomes.push({ line: add(await this.describeWelcome(added)), members: added });
     // Another change may count in the end.
     this.isOver = removed.length > 0 && !removed.includes(me) && (wasOfTwo || !hasAdmin);
     if (removed.includes(me)) add('You have been removed from the group');
@@ -141,14 +143,26 @@ export class GroupNews {
       add(`${await namesOf(removed, account)}  left the group`);
   }
 
+  /** The notices of changes that do not count. */
+  private async takeBack(changes: string[] = []): Promise<void> {
+    if (!changes.length) return;
+    for (const [id, { groupEventId = '' }] of this.added)
+      if (changes.includes(groupEventId)) this.added.delete(id);
+    this.deleted.push(...(await this.findCarriedBy(changes)));
+  }
+
   /** The relay has them, whatever it has answered. */
   private async findOwn(answers: ProcessAnswer[]): Promise<void> {
+    const { sent } = MessageStatus;
     const ids = answers.flatMap(({ is_own, event_id }) => (is_own ? [event_id] : []));
     if (!ids.length) return;
-    const clauses = 'WHERE groupEventId IN (SELECT value FROM json_each(?)) AND status <> ?';
-    const parameters = [JSON.stringify(ids), MessageStatus.sent];
-    const found = await this.parts.circle.database.find(MessageDBISAR, clauses, parameters);
-    this.arrived = found.map((message) => ({ ...message, status: MessageStatus.sent }));
+    const unsent = (await this.findCarriedBy(ids)).filter(({ status }) => status !== sent);
+    this.arrived = unsent.map((message) => ({ ...message, status: sent }));
+  }
+
+  private findCarriedBy(eventIds: string[]): Promise<MessageDBISAR[]> {
+    const clauses = 'WHERE groupEventId IN (SELECT value FROM json_each(?))';
+    return this.parts.circle.database.find(MessageDBISAR, clauses, [JSON.stringify(eventIds)]);
   }
 
   private writes(): Write[] {
@@ -156,8 +170,8 @@ export class GroupNews {
     if (this.isOver) return deletionOfGroup(privateGroupId, this.parts);
     const writes: Write[] = [];
     const idsOf = (messages: MessageDBISAR[]) => messages.map(({ messageId }) => messageId);
-    if (added.size) writes.push(put(MessageDBISAR, ...added.values()));
     if (deleted.length) writes.push(deletionOf(idsOf(deleted)));
+    if (added.size) writes.push(put(MessageDBISAR, ...added.values()));
     for (const { messageId, status } of arrived)
       writes.push(update(MessageDBISAR, { status }, 'WHERE messageId = ?', [messageId]));
     if (Object.keys(changes).length)
