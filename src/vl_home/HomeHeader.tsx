@@ -12,7 +12,6 @@ import { useApp } from '../vl_common/utils/VLApp.ts';
 import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './HomeHeader.module.css';
-import { useConnectStatus } from './useConnectStatus.ts';
 
 /** Who is signed in, and how things stand with their circle. */
 export function HomeHeader({ onAvatarTap }: { onAvatarTap: () => void }) {
@@ -52,7 +51,7 @@ export function HomeHeader({ onAvatarTap }: { onAvatarTap: () => void }) {
 
 function Title() {
   const text = useText();
-  const status = useConnectStatus();
+  const status = useNotifier(useApp().client.hub.circleRelayStatus);
   if (status === ConnectStatus.open) {
     return (
       <h1 className={styles.title}>

@@ -27,4 +27,6 @@ test('screens see whether the relay of their circle can be reached', async ({ an
   expect(circleRelayStatus.value).toBe(ConnectStatus.open);
   await peers.close();
   await vi.waitFor(() => expect(circleRelayStatus.value).not.toBe(ConnectStatus.open), 5000);
+  await ann.client.login.logoutAccount();
+  expect(circleRelayStatus.value).toBe(ConnectStatus.open);
 });

@@ -41,21 +41,20 @@ export class VLUserInfoManager {
     };
   }
 
-  /** Shows the connection to whatever circle the user is in. */
+  /** Shows the connection to whatever circle the user is in. Outside of circles nothing is missing. */
   followCircleRelay(state: ValueNotifier<LoginState>): void {
+    const { circleRelayStatus } = this.hub;
     let leave = () => {};
     state.subscribe(() => {
       leave();
       const circle = state.value.core?.circle;
+      const socket = circle?.connect.webSockets.get(circle.relay);
+      circleRelayStatus.value = socket?.status ?? ConnectStatus.open;
       if (!circle) return;
       const { connect, relay } = circle;
-      const show = (status: ConnectStatus = ConnectStatus.connecting) => {
-        this.hub.circleRelayStatus.value = status;
-      };
       const listener: ConnectStatusListener = (changed, status) => {
-        if (changed === relay) show(status);
+        if (changed === relay) circleRelayStatus.value = status;
       };
-      show(connect.webSockets.get(relay)?.status);
       connect.addConnectStatusListener(listener);
       leave = () => connect.removeConnectStatusListener(listener);
     });
