@@ -76,11 +76,11 @@ export class ChatCoreManager {
       0: ({ event }) => this.account.profile.handleEvent(event),
       1: ({ event }) => this.moment.handleNoteEvent(event, true),
       6: ({ event }) => this.moment.handleRepostsEvent(event, true),
-      443: ({ event }) => this.groups.keyPackages.handleKeyPackageEvent(event),
-      444: (welcome) => this.groups.handleWelcomeMessageEvent(welcome),
       7: ({ event }) => this.moment.handleReactionEvent(event, true),
       14: ({ event }) => this.contacts.privateChat.handlePrivateMessage(event),
       15: ({ event }) => this.contacts.privateChat.handlePrivateMessage(event),
+      443: ({ event }) => this.groups.keyPackages.handleKeyPackageEvent(event),
+      444: (welcome) => this.groups.handleWelcomeMessageEvent(welcome),
     });
   }
 

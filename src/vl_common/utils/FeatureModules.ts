@@ -25,7 +25,7 @@ export interface FeatureModules {
     ChatChooseSharePage?(share: { text: string }): Promise<void>;
   };
   vl_usercenter: {
-    /** The drawer beside the chats. `close` is called when it has led somewhere. */
+    /** The drawer beside the chats. */
     settingSliderBuilder(): ReactNode;
     /** An invitation into the hosted circle, or into a chat with the user. */
     QRCodeDisplayPage(circle?: Circle): Promise<void>;

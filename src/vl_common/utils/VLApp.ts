@@ -3,7 +3,6 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { SignerApps } from '../../platform/SignerApps.ts';
-import type { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import type { VLModuleService } from '../../vl_module_service/VLModuleService.ts';
 import type { ThemeManager } from '../../vl_theme/ThemeManager.ts';
@@ -15,7 +14,6 @@ import type { OwnProfile } from '../login/profile/OwnProfile.ts';
 import type { VLNavigator } from '../navigator/VLNavigator.ts';
 import type { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
 import type { CircleFiles } from '../upload/CircleFiles.ts';
-import type { AppConfigHelper } from './AppConfigHelper.ts';
 import type { FeatureModules } from './FeatureModules.ts';
 
 /** The app behind the screens, as they know it. */
@@ -26,8 +24,6 @@ export interface VLClient {
     readonly signerApps?: SignerApps;
   };
   readonly needs: CoreNeeds;
-  readonly cache: VLCacheManager;
-  readonly appConfig: AppConfigHelper;
   readonly login: LoginManager;
   readonly loginUser: LoginUserNotifier;
   readonly ownProfile: OwnProfile;

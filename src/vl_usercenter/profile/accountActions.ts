@@ -16,7 +16,7 @@ export async function confirmLogout({ client, localized, navigator, overlays }: 
   await navigator.popToRoot();
 }
 
-/** The same. */
+/** Asks first. Fails with a sentence for the user when something of it stays on the device. */
 export async function confirmDeleteAccount({ client, localized, navigator, overlays }: VLApp) {
   const { text } = localized;
   const deletion = {

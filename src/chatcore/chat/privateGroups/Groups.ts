@@ -123,7 +123,7 @@ export class Groups {
     return this.track(this.mlsGroups.addMembersToMLSGroup(group, members, select));
   }
 
-  /** The same. */
+  /** Gives nothing when the user is not in the group. */
   async removeMembersFromPrivateGroup(
     privateGroupId: string,
     members: readonly string[],
