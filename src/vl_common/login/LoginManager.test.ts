@@ -3,6 +3,8 @@ import { localOperator } from '../../../dev/localOperator.ts';
 import { test } from '../../../tests/clients/clients.ts';
 import { newDevice } from '../../../tests/clients/newDevice.ts';
 import { killedAfter } from '../../../tests/support/killedAfter.ts';
+import { memoryPreferences } from '../../../tests/support/memoryPreferences.ts';
+import { memorySecureStore } from '../../../tests/support/memorySecureStore.ts';
 import { newSigner } from '../../../tests/support/newSigner.ts';
 import { SignerElsewhere } from '../../../tests/support/SignerElsewhere.ts';
 import { SignerPhone } from '../../../tests/support/SignerPhone.ts';
@@ -39,6 +41,28 @@ describe('an account', () => {
     expect(await login.autoLogin()).toBe(false);
     expect(onLoginFailure.mock.calls.join()).toContain('no longer on this device');
     expect(login.remembersAccount).toBe(false);
+  });
+
+  test('begins anew with its private key when the browser has lost that of the databases', async ({
+    peers,
+  }) => {
+    const key = generate64RandomHexChars();
+    const settings = new Map<string, string>();
+    const device = { ...newDevice(), preferences: memoryPreferences(settings) };
+    const before = new Client(device, localOperator(peers)).login;
+    await before.loginWithPrivateKey(key);
+    const preferences = memoryPreferences(new Map(settings));
+    await before.logoutAccount();
+    const databases = await device.storage.list();
+
+    const host = { ...device, preferences, secureStore: memorySecureStore() };
+    const { login } = new Client(host, localOperator(peers));
+    const onLoginFailure = vi.fn();
+    login.addObserver({ onLoginFailure });
+    expect(await login.autoLogin()).toBe(false);
+    expect(onLoginFailure.mock.lastCall?.[0].cause.message).toContain('lost the key');
+    expect(await device.storage.list()).toEqual(databases);
+    expect(await login.loginWithPrivateKey(key)).toBe(true);
   });
 
   test('is there once signing up has succeeded, and can be made anew if the process ended before', async ({

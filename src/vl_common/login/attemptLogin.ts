@@ -3,7 +3,7 @@ import { type LoginFailure, LoginFailureType } from './LoginFailure.ts';
 import type { LoginManager } from './LoginManager.ts';
 
 /** They say what people can do about them. */
-const OBSTACLES = ['DiskFullError', 'InUseError'];
+const OBSTACLES = ['DiskFullError', 'InUseError', 'LostKeyError'];
 
 /** Answers whether somebody is signed in now, and fails with a sentence that says why not. */
 export async function attemptLogin(

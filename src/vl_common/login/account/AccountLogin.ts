@@ -147,6 +147,7 @@ export class AccountLogin {
   private async signIn(signer: Signer, access: Access): Promise<boolean> {
     try {
       await this.signOut();
+      await this.needs.keys.forgetLost();
       return await this.begin(signer.publicKey, async (database) => {
         const stored = await AccountHelper.load(database);
         const known = stored ?? newAccount(signer.publicKey, access.loginType);

@@ -6,22 +6,42 @@ import type { SqlStore } from '../../../platform/SqlStore.ts';
 const ENTRY = 'varlo_db_enc_key';
 const LENGTH = 32;
 
+/** Whoever has their private key can begin anew. */
+export class LostKeyError extends Error {
+  override name = 'LostKeyError';
+
+  constructor() {
+    super(
+      'The browser has lost the key to what Sovna has stored on this device. Log in with your private key.',
+    );
+  }
+}
+
 /** The key of all databases on this device. Without it nothing in them can ever be read again. */
 export class DBKeyManager {
   private key: Promise<string> | undefined;
 
   constructor(
     private readonly secureStore: SecureStore,
-    private readonly databases: Pick<SqlStore, 'list'>,
+    private readonly databases: Pick<SqlStore, 'list' | 'remove'>,
   ) {}
 
-  /** As databases take it: 64 hexadecimal digits. Made when there is none yet, and never because one cannot be read. */
+  /**
+   * As databases take it: 64 hexadecimal digits. Made when there is nothing yet that needs it, and never because one
+   * cannot be read. Throws LostKeyError.
+   */
   getKey(): Promise<string> {
     this.key ??= this.readOrMake().catch((error) => {
       this.key = undefined;
       throw error;
     });
     return this.key;
+  }
+
+  /** For somebody who signs in: databases whose key is lost make room, since they would never open again. */
+  async forgetLost(): Promise<void> {
+    if (this.key || (await this.secureStore.get(ENTRY))) return;
+    for (const name of await this.databases.list()) await this.databases.remove(name);
   }
 
   private async readOrMake(): Promise<string> {
@@ -32,7 +52,8 @@ export class DBKeyManager {
   }
 
   private async make(): Promise<string> {
-    await this.databases.list(); // fails in a second tab, which might otherwise replace the first one's new key
+    const locked = await this.databases.list(); // fails in a second tab: the first one may just make the key
+    if (locked.length) throw new LostKeyError();
     const key = base64.encode(crypto.getRandomValues(new Uint8Array(LENGTH)));
     await this.secureStore.set(ENTRY, key);
     return key;
