@@ -1,7 +1,7 @@
-import { Introduction } from '../../vl_common/component/page/Introduction.tsx';
+import { Explanation } from '../../vl_common/component/page/Explanation.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
 
-const { Page, Section, Card, Question } = Introduction;
+const { Page, Section, Card, Question } = Explanation;
 
 const features = [
   'vl_chat.tech_intro_feature_1',

@@ -1,8 +1,8 @@
 import { KnText } from '../component/KnText.tsx';
-import { Introduction } from '../component/page/Introduction.tsx';
+import { Explanation } from '../component/page/Explanation.tsx';
 import { useText } from '../utils/useText.ts';
 
-const { Page, Section, Card, Box, Question } = Introduction;
+const { Page, Section, Card, Box, Question } = Explanation;
 
 export function CircleIntroductionPage() {
   const text = useText();

@@ -4,7 +4,7 @@ import { Adapt } from '../../utils/Adapt.ts';
 import type { IconName } from '../image/images.ts';
 import { KnIcon } from '../KnIcon.tsx';
 import { KnText } from '../KnText.tsx';
-import styles from './Introduction.module.css';
+import styles from './Explanation.module.css';
 import { KnAppBar } from './KnAppBar.tsx';
 import { KnScaffold } from './KnScaffold.tsx';
 
@@ -78,7 +78,7 @@ function Question({ question, answer }: { question: string; answer: string }) {
 }
 
 /** What pages that explain something are made of. */
-export const Introduction = {
+export const Explanation = {
   Page,
   Section,
   Card,
