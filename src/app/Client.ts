@@ -9,6 +9,7 @@ import { VLChatBinding } from '../vl_common/hub/VLChatBinding.ts';
 import { VLUserInfoManager } from '../vl_common/hub/VLUserInfoManager.ts';
 import { AccountPathManager } from '../vl_common/login/account/AccountPathManager.ts';
 import { DBKeyManager } from '../vl_common/login/account/DBKeyManager.ts';
+import { LastAccount } from '../vl_common/login/account/LastAccount.ts';
 import { SignerAppLogin } from '../vl_common/login/account/SignerAppLogin.ts';
 import { DemoReview } from '../vl_common/login/DemoReview.ts';
 import { LoginManager } from '../vl_common/login/LoginManager.ts';
@@ -82,6 +83,7 @@ export class Client {
       threads: host.threads,
       databases: storage,
       keys: new DBKeyManager(host.secureStore, storage),
+      lastAccount: new LastAccount(this.cache, host.secureStore),
       paths: this.paths,
       cache: this.cache,
       signerApps: new SignerAppLogin(

@@ -33,6 +33,19 @@ describe('an account', () => {
     expect(await ann.restartApp()).toBe(false);
   });
 
+  test('is there again when the browser was killed before it wrote any settings', async ({
+    peers,
+  }) => {
+    const device = newDevice();
+    const start = () =>
+      new Client({ ...device, preferences: memoryPreferences() }, localOperator(peers)).login;
+    await start().loginWithPrivateKey(generate64RandomHexChars());
+    const login = start();
+    expect(await login.autoLogin()).toBe(true);
+    await login.logoutAccount();
+    expect(await start().autoLogin()).toBe(false);
+  });
+
   test('is missed when the browser has deleted it', async ({ ann, peers }) => {
     const host = { ...ann.client.host, storage: newDevice().storage };
     const { login } = new Client(host, localOperator(peers));

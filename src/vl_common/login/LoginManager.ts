@@ -50,7 +50,7 @@ export class LoginManager {
 
   /** Whether `autoLogin` has somebody to sign in. */
   get remembersAccount(): boolean {
-    return this.accounts.lastPubkey !== '';
+    return this.needs.lastAccount.likelyPubkey !== '';
   }
 
   get isLoginCircle(): boolean {

@@ -6,6 +6,7 @@ import type { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
 import type { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
 import type { AccountPathManager } from './account/AccountPathManager.ts';
 import type { DBKeyManager } from './account/DBKeyManager.ts';
+import type { LastAccount } from './account/LastAccount.ts';
 import type { SignerAppLogin } from './account/SignerAppLogin.ts';
 
 /** What it takes to sign in and to enter circles. */
@@ -16,6 +17,7 @@ export interface LoginNeeds {
   readonly threads: ThreadPoolManager;
   readonly databases: Pick<SqlStore, 'open' | 'list'>;
   readonly keys: DBKeyManager;
+  readonly lastAccount: LastAccount;
   readonly paths: AccountPathManager;
   readonly cache: VLCacheManager;
   readonly signerApps: SignerAppLogin;

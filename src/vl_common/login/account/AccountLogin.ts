@@ -14,7 +14,6 @@ import { AccountSigners } from './AccountSigners.ts';
 import { generateStrongPassword } from './generateStrongPassword.ts';
 import { initAccountDatabase } from './initAccountDatabase.ts';
 
-const LAST_PUBKEY = 'login_manager_last_pubkey';
 /** Whose data is to go. It stays until nothing is left. */
 const DELETED_PUBKEY = 'login_manager_deleted_pubkey';
 
@@ -32,12 +31,6 @@ export class AccountLogin {
     private readonly circles: CircleLogin,
   ) {
     this.signers = new AccountSigners(needs);
-  }
-
-  /** Of whoever was signed in when the app ended. Empty when there was nobody. */
-  get lastPubkey(): string {
-    const pubkey = this.needs.cache.getForeverData(LAST_PUBKEY);
-    return typeof pubkey === 'string' ? pubkey : '';
   }
 
   loginWithPrivateKey(text: string): Promise<boolean> {
@@ -79,7 +72,7 @@ export class AccountLogin {
   /** Whoever was signed in when the app ended. When there was nobody the observers hear nothing. */
   async autoLogin(): Promise<boolean> {
     await this.finishDeletion();
-    const pubkey = this.lastPubkey;
+    const pubkey = await this.needs.lastAccount.read();
     if (!pubkey) return false;
     return this.attempt('Auto login failed', () =>
       this.begin(pubkey, async (database) => {
@@ -93,9 +86,9 @@ export class AccountLogin {
   }
 
   async logoutAccount(): Promise<void> {
-    const { cache, paths, signerApps } = this.needs;
+    const { lastAccount, paths, signerApps } = this.needs;
     const { account } = this.current.state.value;
-    await cache.saveForeverData(LAST_PUBKEY, undefined);
+    await lastAccount.forget();
     if (account) await signerApps.remember(account.pubkey, undefined);
     await this.signOut();
     if (account) await paths.deleteProfile(account.pubkey).catch(console.error);
@@ -114,10 +107,10 @@ export class AccountLogin {
 
   /** The app may have ended in the middle of it. Answers whether nothing is left. */
   private async finishDeletion(): Promise<boolean> {
-    const { cache, paths } = this.needs;
+    const { cache, lastAccount, paths } = this.needs;
     const pubkey = cache.getForeverData(DELETED_PUBKEY);
     if (typeof pubkey !== 'string') return true;
-    if (pubkey === this.lastPubkey) await cache.saveForeverData(LAST_PUBKEY, undefined);
+    if (pubkey === (await lastAccount.read())) await lastAccount.forget();
     const isGone = await paths.deleteAccountFolder(pubkey);
     if (isGone) await cache.saveForeverData(DELETED_PUBKEY, undefined);
     return isGone;
@@ -193,7 +186,7 @@ export class AccountLogin {
 
   /** Once: browsers delete what belongs to pages that were not open for long, but not everything. */
   private async sayThatItIsGone(): Promise<never> {
-    await this.needs.cache.saveForeverData(LAST_PUBKEY, undefined);
+    await this.needs.lastAccount.forget();
     throw new LoginFailure(
       LoginFailureType.accountDbFailed,
       'Your account is no longer on this device: the browser has deleted it. Log in with your private key.',
@@ -201,12 +194,11 @@ export class AccountLogin {
   }
 
   private async remember(pubkey: string): Promise<void> {
-    const { cache } = this.needs;
+    const { cache, lastAccount } = this.needs;
     // Somebody who is back keeps what is left.
     if (cache.getForeverData(DELETED_PUBKEY) === pubkey)
       await cache.saveForeverData(DELETED_PUBKEY, undefined);
-    const isStored = await cache.saveForeverData(LAST_PUBKEY, pubkey);
-    if (!isStored) throw new Error('This device does not keep who is signed in.');
+    await lastAccount.save(pubkey);
   }
 
   /** The key is decrypted once, and stays in memory until logout. */
