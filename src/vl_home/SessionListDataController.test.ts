@@ -1,18 +1,14 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../tests/clients/clients.ts';
 import { leave, say, startGroup } from '../../tests/clients/groups.ts';
+import { appOf } from '../../tests/clients/openChat.ts';
 import type { Person } from '../../tests/clients/Person.ts';
-import { memoryPreferences } from '../../tests/support/memoryPreferences.ts';
 import { ChatType, newMessage } from '../chatcore/chat/messages/MessageDBISAR.ts';
-import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
-import { Localized } from '../vl_localizable/Localized.ts';
 import { keepSessions } from './keepSessions.ts';
 
-function keepList({ client }: Person): void {
-  const assets = { paths: [], load: async () => ({}) };
-  const localized = new Localized(new VLCacheManager(memoryPreferences()), assets, 'en');
-  client.hub.sessionMessageTextBuilder = ({ decryptContent }) => decryptContent;
-  keepSessions({ client, localized });
+function keepList(person: Person): void {
+  person.client.hub.sessionMessageTextBuilder = ({ decryptContent }) => decryptContent;
+  keepSessions(appOf(person));
 }
 
 function listOf({ client }: Person) {

@@ -1,16 +1,10 @@
 import { afterEach, beforeEach, expect, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
+import { appOf } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
-import { memoryPreferences } from '../../../tests/support/memoryPreferences.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
-import { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
-import { Localized } from '../../vl_localizable/Localized.ts';
-import { VLModuleService } from '../../vl_module_service/VLModuleService.ts';
-import { ThemeManager } from '../../vl_theme/ThemeManager.ts';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
-import { Overlays } from '../component/overlay/Overlays.ts';
 import { VLNavigator } from '../navigator/VLNavigator.ts';
-import type { FeatureModules } from '../utils/FeatureModules.ts';
 import { InviteLink } from './InviteLink.ts';
 import { identifierIn } from './identifierIn.ts';
 import { createModuleActionURI } from './moduleActionLink.ts';
@@ -19,21 +13,15 @@ import { ScanUtils } from './ScanUtils.ts';
 const ORIGIN = 'http://localhost:5173';
 
 /** A phone whose owner agrees to every question. Tells whose page it shows, and what it says. */
-async function scanner({ client }: Person) {
-  const cache = new VLCacheManager(memoryPreferences());
-  const overlays = new Overlays();
-  const localized = new Localized(cache, { paths: [], load: async () => ({}) }, 'en');
-  const modules = new VLModuleService<FeatureModules>(localized);
+async function scanner(person: Person) {
+  const app = appOf(person);
   const ContactUserInfoPage = vi.fn(async () => {});
-  await modules.registerFeatureModule('vl_chat', {
+  await app.modules.registerFeatureModule('vl_chat', {
     ContactUserInfoPage,
     ChatMessagePage: async () => {},
     KnNewMessagePage: async () => {},
   });
-  const navigator = new VLNavigator(overlays);
-  const themeManager = new ThemeManager(cache);
-  const scan = new ScanUtils({ client, overlays, localized, modules, navigator, themeManager });
-  return { scan, ContactUserInfoPage, overlays };
+  return { scan: new ScanUtils(app), ContactUserInfoPage, overlays: app.overlays };
 }
 
 beforeEach(() => {

@@ -22,5 +22,5 @@ test('a person keeps the colours that other devices show', () => {
   expect(avatarGradient('ab')).toBe(second);
   expect(avatarGradient('')).toBe('linear-gradient(#bdc3c7, #2c3e50)');
   // longer than a number holds exactly
-  expect(avatarGradient('f'.repeat(64))).toBe(avatarGradient(`${'f'.repeat(64)}`));
+  expect(avatarGradient('f'.repeat(63))).toBe('linear-gradient(#fceabb, #f8b500)');
 });

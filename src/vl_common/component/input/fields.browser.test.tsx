@@ -53,7 +53,7 @@ test('a long text goes on in new lines, and the field grows', async () => {
   );
   const field = page.getByRole('textbox');
   const height = () => field.element().clientHeight;
-  const [oneLine] = [height()];
+  const oneLine = height();
   await field.click();
   await userEvent.keyboard('{End}{Enter}two');
   expect(text$.value).toBe('one\ntwo');
