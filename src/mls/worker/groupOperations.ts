@@ -4,7 +4,7 @@ import { createGroup } from './createGroup.ts';
 import type { EngineParts } from './EngineParts.ts';
 import type { Group } from './Group.ts';
 import { groupAnswer } from './groupAnswer.ts';
-import { joinGroup } from './joinGroup.ts';
+import { joinGroup, refuseLeft } from './joinGroup.ts';
 import { membersOf, ownerOf } from './members.ts';
 import { openWelcome } from './openWelcome.ts';
 
@@ -50,6 +50,7 @@ export function groupOperations(parts: EngineParts) {
 
     async previewGroupFromWelcome(welcomeEvent) {
       const { state, startedAt } = await openWelcome(welcomeEvent, parts);
+      await refuseLeft(bytesToHex(state.groupContext.groupId), startedAt, parts);
       return { ...groupAnswer(state, membersOf(state)), started_at: startedAt };
     },
 

@@ -101,8 +101,11 @@ describe('invitations', () => {
     await cid.receive([removal]);
     await cid.join(welcome);
     expect(await cid.members(group)).toEqual(keysOf([ann, cid]).sort());
-    await (await cid.engine()).deleteGroup(group.id);
-    await expect(cid.join(welcome)).rejects.toThrow('has left this group since');
+    const engine = await cid.engine();
+    await engine.deleteGroup(group.id);
+    const refusal = 'has left this group since';
+    await expect(engine.previewGroupFromWelcome(welcome)).rejects.toThrow(refusal);
+    await expect(cid.join(welcome)).rejects.toThrow(refusal);
   });
 
   test('bring back somebody whose phone lost everything', async ({ ann, bob, cid }) => {

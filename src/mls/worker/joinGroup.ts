@@ -25,8 +25,7 @@ export async function joinGroup(
     if (known && (hasGoneOn(known, startedAt) || hasBeenIn(known, group))) {
       return groupAnswer(await known.state(), await known.members());
     }
-    const leftAt = await groups.lastDateOf(id);
-    if (leftAt && leftAt >= startedAt) throw new Unreadable('The user has left this group since');
+    await refuseLeft(id, startedAt, parts);
     const namesake = await groups.idOf(groupDataOf(state).nostr_group_id);
     if (namesake && namesake !== id) throw new Unreadable('The group has the name of another one');
     if (known) await refuseStranger(known, welcomeEvent.pubkey);
@@ -35,6 +34,16 @@ export async function joinGroup(
     await groups.add(group, await alongside?.(answer));
     return answer;
   });
+}
+
+/** Fails for an invitation from before the user left. */
+export async function refuseLeft(
+  id: string,
+  startedAt: number,
+  { groups }: EngineParts,
+): Promise<void> {
+  const leftAt = await groups.lastDateOf(id);
+  if (leftAt && leftAt >= startedAt) throw new Unreadable('The user has left this group since');
 }
 
 /** The commit that removes somebody may also invite them again. */

@@ -1,5 +1,6 @@
 import { Event } from '../../../nostr/Event.ts';
 import { newRecord, type RecordWith, recordType } from '../../common/database/recordType.ts';
+import { believableTime } from './believableTime.ts';
 import { MessageType } from './MessageType.ts';
 
 /** The kinds of conversations. */
@@ -86,7 +87,7 @@ export function messageFromEvent(event: Event): MessageDBISAR {
     kind,
     tags: JSON.stringify(tags),
     content,
-    createTime: createdAt,
+    createTime: believableTime(createdAt),
     plaintEvent: JSON.stringify(Event.toJson(event)),
   });
 }

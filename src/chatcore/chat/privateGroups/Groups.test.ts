@@ -31,6 +31,15 @@ test('two people write to each other', async ({ ann, bob }) => {
   await readsIn(ann, chat, ['Hi', 'Ho']);
 });
 
+test('what comes from a clock that is years ahead stays where it came', async ({ ann, bob }) => {
+  const chat = await startGroup(ann, [bob]);
+  const draft = { kind: 9, content: 'Happy 2100', createdAt: 4_102_444_800 };
+  await ann.core.groups.chat.sendMessageToMLSGroup(chat, await Event.from(draft, ann.signer));
+  await readsIn(bob, chat, ['Happy 2100']);
+  await say(bob, chat, 'Not yet');
+  expect(await linesIn(bob, chat, 'text')).toEqual(['Happy 2100', 'Not yet']);
+});
+
 test('whoever was away for long reads everything in its order', async ({ ann, bob, peers }) => {
   const chat = await startGroup(ann, [bob]);
   await bob.leaveCircle();

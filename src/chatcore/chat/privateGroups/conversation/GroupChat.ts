@@ -8,6 +8,7 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { messageOf } from '../../../../platform/messageOf.ts';
 import { inTime } from '../../../common/thread/inTime.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
+import { LARGEST_CLOCK_FAULT } from '../../messages/believableTime.ts';
 import { ChatType, MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { getContent, getSubContent } from '../../messages/messageContent.ts';
 import {
@@ -19,8 +20,6 @@ import type { GroupDBISAR } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import { OutgoingRecord } from './OutgoingRecord.ts';
 
-/** In seconds. Whoever is further ahead is not followed. */
-const LARGEST_CLOCK_FAULT = 2 * 3600;
 /** A connection that is lost for a moment does not make a message fail. */
 const LONGEST_RECONNECT = 10_000;
 
