@@ -12,8 +12,8 @@ import { useText } from '../vl_common/utils/useText.ts';
 import { useApp } from '../vl_common/utils/VLApp.ts';
 import { enterCircle } from './enterCircle.tsx';
 import { NostrIntroductionPage } from './NostrIntroductionPage.tsx';
+import styles from './StepPage.module.css';
 import { StepPage } from './StepPage.tsx';
-import styles from './steps.module.css';
 
 const KEY_LENGTH = 63;
 

@@ -9,8 +9,8 @@ import { useApp } from '../vl_common/utils/VLApp.ts';
 import { AvatarPreview } from './AvatarPreview.tsx';
 import { CircleSelectionPage } from './CircleSelectionPage.tsx';
 import { OnboardingController } from './OnboardingController.ts';
+import styles from './StepPage.module.css';
 import { StepPage } from './StepPage.tsx';
-import styles from './steps.module.css';
 
 /** Makes a new account. */
 export function ProfileSetupPage() {

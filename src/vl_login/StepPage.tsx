@@ -6,7 +6,7 @@ import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
-import styles from './steps.module.css';
+import styles from './StepPage.module.css';
 
 interface StepPageProps {
   barTitle?: string;
