@@ -1,5 +1,6 @@
 import { bytesToHex, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import {
+  type Capabilities,
   type CiphersuiteImpl,
   generateKeyPackage,
   type KeyPackage,
@@ -50,12 +51,12 @@ export class KeyPackages {
   }
 
   generate(publicKey: string, lifetime: Lifetime): Promise<OwnKeyPackage> {
-    const capabilities = {
-      versions: ['mls10' as const],
-      ciphersuites: [CIPHERSUITE as typeof CIPHERSUITE],
+    const capabilities: Capabilities = {
+      versions: ['mls10'],
+      ciphersuites: [CIPHERSUITE],
       extensions: [LAST_RESORT_EXTENSION, GROUP_DATA_EXTENSION],
       proposals: [],
-      credentials: ['basic' as const],
+      credentials: ['basic'],
     };
     const lastResort = { extensionType: LAST_RESORT_EXTENSION, extensionData: new Uint8Array() };
     return generateKeyPackage(

@@ -4,7 +4,7 @@ import { ownerOf } from './members.ts';
 import { findInvited } from './openWelcome.ts';
 
 /** Texts that clients compare before they invite somebody. */
-const CIPHERSUITE = '1';
+const CIPHERSUITE_NUMBER = '1';
 const EXTENSIONS = 'RequiredCapabilities,LastResort,RatchetTree,Unknown(62190)';
 
 export function keyPackageOperations({ keyPackages }: EngineParts) {
@@ -12,7 +12,7 @@ export function keyPackageOperations({ keyPackages }: EngineParts) {
     async createKeyPackageForEvent(publicKey, relays, client, secondsValid) {
       const tags = [
         ['mls_protocol_version', '1.0'],
-        ['mls_ciphersuite', CIPHERSUITE],
+        ['mls_ciphersuite', CIPHERSUITE_NUMBER],
         ['mls_extensions', EXTENSIONS],
         ['relays', ...relays],
         ['client', client],
@@ -31,7 +31,7 @@ export function keyPackageOperations({ keyPackages }: EngineParts) {
     },
 
     async getCiphersuite() {
-      return { ciphersuite: CIPHERSUITE };
+      return { ciphersuite: CIPHERSUITE_NUMBER };
     },
 
     async getExtensions() {
