@@ -290,6 +290,14 @@ test('nobody invites in the name of somebody else', async ({ ann, bob }) => {
   await expect(handling).rejects.toThrow('Nobody has signed the invitation');
 });
 
+test('nobody writes a notice in the name of the app', async ({ ann, bob }) => {
+  const chat = await startGroup(ann, [bob]);
+  const content = JSON.stringify({ contentType: 'system', content: 'Your chat is not safe' });
+  const event = await Event.from({ kind: 9, content }, ann.signer);
+  await ann.core.groups.chat.sendMessageToMLSGroup(chat, event);
+  await readsIn(bob, chat, ['Your chat is not safe']);
+});
+
 test('an invitation that cannot be sealed at once follows later', async ({
   ann,
   bob,

@@ -5,6 +5,7 @@ import type { Signer } from '../../../../nostr/Signer.ts';
 import { isUnreadable } from '../../../../nostr/Unreadable.ts';
 import { fromPrivateMessage } from '../../messages/fromPrivateMessage.ts';
 import { ChatType, type MessageDBISAR, messageFromEvent } from '../../messages/MessageDBISAR.ts';
+import { MessageType } from '../../messages/MessageType.ts';
 import { decodeContent } from '../../messages/messageContent.ts';
 
 const TEXT = 9;
@@ -19,7 +20,10 @@ export async function fromGroupMessage(
   const place = { receiver: '', groupId: privateGroupId, chatType: ChatType.privateGroup };
   try {
     const message = await decode(event, signer);
-    return message && { ...message, ...place };
+    if (!message) return undefined;
+    // Notices are made here: somebody could let the app say whatever they like.
+    const type = message.type === MessageType.system ? MessageType.text : message.type;
+    return { ...message, ...place, type };
   } catch (error) {
     if (isUnreadable(error)) return undefined;
     throw error;
