@@ -15,7 +15,7 @@ export default defineConfig({
         test: {
           name: 'node',
           retry,
-          include: ['{src,dev}/**/*.test.ts', 'tests/{,clients/}*.test.ts'],
+          include: ['{src,dev}/**/*.test.ts', 'tests/*.test.ts'],
           exclude: [IN_BROWSER],
           testTimeout: 30_000,
         },
