@@ -60,3 +60,10 @@ test.each([
   expect(JSON.stringify(contentOf(message))).not.toContain('passwd');
   expect(sessionMessageText(message, (key) => key)).toBe(preview);
 });
+
+test('a notice stays short, however long a name is', () => {
+  const decryptContent = `${'👋'.repeat(9000)} invite you to join the private chat`;
+  const message = newMessage({ messageId: '1', type: 'system', decryptContent });
+  const notice = sessionMessageText(message, (_, values) => String(values?.userName));
+  expect(notice).toBe(`${'👋'.repeat(200)}…`);
+});

@@ -20,9 +20,15 @@ const notices: Notice[] = [
 export function getSystemMessageText(notice: string, text: Localized['text']): string {
   for (const [pattern, key] of notices) {
     const match = pattern.exec(notice);
-    if (match) return text(key, { userName: match[1] ?? '' });
+    if (match) return text(key, { userName: beginningOf(match[1] ?? '') });
   }
   return notice;
+}
+
+/** People may call themselves whatever they like, and at any length. */
+function beginningOf(names: string): string {
+  const [beginning = ''] = /^.{0,200}/su.exec(names) ?? [];
+  return beginning.length < names.length ? `${beginning}…` : names;
 }
 
 /** Whether the notice tells of a new chat. */
