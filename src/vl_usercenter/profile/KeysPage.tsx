@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
@@ -16,10 +17,13 @@ import styles from './profile.module.css';
 export function KeysPage() {
   const text = useText();
   const app = useApp();
-  const { account } = app.client.login.state.value;
+  const { login, needs } = app.client;
+  const { account, circle } = login.state.value;
   const [isShown, setShown] = useState(false);
   if (!account) return null;
   const npub = Nip19.encodePubkey(account.pubkey);
+  // In other circles people need an invitation to start a chat.
+  const isEnoughToChat = circle && isPaidRelay(circle.relayUrl, needs.operator);
   // Empty when an app or a remote signer holds it.
   const nsec = AccountHelperEx.getEncodedPrivkey(account);
   const row = (title: string, key: string, shown = key) => ({
@@ -35,7 +39,7 @@ export function KeysPage() {
         items={[
           {
             items: [row(text('vl_login.public_key'), npub)],
-            footer: text('vl_usercenter.public_key_description'),
+            ...(isEnoughToChat && { footer: text('vl_usercenter.public_key_description') }),
           },
           ...(nsec
             ? [
