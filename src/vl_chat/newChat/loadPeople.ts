@@ -5,8 +5,11 @@ import type { User, UserList } from '../../vl_common/search/UserList.ts';
 /** Whom the user can write to: in a hosted circle its members, elsewhere everybody who has given them a key for it. */
 export async function loadPeople(list: UserList, core: ChatCoreManager): Promise<void> {
   const { account, circle, groups } = core;
-  const show = (pubkeys: readonly string[]) =>
-    list.fill(pubkeys.map((pubkey) => account.getUserNotifier(pubkey)));
+  const show = async (pubkeys: readonly string[]) => {
+    await list.fill(pubkeys.map((pubkey) => account.getUserNotifier(pubkey)));
+    // Whoever has not been met yet gets a name soon.
+    await account.getUserInfos([...pubkeys]);
+  };
   if (!isPaidRelay(circle.relay, circle.needs.operator))
     return show(await groups.keyPackages.store.getAllUsersWithLocalKeyPackages());
   await show(core.tenant.info.value?.members.map(({ pubkey }) => pubkey) ?? []);

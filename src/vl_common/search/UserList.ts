@@ -4,11 +4,16 @@ import { type User, UserSearchManager } from './UserSearchManager.ts';
 
 export type { User };
 
+/** In milliseconds. Names come many at once. */
+const GATHERING = 100;
+
 /** People to choose from, and a field that searches everybody. Whoever is found there may stay in the list. */
 export class UserList {
   readonly users = new ValueNotifier<readonly User[]>([]);
   readonly query = new ValueNotifier('');
   private readonly manager: UserSearchManager;
+  private stopFollowing = () => {};
+  private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     { account, circle }: ChatCoreManager,
@@ -28,6 +33,11 @@ export class UserList {
   async fill(users?: readonly User[], excludedPubkeys?: readonly string[]): Promise<void> {
     await this.manager.initialize(users, excludedPubkeys);
     this.users.value = [...this.manager.allUsers];
+    this.stopFollowing();
+    const endings = this.users.value.map((user) => user.subscribe(() => this.showAgain()));
+    this.stopFollowing = () => {
+      for (const end of endings) end();
+    };
   }
 
   readonly search = (text: string): void => this.manager.search(text);
@@ -36,7 +46,18 @@ export class UserList {
   readonly searchImmediate = (text: string): Promise<void> => this.manager.searchImmediate(text);
 
   dispose(): void {
+    this.stopFollowing();
+    clearTimeout(this.timer);
+    this.timer = undefined;
     this.manager.dispose();
+  }
+
+  /** Where somebody stands in it depends on their name, which may come later. */
+  private showAgain(): void {
+    this.timer ??= setTimeout(() => {
+      this.timer = undefined;
+      this.users.value = [...this.users.value];
+    }, GATHERING);
   }
 
   private async keepFound(): Promise<void> {
