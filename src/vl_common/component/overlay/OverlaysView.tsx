@@ -32,7 +32,10 @@ export function useOverlays(): Overlays {
 export function useModal() {
   const overlay = useContext(ShownOverlayContext);
   if (!overlay) throw new Error('A dialog is shown with Overlays');
-  const [focusedBefore] = useState(() => document.activeElement as HTMLElement | null);
+  const [before] = useState(() => {
+    const element = document.activeElement as HTMLElement | null;
+    return { element, focusVisible: element?.matches(':focus-visible') };
+  });
   return {
     root: {
       open: overlay.isOpen,
@@ -43,7 +46,15 @@ export function useModal() {
         if (!isOpen) overlay.remove();
       },
     },
-    /** The library would give the focus to the page, also when there is another dialog below. */
-    finalFocus: () => (focusedBefore?.isConnected ? focusedBefore : true),
+    /**
+     * The library would give the focus to the page, also when there is another dialog below, and show it on a button
+     * after every text that was typed in a sheet.
+     */
+    finalFocus() {
+      const { element, focusVisible } = before;
+      if (!element?.isConnected) return true;
+      queueMicrotask(() => element.focus({ preventScroll: true, focusVisible }));
+      return false;
+    },
   };
 }

@@ -131,3 +131,19 @@ test('an input sheet stays until its text is accepted', async () => {
   expect(await answer).toBe('wss://a');
   expect(onConfirm).toHaveBeenLastCalledWith('wss://a');
 });
+
+test('after typing in a sheet the focus is marked only for who came by keyboard', async () => {
+  const overlays = await showPage();
+  for (const come of [() => opener.click(), () => userEvent.keyboard('{Enter}')]) {
+    await come();
+    const wasMarked = opener.element().matches(':focus-visible');
+    void KnDialog.showInputDialog(overlays, { title: '', label: 'Name', onConfirm: vi.fn() });
+    await expect.element(page.getByRole('textbox', { name: 'Name' })).toHaveFocus();
+    await userEvent.keyboard('Ada');
+    overlays.closeTop();
+    await expect.element(opener).toHaveFocus();
+    expect(opener.element().matches(':focus-visible')).toBe(wasMarked);
+    await userEvent.tab({ shift: true });
+    await userEvent.tab();
+  }
+});
