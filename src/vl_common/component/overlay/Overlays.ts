@@ -33,6 +33,7 @@ export class Overlays {
   /** Resolves with what it is closed with: `undefined` when people left without a choice. */
   show<Result>(draw: (close: Close<Result>) => ReactNode): Promise<Result | undefined> {
     const id = ++this.lastId;
+    if (this.headsUp.value?.kind === 'toast') this.headsUp.value = undefined; // it would cover the question
     return new Promise((resolve) => {
       const close: Close<Result> = (result) => {
         forget();
