@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { KnTextField } from '../vl_common/component/input/KnTextField.tsx';
 import { KnDescription } from '../vl_common/component/KnDescription.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
@@ -19,6 +19,7 @@ export function ProfileSetupPage() {
   const { navigator, overlays } = app;
   const [controller] = useState(() => new OnboardingController(app));
   const [isBusy, during] = useOneAtATime();
+  const lastName = useRef<HTMLElement>(null);
   useNotifier(controller.firstName);
   const canGoOn = controller.hasValidProfile && !isBusy;
 
@@ -41,8 +42,10 @@ export function ProfileSetupPage() {
           text$={controller.firstName}
           placeholder={text('vl_login.first_name_placeholder')}
           textInputAction="next"
+          onSubmitted={() => lastName.current?.focus()}
         />
         <KnTextField
+          ref={lastName}
           text$={controller.lastName}
           placeholder={text('vl_login.last_name_placeholder')}
           textInputAction="done"
