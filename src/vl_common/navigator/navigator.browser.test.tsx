@@ -93,13 +93,16 @@ test('a page that has work left closes itself, and no other', async () => {
   expect(navigator.stack.isMoving).toBe(false);
 });
 
-test('a tap where a swipe would begin moves nothing', async () => {
+test('a tap where a swipe would begin is for what lies there', async () => {
   await openPages('Circle');
   const home = page.getByText('Home is covered').element();
   await vi.waitFor(() => expect(home.closest('[data-covered]')).not.toBeNull());
   await finger.tap({ x: 5, y: 300 });
   const { x } = page.getByText('Circle is on top').element().getBoundingClientRect();
   expect(x).toBeLessThan(innerWidth / 10);
+  const back = page.getByRole('button', { name: 'Back' }).element().getBoundingClientRect();
+  await finger.tap({ x: back.x + 4, y: back.y + back.height / 2 });
+  await hidden('Circle is on top');
 });
 
 test('a page takes the place of another, or all make room for the first', async () => {

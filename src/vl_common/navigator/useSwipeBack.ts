@@ -1,4 +1,4 @@
-import { type PointerEvent, useRef } from 'react';
+import { type MouseEvent as Click, type PointerEvent, useRef } from 'react';
 import {
   allFinished,
   type PageEntry,
@@ -8,11 +8,14 @@ import {
 } from './PageStack.ts';
 
 const FAST_PX_PER_MS = 0.6;
+/** A finger that moves less only taps. */
+const TAP_PX = 4;
 
 interface Swipe {
   startX: number;
   startTime: number;
-  animations: Animation[];
+  /** Missing until the finger moves. */
+  animations?: Animation[];
 }
 
 /** The finger moves the page's own opening animation back and forth. */
@@ -22,23 +25,25 @@ export function useSwipeBack(stack: PageStack, entry: PageEntry) {
   function onPointerDown(event: PointerEvent<HTMLElement>) {
     if (stack.isMoving) return;
     event.currentTarget.setPointerCapture(event.pointerId);
-    const animations = stack.animate(entry, 'linear');
-    for (const animation of animations) animation.pause();
-    current.current = { startX: event.clientX, startTime: event.timeStamp, animations };
-    onPointerMove(event);
+    current.current = { startX: event.clientX, startTime: event.timeStamp };
   }
 
   function onPointerMove(event: PointerEvent) {
-    if (!current.current) return;
-    const openShare = openShareOf(current.current, event);
-    for (const animation of current.current.animations)
-      animation.currentTime = openShare * TRANSITION_MS;
+    const swipe = current.current;
+    if (!swipe) return;
+    if (!swipe.animations) {
+      if (stack.isMoving || distance(swipe, event) < TAP_PX) return;
+      swipe.animations = stack.animate(entry, 'linear');
+      for (const animation of swipe.animations) animation.pause();
+    }
+    const openShare = openShareOf(swipe, event);
+    for (const animation of swipe.animations) animation.currentTime = openShare * TRANSITION_MS;
   }
 
   async function onPointerEnd(event: PointerEvent) {
     const swipe = current.current;
-    if (!swipe) return;
     current.current = null;
+    if (!swipe?.animations) return;
     const isGoingBack = event.type === 'pointerup' && isDecided(swipe, event);
     stack.isMoving = true;
     for (const animation of swipe.animations) {
@@ -51,7 +56,20 @@ export function useSwipeBack(stack: PageStack, entry: PageEntry) {
     else stack.settle(entry, swipe.animations);
   }
 
-  return { onPointerDown, onPointerMove, onPointerUp: onPointerEnd, onPointerCancel: onPointerEnd };
+  /** The strip for the finger lies over the page, the back button too: a tap is meant for what is below. */
+  function onClick({ currentTarget, clientX, clientY }: Click) {
+    const [strip, below] = document.elementsFromPoint(clientX, clientY);
+    if (strip !== currentTarget) return; // a mouse was dragged, and clicks wherever it is released
+    below?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+  }
+
+  return {
+    onPointerDown,
+    onPointerMove,
+    onPointerUp: onPointerEnd,
+    onPointerCancel: onPointerEnd,
+    onClick,
+  };
 }
 
 function distance({ startX }: Swipe, { clientX }: PointerEvent): number {
