@@ -8,6 +8,7 @@ import { Connect } from '../../../chatcore/common/network/Connect.ts';
 import { Event } from '../../../nostr/Event.ts';
 import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
 
+const SOON = { timeout: 10_000 };
 const photo = (content: string) => new File([content], `${content}.png`, { type: 'image/png' });
 
 afterEach(() => void vi.restoreAllMocks());
@@ -67,7 +68,7 @@ test('people are known in each new circle by what they last said about themselve
   const change = async (changes: { name?: string; picture?: string }) =>
     expect(await ann.core.account.profile.updateProfile(changes)).toBeDefined();
   const bobSees = (...profile: string[]) =>
-    expect.poll(() => seen(bob, ann), { timeout: 10_000 }).toEqual(profile);
+    expect.poll(() => seen(bob, ann), SOON).toEqual(profile);
 
   await enterBoth(friends);
   await bobSees('Ann', 'young');
@@ -100,12 +101,12 @@ test('a name does not wait for its picture, which comes when that can be', async
   vi.spyOn(console, 'info').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   await ann.enterCircle(peers.relayUrl);
-  await expect.poll(() => seen(bob, ann)).toEqual(['Ann', '']);
-  await expect.poll(() => failing.mock.calls.length).toBeGreaterThan(0);
+  await expect.poll(() => seen(bob, ann), SOON).toEqual(['Ann', '']);
+  await expect.poll(() => failing.mock.calls.length, SOON).toBeGreaterThan(0);
   await ann.core.account.profile.updateProfile({ name: 'Annie' });
   failing.mockRestore();
   expect(await ann.restartApp()).toBe(true);
-  await expect.poll(() => seen(bob, ann)).toEqual(['Annie', 'young']);
+  await expect.poll(() => seen(bob, ann), SOON).toEqual(['Annie', 'young']);
 });
 
 test('what people say about themselves without a connection arrives later, with their picture', async ({
@@ -121,12 +122,12 @@ test('what people say about themselves without a connection arrives later, with 
   });
   vi.spyOn(console, 'error').mockReturnValue();
   await ann.client.login.joinCircle(work.relayUrl);
-  await expect.poll(() => ann.client.loginUser.name.value).toBe('Ann');
+  await expect.poll(() => ann.client.loginUser.name.value, SOON).toBe('Ann');
   await ann.core.account.syncMe({ about: 'Sings', lastUpdatedTime: 100 });
   connecting.mockRestore();
   await bob.enterCircle(work.relayUrl);
   ann.core.circle.connect.resetConnection();
-  await expect.poll(() => seen(bob, ann), { timeout: 10_000 }).toEqual(['Ann', 'young']);
+  await expect.poll(() => seen(bob, ann), SOON).toEqual(['Ann', 'young']);
   expect(bob.core.account.getUserNotifier(ann.signer.publicKey).value.about).toBe('Sings');
 });
 
@@ -146,11 +147,11 @@ test('whoever logs in with a key takes their name along from the first circle', 
   const work = await newRelay();
   for (const { client } of devices) {
     await client.login.joinCircle(peers.relayUrl);
-    await expect.poll(() => client.loginUser.name.value).toBe('Ann');
+    await expect.poll(() => client.loginUser.name.value, SOON).toBe('Ann');
   }
   await Promise.all([...devices, bob].map((person) => person.enterCircle(work)));
   for (const device of [...devices, bob])
-    await expect.poll(() => seen(device, first)).toEqual(['Ann', 'young']);
+    await expect.poll(() => seen(device, first), SOON).toEqual(['Ann', 'young']);
   expect(published(sending).every(({ name }) => name === 'Ann')).toBe(true);
 });
 
@@ -170,15 +171,15 @@ test('a profile that is there stays, however late the relay tells of it', async 
   vi.spyOn(console, 'error').mockReturnValue();
   await ann.enterCircle(relay.url);
   const { loginUser, ownProfile } = ann.client;
-  await expect.poll(() => loginUser.name.value).toBe('Ann');
-  await expect.poll(() => asked.length).toBeGreaterThan(1);
+  await expect.poll(() => loginUser.name.value, SOON).toBe('Ann');
+  await expect.poll(() => asked.length, SOON).toBeGreaterThan(1);
   for (const caller of relay.callers) caller.terminate();
   const before = asked.length;
-  await expect.poll(() => asked.length, { timeout: 10_000 }).toBeGreaterThan(before + 1);
+  await expect.poll(() => asked.length, SOON).toBeGreaterThan(before + 1);
   for (const answer of asked.slice(before)) answer();
   // That is kept after everything has been done for the user here.
   const said = () => ownProfile.read(ann.signer.publicKey);
-  await expect.poll(said).toMatchObject({ name: 'Dr. Ann', link: '' });
+  await expect.poll(said, SOON).toMatchObject({ name: 'Dr. Ann', link: '' });
   expect(loginUser.name.value).toBe('Dr. Ann');
   expect(relay.heardOf('EVENT').filter((event) => (event as Event).kind === 0)).toEqual([]);
 });

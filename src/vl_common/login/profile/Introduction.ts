@@ -70,6 +70,7 @@ export class Introduction {
     await account.profile.updateProfile({ picture: link });
   }
 
+  /** Unless the user has said something newer elsewhere. */
   private async keep({ isPictureRemoved = false } = {}): Promise<void> {
     const { pubKey, name, picture: link, lastUpdatedTime } = this.core.account.me;
     if (!lastUpdatedTime || name === shortEncodedPubkey(pubKey)) return;
