@@ -26,6 +26,7 @@ export default defineConfig({
           name: 'browser',
           retry,
           include: [IN_BROWSER],
+          testTimeout: 30_000,
           browser: {
             enabled: true,
             headless: true,
