@@ -1,6 +1,12 @@
 import type { SAHPoolUtil, Sqlite3Static } from '@evolu/sqlite-wasm';
 import { sparingFiles } from './sparingFiles.ts';
 
+/**
+ * In a private window Chromium forgets all files, open ones too, when nobody has looked into a folder for ten minutes:
+ * after the next reload everything would be gone.
+ */
+const LOOK_EVERY = 4 * 60_000;
+
 /** SQLite's files in the origin-private file system, under `directory`. */
 export async function openFilePool(sqlite: Sqlite3Static, directory: string): Promise<SAHPoolUtil> {
   // A failed start is remembered otherwise, and every later try fails too (the published types lack this option).
@@ -9,7 +15,13 @@ export async function openFilePool(sqlite: Sqlite3Static, directory: string): Pr
     sqlite.installOpfsSAHPoolVfs({ directory, initialCapacity: 8, ...tryAgain }),
   );
   mendAnswers(sqlite, pool);
+  setInterval(() => lookInto(directory).catch(console.error), LOOK_EVERY);
   return pool;
+}
+
+async function lookInto(directory: string): Promise<void> {
+  const root = await navigator.storage.getDirectory();
+  await root.getDirectoryHandle(directory.slice(1));
 }
 
 /**
