@@ -1,5 +1,11 @@
 const PERIOD = 250;
 
+/** For people: browsers only speak of devices and sources. */
+const REASONS: Record<string, string> = {
+  NotFoundError: 'This device has no camera. Choose a photo of the code.',
+  NotReadableError: 'Another app is using the camera.',
+};
+
 /** Shows the camera at the phone's back and looks for a code in what it sees. Gives the function that ends it. */
 export function watchCamera(
   video: HTMLVideoElement,
@@ -37,7 +43,8 @@ export function watchCamera(
   open()
     .then(look)
     .catch((error: Error) => {
-      if (!signal.aborted) failed(error);
+      const reason = REASONS[error.name];
+      if (!signal.aborted) failed(reason ? new Error(reason, { cause: error }) : error);
     });
   return () => ending.abort();
 }
