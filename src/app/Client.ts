@@ -44,7 +44,7 @@ export class Client {
     readonly host: Host,
     operator: Operator,
   ) {
-    const { preferences, signerApps, storage } = host;
+    const { preferences, secureStore, signerApps, storage } = host;
     this.cache = new VLCacheManager(preferences);
     this.appConfig = new AppConfigHelper(this.cache);
     const { useTorNetworkNotifier } = this.appConfig;
@@ -82,10 +82,10 @@ export class Client {
       callBacks: this.callBacks,
       threads: host.threads,
       databases: storage,
-      keys: new DBKeyManager(host.secureStore, storage),
-      lastAccount: new LastAccount(this.cache, host.secureStore),
+      keys: new DBKeyManager(secureStore, storage),
+      lastAccount: new LastAccount(this.cache, secureStore),
       paths: this.paths,
-      cache: this.cache,
+      secureStore,
       signerApps: new SignerAppLogin(
         signerApps,
         this.cache,

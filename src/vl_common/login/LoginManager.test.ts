@@ -33,17 +33,20 @@ describe('an account', () => {
     expect(await ann.restartApp()).toBe(false);
   });
 
-  test('is there again when the browser was killed before it wrote any settings', async ({
+  test('is there or not, whatever settings a killed browser has not written yet', async ({
     peers,
   }) => {
     const device = newDevice();
-    const start = () =>
-      new Client({ ...device, preferences: memoryPreferences() }, localOperator(peers)).login;
-    await start().loginWithPrivateKey(generate64RandomHexChars());
-    const login = start();
+    const operator = localOperator(peers);
+    const start = (settings: Map<string, string>) =>
+      new Client({ ...device, preferences: memoryPreferences(settings) }, operator).login;
+    await start(new Map()).loginWithPrivateKey(generate64RandomHexChars());
+    const settings = new Map<string, string>();
+    const login = start(settings);
     expect(await login.autoLogin()).toBe(true);
+    const unchanged = new Map(settings);
     await login.logoutAccount();
-    expect(await start().autoLogin()).toBe(false);
+    expect(await start(unchanged).autoLogin()).toBe(false);
   });
 
   test('is missed when the browser has deleted it', async ({ ann, peers }) => {
@@ -110,7 +113,8 @@ describe('an account', () => {
     void login.deleteAccount();
     await vi.waitFor(() => expect(deletion).toHaveBeenCalled());
     expect(await host.storage.list()).not.toEqual([]);
-    const next = new Client(host, localOperator(peers));
+    const unwritten = { preferences: memoryPreferences() };
+    const next = new Client({ ...host, ...unwritten }, localOperator(peers));
     expect(await next.login.autoLogin()).toBe(false);
     expect(await host.storage.list()).toEqual([]);
     goOn(false);

@@ -1,8 +1,8 @@
 import type { AppCallBacks } from '../../chatcore/CoreCallBacks.ts';
 import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
+import type { SecureStore } from '../../platform/SecureStore.ts';
 import type { SqlStore } from '../../platform/SqlStore.ts';
-import type { VLCacheManager } from '../../vl_cache_manager/VLCacheManager.ts';
 import type { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
 import type { AccountPathManager } from './account/AccountPathManager.ts';
 import type { DBKeyManager } from './account/DBKeyManager.ts';
@@ -19,7 +19,7 @@ export interface LoginNeeds {
   readonly keys: DBKeyManager;
   readonly lastAccount: LastAccount;
   readonly paths: AccountPathManager;
-  readonly cache: VLCacheManager;
+  readonly secureStore: SecureStore;
   readonly signerApps: SignerAppLogin;
   readonly tor: TorNetworkHelper;
 }

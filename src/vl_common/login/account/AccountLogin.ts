@@ -100,19 +100,26 @@ export class AccountLogin {
   async deleteAccount(): Promise<boolean> {
     const { account } = this.current.state.value;
     if (!account) return false;
-    await this.needs.cache.saveForeverData(DELETED_PUBKEY, account.pubkey);
+    const { pubkey } = account;
+    // On a full device it has to succeed at once.
+    await this.needs.secureStore.set(DELETED_PUBKEY, pubkey).catch(console.error);
     await this.logoutAccount();
-    return this.finishDeletion();
+    return this.deleteData(pubkey);
   }
 
-  /** The app may have ended in the middle of it. Answers whether nothing is left. */
-  private async finishDeletion(): Promise<boolean> {
-    const { cache, lastAccount, paths } = this.needs;
-    const pubkey = cache.getForeverData(DELETED_PUBKEY);
-    if (typeof pubkey !== 'string') return true;
+  /** The app may have ended in the middle of a deletion. */
+  private async finishDeletion(): Promise<void> {
+    const { lastAccount, secureStore } = this.needs;
+    const pubkey = await secureStore.get(DELETED_PUBKEY).catch(console.error);
+    if (!pubkey) return;
     if (pubkey === (await lastAccount.read())) await lastAccount.forget();
+    await this.deleteData(pubkey);
+  }
+
+  private async deleteData(pubkey: string): Promise<boolean> {
+    const { paths, secureStore } = this.needs;
     const isGone = await paths.deleteAccountFolder(pubkey);
-    if (isGone) await cache.saveForeverData(DELETED_PUBKEY, undefined);
+    if (isGone) await secureStore.remove(DELETED_PUBKEY);
     return isGone;
   }
 
@@ -194,10 +201,10 @@ export class AccountLogin {
   }
 
   private async remember(pubkey: string): Promise<void> {
-    const { cache, lastAccount } = this.needs;
+    const { lastAccount, secureStore } = this.needs;
     // Somebody who is back keeps what is left.
-    if (cache.getForeverData(DELETED_PUBKEY) === pubkey)
-      await cache.saveForeverData(DELETED_PUBKEY, undefined);
+    if ((await secureStore.get(DELETED_PUBKEY)) === pubkey)
+      await secureStore.remove(DELETED_PUBKEY);
     await lastAccount.save(pubkey);
   }
 

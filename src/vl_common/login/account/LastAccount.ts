@@ -4,8 +4,8 @@ import type { VLCacheManager } from '../../../vl_cache_manager/VLCacheManager.ts
 const ENTRY = 'login_manager_last_pubkey';
 
 /**
- * Who was signed in when the app ended. A browser writes settings to the disk seconds later: when it is killed before,
- * somebody new would never find their account again. So the secure store knows it too.
+ * Who was signed in when the app ended. The secure store knows it: a browser writes settings to the disk seconds later,
+ * and when it is killed before, somebody new would not find their account again, and whoever has left would be back.
  */
 export class LastAccount {
   constructor(
@@ -19,10 +19,12 @@ export class LastAccount {
     return typeof pubkey === 'string' ? pubkey : '';
   }
 
+  /** Empty when there was nobody. */
   async read(): Promise<string> {
     const pubkey = await this.secureStore.get(ENTRY).catch(console.error);
-    if (pubkey && pubkey !== this.likelyPubkey) await this.cache.saveForeverData(ENTRY, pubkey);
-    return this.likelyPubkey;
+    if (pubkey === undefined) return this.likelyPubkey; // settings were there first
+    if (pubkey !== this.likelyPubkey) await this.cache.saveForeverData(ENTRY, pubkey);
+    return pubkey;
   }
 
   async save(pubkey: string): Promise<void> {
@@ -32,6 +34,7 @@ export class LastAccount {
 
   async forget(): Promise<void> {
     await this.cache.saveForeverData(ENTRY, undefined);
-    await this.secureStore.remove(ENTRY).catch(console.error);
+    // A full device takes nothing new.
+    await this.secureStore.set(ENTRY, '').catch(() => this.secureStore.remove(ENTRY));
   }
 }
