@@ -1,20 +1,24 @@
 import type { LoginManager } from '../vl_common/login/LoginManager.ts';
 import type { VLApp } from '../vl_common/utils/VLApp.ts';
 
+const WAITING_LINK = 'waiting link';
+
 /** Somebody new comes with an invitation: it waits until they have an account, also while the page is loaded anew. */
 export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): Promise<void> {
-  const link = openingLink(location, app.client.needs.operator.webOrigin);
+  const opening = openingLink(location, app.client.needs.operator.webOrigin);
+  if (opening) {
+    sessionStorage.setItem(WAITING_LINK, opening);
+    // In the address it would come back with the back button, long after it was followed.
+    history.replaceState(history.state, '', '/');
+  }
+  const link = sessionStorage.getItem(WAITING_LINK);
   if (!link) return;
   await launch.catch(() => {}); // the first page says why
   await somebodySignedIn(app.client.login);
   const { followLink } = await import('../vl_home/followLink.ts');
   await followLink(link, app).catch(console.error);
-  forgetLink();
-  // The entry below has it too, and the back button leads there.
-  addEventListener('popstate', forgetLink, { once: true });
+  sessionStorage.removeItem(WAITING_LINK);
 }
-
-const forgetLink = () => history.replaceState(history.state, '', '/');
 
 /** What has opened the app, if it was a link: to the app's own web pages, or one that the device has handed over. */
 function openingLink({ pathname, search }: Location, webOrigin: string): string | undefined {

@@ -45,9 +45,9 @@ createRoot(document.getElementById('root') as HTMLElement).render(
     </AppContext>
   </StrictMode>,
 );
+followOpeningLink(app, launch).catch(console.error);
 followBackButton(app.navigator);
 followReturns(client);
-followOpeningLink(app, launch).catch(console.error);
 
 navigator.storage.persist().catch(console.error);
 if (import.meta.env.PROD) {

@@ -35,9 +35,11 @@ test('an invitation opens the app, and waits for the new account', async ({ pers
   await createAccount(page, 'Ben');
   await page.getByRole('button', { name: 'Join circle' }).click();
   await expect(home(page)).toBeVisible();
-  await page.getByRole('button', { name: 'New message' }).click();
-  await page.goBack();
-  await expect(home(page)).toBeVisible();
+  for (const name of ['Settings', 'New message']) {
+    await page.getByRole('button', { name }).click();
+    await page.goBack();
+    await expect(page.getByRole('button', { name })).toBeVisible();
+  }
   await expect(page).toHaveURL(({ pathname }) => pathname === '/');
 });
 
