@@ -89,8 +89,8 @@ export class ChatGeneralHandler {
     const isBack = this.underWay.size > 0;
     if (!isBack) await this.restoreDraft();
     if (anchorMsgId) await dataController.replaceWithNearbyMessage(anchorMsgId);
-    const { messages, hasMoreNewMessage } = dataController.loaded.value;
-    if (!messages.length || (hasMoreNewMessage && !anchorMsgId))
+    // What has come since the page opened is there already, and says nothing about the others.
+    if (!anchorMsgId || !dataController.getMessage(anchorMsgId))
       await dataController.insertFirstPageMessages();
     await this.markAsSeen();
     const { replyMessageId } = session;

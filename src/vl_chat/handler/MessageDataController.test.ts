@@ -5,6 +5,7 @@ import type { Person } from '../../../tests/clients/Person.ts';
 import { ChatType, MessageDBISAR, newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { newGroup } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { put } from '../../chatcore/common/database/recordType.ts';
+import { nextTask } from '../../platform/threads/nextTask.ts';
 
 const group = newGroup({ privateGroupId: 'trip' });
 
@@ -55,6 +56,16 @@ test('the history is read page by page to its first message, in the order in whi
   expect(dataController.getMessage('id 30')).toMatchObject({
     text: expect.stringContaining('not supported'),
   });
+});
+
+test('what comes while a conversation opens does not hide what was there', async ({ ann }) => {
+  await store(ann, message(0), message(1), message(2));
+  vi.spyOn(ann.core.circle.database, 'find').mockImplementationOnce(async () => {
+    ann.callBacks.groups.groupMessageCallBack(message(2));
+    await nextTask();
+    return []; // there is no draft
+  });
+  expect(textsIn(await openChat(ann, group))).toEqual(['2', '1', '0']);
 });
 
 test('a jump into the past shows what is around it, and the way back all that has come', async ({
