@@ -34,8 +34,7 @@ export class ChatDraftManager {
     const { database } = this.circle;
     database.saveToDB(ChatDraftISAR, { chatId, text });
     clearTimeout(this.timer);
-    const writeNow = () => database.find(ChatDraftISAR, 'LIMIT 0'); // a read waits for what was saved
-    this.timer = setTimeout(() => writeNow().catch(() => {}), PAUSE);
+    this.timer = setTimeout(() => database.flush().catch(() => {}), PAUSE); // it tries again by itself
   }
 
   /** The same, for a transaction with other things. */
@@ -43,12 +42,14 @@ export class ChatDraftManager {
     return put(ChatDraftISAR, { chatId, text });
   }
 
-  /** It leaves its store only when the row has it on disk, which reading the row there makes sure of. */
+  /** It leaves its store only when the row has it on disk. */
   async updateSessionDraft(chatId: string, text: string): Promise<void> {
     const { database } = this.circle;
     await this.hub.sessions?.updateDraft(chatId, text);
     const [row] = await database.find(ChatSessionModelISAR, 'WHERE chatId = ?', [chatId]);
-    if (row && (row.draft ?? '') === text)
-      await database.write(remove(ChatDraftISAR, 'WHERE chatId = ?', [chatId]));
+    if (!row || (row.draft ?? '') !== text) return;
+    await database.flush();
+    const isThis = 'WHERE chatId = ? AND text = ?'; // somebody may be back and typing
+    await database.write(remove(ChatDraftISAR, isThis, [chatId, text]));
   }
 }
