@@ -167,6 +167,14 @@ export class Phone {
     return (await (await this.engine()).getMembers(group.id)).members.sort();
   }
 
+  /** Also when this phone has been removed from it. */
+  async knows(group: TestGroup): Promise<boolean> {
+    return this.members(group).then(
+      () => true,
+      () => false,
+    );
+  }
+
   /** As far as this phone knows. */
   async isIn(group: TestGroup): Promise<boolean> {
     const members = await this.members(group).catch((): string[] => []);

@@ -41,12 +41,11 @@ class Turmoil {
     }
   }
 
-  /** Nobody removes an admin: those whom the admin has just invited could be left alone. */
   private async othersFor(action: string | undefined, phone: Phone): Promise<Phone[]> {
     const known = await phone.members(this.group);
     const isIn = ({ publicKey }: Phone) => known.includes(publicKey);
     return action === 'remove'
-      ? this.people.slice(ADMINS).filter((other) => other !== phone && isIn(other))
+      ? this.people.filter((other) => other !== phone && isIn(other))
       : this.people.filter((other) => !isIn(other));
   }
 
@@ -55,7 +54,9 @@ class Turmoil {
     if (action === 'sync') await this.sync(phone);
     if (action === 'read some') await phone.receive(relay.filter(() => this.random(2)));
     if (action === 'say') relay.push(await phone.say(group, 'hi'));
-    if (action === 'leave' && this.random(3) === 0) {
+    // Whom an admin has just invited could be left alone: nobody else takes the invitation back.
+    const isAdmin = this.people.indexOf(phone) < ADMINS;
+    if (action === 'leave' && !isAdmin && this.random(3) === 0) {
       relay.push(await phone.leave(group));
       await (await phone.engine()).deleteGroup(group.id);
     }
@@ -100,7 +101,7 @@ function randomNumbers(seed: number): (below: number) => number {
   };
 }
 
-test.each([1, 2, 3])(
+test.each([1, 2, 3, 95])(
   'whatever happens, all end up in the same group: %i',
   PATIENCE,
   async (seed) => {
@@ -110,7 +111,7 @@ test.each([1, 2, 3])(
     const turmoil = new Turmoil(people, group, randomNumbers(seed * 7919));
     for (let step = 0; step < 18; step++) await turmoil.step();
     for (let round = 0; round < 4; round++) {
-      for (const phone of await turmoil.present()) await turmoil.sync(phone);
+      for (const phone of people) if (await phone.knows(group)) await turmoil.sync(phone);
     }
 
     const members = await turmoil.present();
