@@ -1,4 +1,4 @@
-import { describe, expect, vi } from 'vitest';
+import { describe, expect, onTestFinished, vi } from 'vitest';
 import { localOperator } from '../../../dev/localOperator.ts';
 import { startPeers } from '../../../dev/startPeers.ts';
 import { test } from '../../../tests/clients/clients.ts';
@@ -8,6 +8,7 @@ import { newSigner } from '../../../tests/support/newSigner.ts';
 import { ScriptedRelay } from '../../../tests/support/ScriptedRelay.ts';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../nostr/Event.ts';
+import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
 import { RelayKind } from '../common/network/RelayKind.ts';
 import type { UserDBISAR } from './UserDBISAR.ts';
 
@@ -36,6 +37,24 @@ test('whoever shares a chat sees new names by themselves', async ({ ann, bob, ci
   await vi.waitFor(() => expect(names(ann)).toEqual(['Robert', 'Cid']), 10_000);
   await cid.core.account.profile.updateProfile({ name: 'Sidney' });
   await vi.waitFor(() => expect(names(bob)[1]).toBe('Sidney'), 10_000);
+});
+
+test('a change leaves alone what another device of the same person has changed', async ({
+  peers,
+}) => {
+  const key = generate64RandomHexChars();
+  const enter = async () => {
+    const device = await Person.signUp(localOperator(peers), key);
+    await device.enterCircle(peers.relayUrl);
+    onTestFinished(() => device.leaveCircle());
+    return device.core.account;
+  };
+  const [phone, tablet] = [await enter(), await enter()];
+  await phone.profile.updateProfile({ name: 'Ann' });
+  await expect.poll(() => tablet.me.name, { timeout: 10_000 }).toBe('Ann');
+  await tablet.profile.updateProfile({ about: 'Sings' });
+  await expect.poll(() => phone.me.about, { timeout: 10_000 }).toBe('Sings');
+  expect(phone.me.name).toBe('Ann');
 });
 
 test('a change counts, also after one from a device whose clock is ahead', async ({ ann, bob }) => {

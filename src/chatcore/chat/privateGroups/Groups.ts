@@ -70,7 +70,9 @@ export class Groups {
     const { account, records } = this.parts;
     await records.load();
     this.inbox.start();
-    this.peopleChanged = account.profile.follow(() => records.peopleInMyGroups());
+    // The user, too: a change made here would undo what another device has changed unnoticed.
+    const people = () => [...records.peopleInMyGroups(), account.currentPubKey];
+    this.peopleChanged = account.profile.follow(people);
   }
 
   /** All that are known, the user's or not. */
