@@ -3,6 +3,7 @@ import { localOperator } from '../../../../dev/localOperator.ts';
 import { type Peers, startPeers } from '../../../../dev/startPeers.ts';
 import { test } from '../../../../tests/clients/clients.ts';
 import { Person } from '../../../../tests/clients/Person.ts';
+import { MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
 import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
 import { Connect } from '../../../chatcore/common/network/Connect.ts';
 import { Event } from '../../../nostr/Event.ts';
@@ -182,6 +183,27 @@ test('a profile that is there stays, however late the relay tells of it', async 
   await expect.poll(said, SOON).toMatchObject({ name: 'Dr. Ann', link: '' });
   expect(loginUser.name.value).toBe('Dr. Ann');
   expect(relay.heardOf('EVENT').filter((event) => (event as Event).kind === 0)).toEqual([]);
+});
+
+test('a relay that keeps no profiles is told once', async ({ peers }) => {
+  const ann = await newAnn(peers);
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  const told: Event[] = [];
+  relay.toRelay = (frame, answer) => {
+    const [type, event] = frame;
+    if (type !== 'EVENT' || event.kind !== 0) return frame;
+    told.push(event);
+    answer('OK', event.id, true, '');
+  };
+  await ann.enterCircle(relay.url);
+  await expect.poll(() => told.length, SOON).toBe(2); // the name, and then the picture
+  const { account, circle } = ann.core;
+  const asking = vi.spyOn(account.profile, 'readPublishedTime');
+  for (let i = 1; i <= 3; i++) {
+    circle.connect.resetConnection();
+    await expect.poll(() => asking.mock.settledResults.length, SOON).toBe(i);
+  }
+  expect(told).toHaveLength(2);
 });
 
 test('nothing of it stays after the logout', async ({ peers }) => {

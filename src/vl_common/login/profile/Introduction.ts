@@ -1,3 +1,4 @@
+import type { Profile } from '../../../chatcore/account/profileContent.ts';
 import { shortEncodedPubkey } from '../../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../../chatcore/ChatCoreManager.ts';
 import { ConnectStatus } from '../../../chatcore/common/network/ConnectStatus.ts';
@@ -11,6 +12,8 @@ import type { OwnProfile } from './OwnProfile.ts';
  */
 export class Introduction {
   private lastStep: Promise<void> = Promise.resolve();
+  /** Of the profile that the relay has taken from here. It may keep none: it gets each of them once. */
+  private acceptedTime = 0;
 
   constructor(
     private readonly core: ChatCoreManager,
@@ -49,12 +52,12 @@ export class Introduction {
     const { account, circleConfig } = this.core;
     const { profile } = account;
     const { name, picture } = await this.ownProfile.read(account.currentPubKey);
-    const publishedTime = await profile.readPublishedTime();
+    const publishedTime = Math.max(await profile.readPublishedTime(), this.acceptedTime);
     const { lastUpdatedTime } = account.me;
     if (!publishedTime && picture && !account.me.picture)
       circleConfig.saveConfig({ awaitsPicture: true });
-    if (publishedTime < lastUpdatedTime) await profile.updateProfile({});
-    else if (!publishedTime && name) await profile.updateProfile({ name });
+    if (publishedTime < lastUpdatedTime) await this.publish({});
+    else if (!publishedTime && name) await this.publish({ name });
     if (picture && circleConfig.current.value.awaitsPicture) await this.addPicture(picture);
   }
 
@@ -67,7 +70,12 @@ export class Introduction {
     if (account.me.picture) return;
     const said = await this.ownProfile.read(account.currentPubKey);
     await this.ownProfile.keep(account.currentPubKey, { ...said, link });
-    await account.profile.updateProfile({ picture: link });
+    await this.publish({ picture: link });
+  }
+
+  private async publish(changes: Partial<Profile>): Promise<void> {
+    const accepted = await this.core.account.profile.updateProfile(changes);
+    if (accepted) this.acceptedTime = accepted.lastUpdatedTime;
   }
 
   /** Unless the user has said something newer elsewhere. */
