@@ -21,7 +21,7 @@ if (client.login.remembersAccount) {
   import('../chatcore/ChatCoreManager.ts').catch(() => {}); // the login says what is wrong
 }
 
-const shown = await startInterface(client.cache);
+const [shown] = await Promise.all([startInterface(client.cache), client.login.recallAccount()]);
 const modules = new VLModuleService<FeatureModules>(shown.localized);
 export const app: VLApp = { client, modules, ...shown };
 const home = (client.login.remembersAccount ? Promise.resolve() : firstScreenShown())

@@ -13,7 +13,11 @@ const home = (page: Page) => page.getByRole('heading', { name: 'Chats' });
 test('somebody new is in a circle, and still there after a reload', async ({ person }) => {
   const page = await person();
   await signUp(page, 'Ada');
+  await page.evaluate(() => localStorage.clear()); // a browser that is killed now would not have written it
   await page.reload();
+  const create = page.getByRole('button', { name: 'Create an account' });
+  await home(page).or(create).waitFor();
+  expect(await create.isVisible()).toBe(false);
   await page.getByRole('button', { name: 'Settings' }).click();
   await expect(page.getByText('Ada', { exact: true })).toBeVisible();
 });

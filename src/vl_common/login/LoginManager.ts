@@ -48,9 +48,13 @@ export class LoginManager {
     return this.state.value.circle;
   }
 
-  /** Whether `autoLogin` has somebody to sign in. */
+  /** Whether `autoLogin` has somebody to sign in. A guess until `recallAccount` has answered. */
   get remembersAccount(): boolean {
     return this.needs.lastAccount.likelyPubkey !== '';
+  }
+
+  async recallAccount(): Promise<void> {
+    await this.needs.lastAccount.read();
   }
 
   get isLoginCircle(): boolean {
