@@ -60,16 +60,17 @@ export class Records<F extends Fields> {
 
   private async takeAll(steps: Step<F>[]): Promise<(RecordWith<F> | undefined)[]> {
     const keys = steps.map(({ key }) => key);
-    const stored = await this.find(keys);
-    const newest = new Map(stored.map((record, i) => [keys[i], record]));
-    const writes: Write[] = [];
+    const records = await this.find(keys);
+    const stored = new Map(keys.map((key, i) => [key, records[i]]));
+    const newest = new Map(stored);
     const answers = steps.map(({ key, next }) => {
-      const before = newest.get(key);
-      const after = next(before);
+      const after = next(newest.get(key));
       newest.set(key, after);
-      if (after) writes.push(...this.writesFor(before, after));
       return after;
     });
+    const writes = [...newest].flatMap(([key, after]) =>
+      after ? this.writesFor(stored.get(key), after) : [],
+    );
     if (writes.length) await this.database.write(...writes);
     return answers;
   }
