@@ -62,7 +62,7 @@ test('a private reaction waits for its message, and no relay hears of it', async
     Event.from({ kind: 7, tags: [['e', message.id]], content }, bob.signer);
   const early = await react('+');
   await moment.handleReactionEvent(early, true);
-  messages.saveMessageToDB(messageFromEvent(message));
+  messages.saveMessageToDB({ ...messageFromEvent(message), receiver: bob.signer.publicKey });
   const late = await react('-');
   await moment.handleReactionEvent(late, true);
   messages.actions.caughtUp('contacts');

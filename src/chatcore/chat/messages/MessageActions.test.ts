@@ -3,8 +3,11 @@ import type { AddressInfo } from 'node:net';
 import { bech32 } from '@scure/base';
 import { expect, onTestFinished, vi } from 'vitest';
 import { test } from '../../../../tests/clients/clients.ts';
+import { keysOf } from '../../../../tests/clients/groups.ts';
+import type { Person } from '../../../../tests/clients/Person.ts';
 import { Event } from '../../../nostr/Event.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
+import { GroupDBISAR, newGroup } from '../privateGroups/GroupDBISAR.ts';
 import { newMessage } from './MessageDBISAR.ts';
 
 const react = (messageId: string, content: string, signer: Signer) =>
@@ -16,7 +19,7 @@ test('a reaction reaches its message once, whichever of them comes first', async
   const heart = await react('a', '❤️', bob.signer);
   const smile = await react('a', '🙂', bob.signer);
   await messages.actions.handleReactionEvent(heart);
-  messages.saveMessageToDB(newMessage({ messageId: 'a' }));
+  messages.saveMessageToDB(newMessage({ messageId: 'a', sender: bob.signer.publicKey }));
   await Promise.all([smile, smile].map((event) => messages.actions.handleReactionEvent(event)));
   expect(told).toHaveBeenCalledTimes(1);
 
@@ -27,6 +30,22 @@ test('a reaction reaches its message once, whichever of them comes first', async
   expect(reactionEventIds).toEqual([smile.id, heart.id]);
   const reactions = await notes.getAll(reactionEventIds);
   expect(reactions.map(({ content }) => content)).toEqual(['🙂', '❤️']);
+});
+
+test('only people in a group react to its messages', async ({ ann, bob }) => {
+  const { circle, messages } = ann.core;
+  const told = vi.spyOn(ann.callBacks.messages, 'actionsCallBack');
+  const reactIn = async (members: Person[]) => {
+    const group = newGroup({ privateGroupId: 'group', members: keysOf(members) });
+    circle.database.saveToDB(GroupDBISAR, group);
+    const event = await react('a', String(members.length), bob.signer);
+    await messages.actions.handleReactionEvent(event);
+    return event.id;
+  };
+  messages.saveMessageToDB(newMessage({ messageId: 'a', groupId: 'group' }));
+  await reactIn([ann]);
+  const reactionEventIds = [await reactIn([ann, bob])];
+  expect(told.mock.calls).toEqual([[expect.objectContaining({ reactionEventIds })]]);
 });
 
 test('only a readable invoice counts as paid', async ({ ann, bob }) => {

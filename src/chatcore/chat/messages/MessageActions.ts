@@ -2,15 +2,17 @@ import { Nip25 } from '../../../nostr/codecs/notes/Nip25.ts';
 import { Nip57 } from '../../../nostr/codecs/notes/Nip57.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import type { Records } from '../../common/database/Records.ts';
+import { Records } from '../../common/database/Records.ts';
 import { getPaymentRequestAmount } from '../../moment/lightningInvoice.ts';
 import { NoteDBISAR, noteDBFromReactions } from '../../moment/NoteDBISAR.ts';
 import { ZapRecordsDBISAR, zapReceiptToZapRecordsDB } from '../../moment/ZapRecordsDBISAR.ts';
+import { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
 import type { MessageDBISAR } from './MessageDBISAR.ts';
 
 /** What people do with messages: they react to them, and pay for them. */
 export class MessageActions {
   private readonly complete = new Set<string>();
+  private readonly groups: Records<typeof GroupDBISAR.fields>;
 
   constructor(
     private readonly circle: OpenCircle,
@@ -18,7 +20,9 @@ export class MessageActions {
     private readonly notes: Records<typeof NoteDBISAR.fields>,
     private readonly zapRecords: Records<typeof ZapRecordsDBISAR.fields>,
     private readonly tell: (message: MessageDBISAR) => void,
-  ) {}
+  ) {
+    this.groups = new Records(circle.database, GroupDBISAR);
+  }
 
   /** What came before its message waits until all messages are there. */
   caughtUp(source: 'contacts' | 'groups'): void {
@@ -55,9 +59,20 @@ export class MessageActions {
     ]);
   }
 
-  private async linkReaction({ noteId, reactedId }: NoteDBISAR): Promise<void> {
+  private async linkReaction({ noteId, reactedId, author }: NoteDBISAR): Promise<void> {
+    const message = await this.messages.get(reactedId);
+    if (!message || !(await this.isInChat(author, message))) return;
     if (await this.attach(reactedId, 'reactionEventIds', noteId))
       await this.notes.change(noteId, { findEvent: true });
+  }
+
+  /** Who has been removed from a group still knows its messages. */
+  private async isInChat(
+    person: string,
+    { groupId, sender, receiver }: MessageDBISAR,
+  ): Promise<boolean> {
+    const group = groupId ? await this.groups.get(groupId) : undefined;
+    return (group?.members ?? [sender, receiver]).includes(person);
   }
 
   private async linkZap({ bolt11, eventId }: ZapRecordsDBISAR): Promise<boolean> {
