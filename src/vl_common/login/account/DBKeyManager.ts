@@ -40,8 +40,10 @@ export class DBKeyManager {
 
   /** For somebody who signs in: databases whose key is lost make room, since they would never open again. */
   async forgetLost(): Promise<void> {
-    if (this.key || (await this.secureStore.get(ENTRY))) return;
-    for (const name of await this.databases.list()) await this.databases.remove(name);
+    if (this.key) return;
+    const names = await this.databases.list(); // first: until this tab has them, another one may make the key
+    if (await this.secureStore.get(ENTRY)) return;
+    for (const name of names) await this.databases.remove(name);
   }
 
   private async readOrMake(): Promise<string> {

@@ -60,6 +60,17 @@ describe('the key of the databases', () => {
     await expect(new DBKeyManager(store, databases).getKey()).rejects.toThrow('damaged');
     expect(entries.get(KEY_ENTRY)).toBe('AAAA');
   });
+
+  test('counts as lost only when no other tab is making it', async () => {
+    const { databases, store, openAccount } = await newPhone();
+    const { list } = databases;
+    vi.spyOn(databases, 'list').mockImplementationOnce(async () => {
+      await (await openAccount()).closeDatabase(); // the other tab ends, and this one gets the databases
+      return list.call(databases);
+    });
+    await new DBKeyManager(store, databases).forgetLost();
+    expect(await databases.list()).toHaveLength(1);
+  });
 });
 
 describe('a stored account', () => {
