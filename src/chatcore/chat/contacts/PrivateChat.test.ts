@@ -2,6 +2,8 @@ import { expect, vi } from 'vitest';
 import { test } from '../../../../tests/clients/clients.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
+import { update } from '../../common/database/recordType.ts';
+import { MessageDBISAR } from '../messages/MessageDBISAR.ts';
 import type { PrivateMessage } from './PrivateChat.ts';
 
 const hello = (to: Person): PrivateMessage => ({
@@ -36,6 +38,28 @@ test('a message reaches the other one and the own devices', async ({ ann, bob, p
   const plaintEvent = expect.any(String); // nobody else gets the signature
   expect(received).toEqual([{ ...sent, plaintEvent }]);
   expect(await messages.loadMessageDBFromDB(event.id)).toEqual(sent);
+});
+
+test('a message is on disk, with what belongs to it, before anybody else can read it', async ({
+  ann,
+  bob,
+}) => {
+  const { connect, database } = ann.core.circle;
+  const { privateChat } = ann.core.contacts;
+  const event = await privateChat.getSendMessageEvent(hello(bob));
+  const waiting: unknown[] = [];
+  const send = vi.spyOn(connect, 'sendEvent').mockImplementation(async ({ id }) => {
+    waiting.push(...database.getBuffers(MessageDBISAR));
+    return { eventId: id, status: true, message: '' };
+  });
+  const isThis = 'WHERE messageId = ?';
+  const alongside = () => [update(MessageDBISAR, { subType: 'also' }, isThis, [event.id])];
+  await privateChat.sendPrivateMessage(hello(bob), event, { alongside });
+  expect(send).toHaveBeenCalled();
+  expect(waiting).toEqual([]);
+  expect(await database.find(MessageDBISAR, isThis, [event.id])).toMatchObject([
+    { subType: 'also' },
+  ]);
 });
 
 test('a message that cannot be wrapped has failed, and can take its place later', async ({

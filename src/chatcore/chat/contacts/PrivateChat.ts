@@ -4,8 +4,9 @@ import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { put } from '../../common/database/recordType.ts';
 import { fromPrivateMessage } from '../messages/fromPrivateMessage.ts';
-import { ChatType, type MessageDBISAR, MessageStatus } from '../messages/MessageDBISAR.ts';
+import { ChatType, MessageDBISAR, MessageStatus } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
 import { getContent, getSubContent } from '../messages/messageContent.ts';
 import {
@@ -77,7 +78,7 @@ export class PrivateChat {
   private async send(
     message: PrivateMessage,
     event: Event,
-    { isLocal = false, replaceMessageId }: SendOptions,
+    { isLocal = false, replaceMessageId, alongside = () => [] }: SendOptions,
   ): Promise<OKEvent> {
     const answer = (status: boolean, text = '') => ({ eventId: event.id, status, message: text });
     const { receiver } = message;
@@ -89,7 +90,7 @@ export class PrivateChat {
       if (!replacing) return answer(false, 'The message to be replaced was not found');
       this.callBacks.chatMessageUpdateCallBack(replacing, replaceMessageId);
     } else {
-      this.messages.saveMessageToDB(record);
+      await this.circle.database.write(put(MessageDBISAR, record), ...alongside());
       this.callBacks.privateChatMessageCallBack(record);
     }
     if (isLocal) return answer(true);
