@@ -1,4 +1,5 @@
 import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
+import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
@@ -69,6 +70,7 @@ export class PrivateChat {
 
   /** Also for one that the user has written elsewhere. One to several people belongs to no chat of two. */
   async handlePrivateMessage(event: Event): Promise<void> {
+    if (Nip40.expired(event)) return;
     const message = await fromPrivateMessage(event, this.circle.signer);
     if (!message || message.groupId || !(await this.messages.addMessage(message))) return;
     this.callBacks.privateChatMessageCallBack(message);

@@ -3,6 +3,8 @@ import { test } from '../../../../../tests/clients/clients.ts';
 import { linesIn, readsIn, say, startGroup } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { isGroupEvent, MoodyRelay } from '../../../../../tests/support/MoodyRelay.ts';
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import { Event } from '../../../../nostr/Event.ts';
 import { MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 
 async function statusOf({ core }: Person, text: string): Promise<number | undefined> {
@@ -83,4 +85,15 @@ test('an answer follows its question, though the clocks are an hour apart', asyn
   const texts = ['Are you there?', 'Yes', 'And you?'];
   await readsIn(ann, chat, texts);
   for (const person of [ann, bob]) expect(await linesIn(person, chat, 'text')).toEqual(texts);
+});
+
+test('nobody hears of a message whose time was over before it came', async ({ ann, bob }) => {
+  const chat = await startGroup(ann, [bob]);
+  const told = vi.spyOn(bob.callBacks.groups, 'groupMessageCallBack');
+  const tags = [['expiration', String(currentUnixTimestampSeconds() - 1)]];
+  const event = await Event.from({ kind: 9, tags, content: 'Too late' }, ann.signer);
+  await ann.core.groups.chat.sendMessageToMLSGroup(chat, event);
+  await say(ann, chat, 'Hi');
+  await readsIn(bob, chat, ['Hi']);
+  expect(told.mock.calls).toEqual([[expect.objectContaining({ content: 'Hi' })]]);
 });

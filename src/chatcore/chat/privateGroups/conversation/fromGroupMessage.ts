@@ -11,12 +11,13 @@ import { decodeContent } from '../../messages/messageContent.ts';
 const TEXT = 9;
 const FILE = 15;
 
-/** What a member has written. Nothing for events of other kinds, or when it makes no sense. */
+/** What a member has written. Nothing for events of other kinds, when it makes no sense, or is over already. */
 export async function fromGroupMessage(
   event: Event,
   privateGroupId: string,
   signer: Signer,
 ): Promise<MessageDBISAR | undefined> {
+  if (Nip40.expired(event)) return undefined;
   const place = { receiver: '', groupId: privateGroupId, chatType: ChatType.privateGroup };
   try {
     const message = await decode(event, signer);
