@@ -185,6 +185,19 @@ test('a profile that is there stays, however late the relay tells of it', async 
   expect(relay.heardOf('EVENT').filter((event) => (event as Event).kind === 0)).toEqual([]);
 });
 
+test('what was kept and lost is taken from the circle again', async ({ peers, bob }) => {
+  const ann = await newAnn(peers);
+  const { host, paths } = ann.client;
+  await ann.enterCircle(peers.relayUrl);
+  await expect.poll(() => seen(bob, ann), SOON).toEqual(['Ann', 'young']);
+  vi.spyOn(console, 'error').mockReturnValue();
+  await host.files.write(`${paths.getProfilePath(ann.signer.publicKey)}/profile.json`, new Blob());
+  expect(await ann.restartApp()).toBe(true);
+  const work = await newRelay();
+  for (const person of [ann, bob]) await person.enterCircle(work);
+  await expect.poll(() => seen(bob, ann), SOON).toEqual(['Ann', 'young']);
+});
+
 test('a relay that keeps no profiles is told once', async ({ peers }) => {
   const ann = await newAnn(peers);
   const relay = await MoodyRelay.start(peers.relayUrl);

@@ -23,19 +23,15 @@ export class OwnProfile {
     private readonly paths: AccountPathManager,
   ) {}
 
-  /** The name is empty when they have said nothing yet. */
+  /** The name is empty when they have said nothing yet, or when it was lost with the phone's power. */
   async read(pubkey: string): Promise<Said> {
     const folder = this.paths.getProfilePath(pubkey);
     const { files } = await this.files.list(folder);
     if (!files.includes(WORDS)) return NOTHING;
-    const words = await this.files.read(`${folder}/${WORDS}`);
-    const { name, link, time, picture } = asObject(parseJson(await words.text()));
-    return {
-      name: asText(name),
-      link: asText(link),
-      time: asInteger(time),
-      picture: picture ? await this.readPicture(folder, asText(picture)) : undefined,
-    };
+    return this.readFrom(folder).catch((error) => {
+      console.error('The profile that was kept cannot be read:', error);
+      return NOTHING;
+    });
   }
 
   /** In place of what was kept before. The words come last: they name a picture that is there. */
@@ -48,6 +44,17 @@ export class OwnProfile {
     await this.files.write(`${folder}/${WORDS}`, new Blob([content]));
     const old = files.filter((file) => file !== WORDS && file !== picture?.name);
     for (const file of old) await this.files.remove(`${folder}/${file}`);
+  }
+
+  private async readFrom(folder: string): Promise<Said> {
+    const words = await this.files.read(`${folder}/${WORDS}`);
+    const { name, link, time, picture } = asObject(parseJson(await words.text()));
+    return {
+      name: asText(name),
+      link: asText(link),
+      time: asInteger(time),
+      picture: picture ? await this.readPicture(folder, asText(picture)) : undefined,
+    };
   }
 
   private async readPicture(folder: string, name: string): Promise<File> {
