@@ -21,7 +21,9 @@ export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
           {failure.message}
         </KnText.bodyMedium>
         <FilledButton onTap={() => location.reload()}>{text('vl_common.try_again')}</FilledButton>
-        <TextButton onTap={onLogin}>{text('vl_login.login_button')}</TextButton>
+        {failure.name !== 'InUseError' && (
+          <TextButton onTap={onLogin}>{text('vl_login.login_button')}</TextButton>
+        )}
       </div>
     </KnScaffold>
   );

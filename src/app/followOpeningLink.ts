@@ -3,7 +3,10 @@ import type { VLApp } from '../vl_common/utils/VLApp.ts';
 
 const WAITING_LINK = 'waiting link';
 
-/** Somebody new comes with an invitation: it waits until they have an account, also while the page is loaded anew. */
+/**
+ * Somebody new comes with an invitation: it waits until they have an account, also while the page is loaded anew. Where
+ * another tab has the app open, the link goes on there.
+ */
 export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): Promise<void> {
   const opening = openingLink(location, app.client.needs.operator.webOrigin);
   if (opening) {
@@ -12,12 +15,22 @@ export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): P
     history.replaceState(history.state, '', '/');
   }
   const link = sessionStorage.getItem(WAITING_LINK);
-  if (!link) return;
-  await launch.catch(() => {}); // the first page says why
+  const tabs = new BroadcastChannel(WAITING_LINK);
+  await launch.catch(({ name }: Error) => {
+    if (!link || name !== 'InUseError') return; // the first page says what is in the way
+    tabs.postMessage(link);
+    sessionStorage.removeItem(WAITING_LINK);
+  });
   await somebodySignedIn(app.client.login);
+  tabs.onmessage = ({ data }) => void follow(data, app);
+  if (!link) return;
+  await follow(link, app);
+  sessionStorage.removeItem(WAITING_LINK);
+}
+
+async function follow(link: string, app: VLApp): Promise<void> {
   const { followLink } = await import('../vl_home/followLink.ts');
   await followLink(link, app).catch(console.error);
-  sessionStorage.removeItem(WAITING_LINK);
 }
 
 /** What has opened the app, if it was a link: to the app's own web pages, or one that the device has handed over. */

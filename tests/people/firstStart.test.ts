@@ -125,12 +125,15 @@ test('a code leads into its circle, held before the camera or as a picture', asy
   await expect(home(page)).toBeVisible();
 });
 
-test('a second tab says where the app is open', async ({ person }) => {
+test('a second tab says where the app is open, and its invitation goes on there', async ({
+  person,
+}) => {
   const first = await person();
   await signUp(first, 'Dee');
   const second = await first.context().newPage();
-  await second.goto('/');
+  await second.goto(`/sovna/invite?${inject('invitation')}`);
   await expect(second.getByText('Sovna is open in another tab')).toBeVisible();
+  await expect(first.getByRole('alertdialog')).toContainText('Join circle');
   await first.close();
   await second.getByRole('button', { name: 'Try again' }).click();
   await expect(home(second)).toBeVisible();

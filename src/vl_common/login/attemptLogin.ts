@@ -19,12 +19,13 @@ export async function attemptLogin(
   });
   const isSignedIn = await login().finally(leave);
   if (!failure) return isSignedIn;
+  const { cause } = failure;
+  if (cause instanceof Error && OBSTACLES.includes(cause.name)) throw cause;
   await localized.registerLocale('vl_login');
   throw new Error(sentenceFor(failure, localized.text), { cause: failure });
 }
 
-function sentenceFor({ type, message, cause }: LoginFailure, text: Localized['text']): string {
-  if (cause instanceof Error && OBSTACLES.includes(cause.name)) return cause.message;
+function sentenceFor({ type, message }: LoginFailure, text: Localized['text']): string {
   if (type === LoginFailureType.invalidKeyFormat)
     return text('vl_login.private_key_regular_failed');
   if (type === LoginFailureType.errorEnvironment) return `Environment error: ${message}`;
