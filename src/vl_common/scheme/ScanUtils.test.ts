@@ -85,6 +85,31 @@ test('an invitation leads into its circle, and its key package starts the next c
   expect(user?.lastSelectedKeyPackageId).toBeTruthy();
 });
 
+test('nobody learns who opens a link to a circle before they agree to join', async ({
+  bob,
+  peers,
+}) => {
+  const { scan, overlays } = await scanner(bob);
+  const { invitationCode: code, members } = peers.tenants.create('trap');
+  const relay = `${peers.hostedBase.replace('http', 'ws')}/trap`;
+  const link = InviteLink.write(ORIGIN, { type: 'circle', code, relay });
+  const question = vi.mocked(KnAlertDialog.show).mockResolvedValueOnce(false);
+  await scan.analysis(link);
+  expect(members.size).toBe(0);
+
+  // What is signed for a stranger's server would open the operator's, too.
+  vi.spyOn(console, 'error').mockReturnValue();
+  await scan.analysis(InviteLink.write(ORIGIN, { type: 'circle', code, relay: peers.relayUrl }));
+  expect(members.size).toBe(0);
+  expect(overlays.headsUp.value?.text).toContain('failed_to_process_invite_link');
+
+  question.mockClear();
+  await scan.analysis(link);
+  expect(members.has(bob.signer.publicKey)).toBe(true);
+  expect(bob.client.login.currentCircle?.relayUrl).toBe(relay);
+  expect(question).toHaveBeenCalledTimes(1);
+});
+
 test('a long text holds nobody up', () => {
   const slashes = `${'/'.repeat(100_000)}x`;
   const start = performance.now();

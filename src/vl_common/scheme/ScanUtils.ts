@@ -1,4 +1,5 @@
 import { decodeProfile } from '../../chatcore/account/decodeProfile.ts';
+import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
 import { withoutSlash } from '../../chatcore/circle/relayUrls.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
@@ -63,10 +64,13 @@ export class ScanUtils {
       // Nobody leaves their circle for a false one. Without a circle nothing here can check it yet.
       if (link.type === 'oneTime') await core?.groups.inviteLinks.checkOneTimeInviteLink(link);
       if (link.type === 'circle') {
+        // Any web page can open such a link, and the circle learns who the user is as soon as the code is used.
+        if (!(await this.isWanted(link.relay))) return;
         const api = new CircleApi(signer, this.app.client.needs);
         const joining = () => api.joinWithInvitationCode(link.code, link.relay);
         const { relayUrl } = await this.during(joining);
-        if (!(await this.enterCircle(relayUrl))) return;
+        const isAgreed = withoutSlash(relayUrl) === link.relay;
+        if (!(await this.enterCircle(relayUrl, isAgreed))) return;
         await this.app.navigator.popToRoot();
         this.toast('vl_common.operation_success');
       } else if (await this.enterCircle(link.relay)) {
@@ -95,26 +99,12 @@ export class ScanUtils {
   }
 
   /** Asks before it leaves the circle that the user is in. Answers whether they are in the other one now. */
-  private async enterCircle(relayUrl: string): Promise<boolean> {
+  private async enterCircle(relayUrl: string, isAgreed = false): Promise<boolean> {
     const { client, localized } = this.app;
     const { text } = localized;
-    const isIt = (circle?: { relayUrl: string }) =>
-      circle !== undefined && withoutSlash(circle.relayUrl) === withoutSlash(relayUrl);
-    if (isIt(client.login.currentCircle)) return true;
-    const known = client.login.state.value.account?.circles.find(isIt);
-    const isWanted = await (known
-      ? this.confirm('vl_common.switch_circle', {
-          title: text('vl_common.switch_circle'),
-          content: text('vl_common.switch_circle_dialog_content', {
-            name: known.name,
-            relayUrl: known.relayUrl,
-          }),
-        })
-      : this.confirm('vl_common.join_circle', {
-          title: text('vl_common.join_circle'),
-          content: text('vl_common.join_circle_dialog_content', { relay: relayUrl }),
-        }));
-    if (!isWanted) return false;
+    const known = this.findCircle(relayUrl);
+    if (known && known.id === client.login.currentCircle?.id) return true;
+    if (!isAgreed && !(await this.isWanted(relayUrl))) return false;
     try {
       await this.during(() =>
         known ? client.login.switchToCircle(known) : client.login.joinCircle(relayUrl),
@@ -128,6 +118,29 @@ export class ScanUtils {
       await KnAlertDialog.show(this.app.overlays, [KnAlertAction.ok], { content });
       return false;
     }
+  }
+
+  private isWanted(relayUrl: string): Promise<boolean> {
+    const { text } = this.app.localized;
+    const known = this.findCircle(relayUrl);
+    return known
+      ? this.confirm('vl_common.switch_circle', {
+          title: text('vl_common.switch_circle'),
+          content: text('vl_common.switch_circle_dialog_content', {
+            name: known.name,
+            relayUrl: known.relayUrl,
+          }),
+        })
+      : this.confirm('vl_common.join_circle', {
+          title: text('vl_common.join_circle'),
+          content: text('vl_common.join_circle_dialog_content', { relay: relayUrl }),
+        });
+  }
+
+  /** One that the account has. */
+  private findCircle(relayUrl: string): Circle | undefined {
+    const circles = this.app.client.login.state.value.account?.circles;
+    return circles?.find((circle) => withoutSlash(circle.relayUrl) === withoutSlash(relayUrl));
   }
 
   private async showUser(pubkey: string): Promise<void> {

@@ -3,6 +3,7 @@ import type { Signer } from '../../../nostr/Signer.ts';
 import type { CoreNeeds } from '../../CoreNeeds.ts';
 import { extractBaseUrlFromRelay } from '../relayUrls.ts';
 import { CircleRequest, type Json, type RequestNeeds } from './CircleRequest.ts';
+import { isPaidRelay } from './isPaidRelay.ts';
 import { S3Config } from './S3Config.ts';
 import { TenantInfo } from './TenantInfo.ts';
 
@@ -60,6 +61,9 @@ export class CircleApi {
   /** Makes the user a member. Without a relay it is the operator's service that knows the code. */
   async joinWithInvitationCode(code: string, relayUrl = ''): Promise<JoinWithInvitationResult> {
     if (!code) throw new Error('Invitation code cannot be empty');
+    // With what the user signs here, somebody else could ask the operator's service in their name.
+    if (relayUrl && !isPaidRelay(relayUrl, this.needs.operator))
+      throw new Error('The invitation is for another service');
     const base = relayUrl ? extractBaseUrlFromRelay(relayUrl) : undefined;
     const read = (json: Json) => readJoining((json.status === 'success' && json.data) || json);
     return this.post('join-with-invitation', [['invitation_code', code]], read, { base });
