@@ -20,8 +20,13 @@ if (client.login.remembersAccount) {
   client.login.getReady();
   import('../chatcore/ChatCoreManager.ts').catch(() => {}); // the login says what is wrong
 }
+// A killed browser may have forgotten that somebody is. Whoever opens the app for the first time does not wait for that.
+const isUnsure = !client.login.remembersAccount && navigator.serviceWorker.controller !== null;
 
-const [shown] = await Promise.all([startInterface(client.cache), client.login.recallAccount()]);
+const [shown] = await Promise.all([
+  startInterface(client.cache),
+  isUnsure && client.login.recallAccount(),
+]);
 const modules = new VLModuleService<FeatureModules>(shown.localized);
 export const app: VLApp = { client, modules, ...shown };
 const home = (client.login.remembersAccount ? Promise.resolve() : firstScreenShown())

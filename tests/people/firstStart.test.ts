@@ -13,6 +13,7 @@ const home = (page: Page) => page.getByRole('heading', { name: 'Chats' });
 test('somebody new is in a circle, and still there after a reload', async ({ person }) => {
   const page = await person();
   await signUp(page, 'Ada');
+  await page.evaluate(() => navigator.serviceWorker.ready);
   await page.evaluate(() => localStorage.clear()); // a browser that is killed now would not have written it
   await page.reload();
   const create = page.getByRole('button', { name: 'Create an account' });
