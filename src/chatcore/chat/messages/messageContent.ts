@@ -41,16 +41,14 @@ export function getNostrScheme(text: string): string | undefined {
   return /(nostr:)?(npub|note|nprofile|nevent|nrelay|naddr)[0-9a-zA-Z]+/.exec(text)?.[0];
 }
 
-/** For a message that is sent. `content` is what people see; `fallback` counts when the type has no `subContent`. */
+/** For a message that is sent. */
 export function applyDecodedContentToMessage(
   message: MessageDBISAR,
   type: MessageType,
   content: string,
-  fallback = content,
 ): MessageDBISAR {
-  const subContent = getSubContent(type, content);
-  const { type: decodedType, decryptContent } = decodeContent(subContent ?? fallback);
-  return { ...message, decryptContent, type: subContent ? decodedType : message.type };
+  const { decryptContent } = decodeContent(getSubContent(type, content) ?? content);
+  return { ...message, type, decryptContent };
 }
 
 /** Nothing for all other texts, also when they are JSON. */

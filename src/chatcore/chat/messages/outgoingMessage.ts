@@ -36,7 +36,6 @@ export function recordOutgoing(
   const message = {
     ...messageFromEvent(event),
     replyId,
-    type,
     status: MessageStatus.sending,
     expiration: Nip40.getExpiration(event),
     ...place,
