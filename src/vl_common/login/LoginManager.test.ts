@@ -11,6 +11,9 @@ import { SignerPhone } from '../../../tests/support/SignerPhone.ts';
 import { Client } from '../../app/Client.ts';
 import { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
+import { AccountHelper } from './account/AccountHelper.ts';
+import { DBKeyManager } from './account/DBKeyManager.ts';
+import { initAccountDatabase } from './account/initAccountDatabase.ts';
 import { LoginFailureType } from './LoginFailure.ts';
 import type { LoginManager } from './LoginManager.ts';
 
@@ -141,7 +144,7 @@ describe('an account', () => {
     }
   });
 
-  test('takes whoever holds its key now, and never forgets a key that is stored', async ({
+  test('takes whoever holds its key now, and leaves nothing to sign with after the logout', async ({
     peers,
   }) => {
     const key = generate64RandomHexChars();
@@ -150,6 +153,13 @@ describe('an account', () => {
     const phone = new SignerPhone(owner);
     const device = { ...newDevice(), signerApps: phone };
     const start = () => new Client(device, localOperator(peers)).login;
+    const readStored = async () => {
+      const keys = new DBKeyManager(device.secureStore, device.storage);
+      const database = await initAccountDatabase(device.storage, keys, owner.publicKey);
+      const account = await AccountHelper.load(database);
+      await database.closeDatabase();
+      return account;
+    };
     const logins = [
       (login: LoginManager) => login.loginWithNostrConnect(elsewhere.uri),
       (login: LoginManager) => login.loginWithPrivateKey(key),
@@ -164,13 +174,18 @@ describe('an account', () => {
       await login.joinCircle(peers.relayUrl);
       const { account, signer } = login.state.value;
       expect(account?.circles).toHaveLength(1);
-      expect(account?.encryptedPrivKey === '').toBe(logIn === logins[0]);
       if (signer)
         expect(await Event.from({ kind: 1 }, signer)).toMatchObject({ pubkey: owner.publicKey });
       phone.isInstalled = false;
       expect(await login.hasLostSigner()).toBe(logIn === logins[2]);
       phone.isInstalled = true;
       await login.logoutAccount();
+      expect(await readStored()).toMatchObject({
+        circles: [{ relayUrl: peers.relayUrl }],
+        encryptedPrivKey: '',
+        nostrConnectUri: '',
+        nostrConnectClientPrivkey: undefined,
+      });
     }
     expect(phone.queries.map(({ type }) => type)).toEqual(['get_public_key', 'sign_event']);
 
@@ -180,6 +195,10 @@ describe('an account', () => {
     await login.loginWithPrivateKey(key);
     phone.isInstalled = false;
     expect(await login.hasLostSigner()).toBe(false);
+    // A key may be stored nowhere else.
+    phone.isInstalled = true;
+    await login.loginWithSigner('nostr_aegis');
+    expect(login.state.value.account?.encryptedPrivKey).not.toBe('');
   });
 
   test('is not kept waiting by a signer that does not answer', async ({ peers }) => {

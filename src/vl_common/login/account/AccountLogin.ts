@@ -17,6 +17,14 @@ import { initAccountDatabase } from './initAccountDatabase.ts';
 /** Whose data is to go. It stays until nothing is left. */
 const DELETED_PUBKEY = 'login_manager_deleted_pubkey';
 
+/** Whoever gets the device later finds nothing to sign with. */
+const NO_ACCESS = {
+  encryptedPrivKey: '',
+  defaultPassword: '',
+  nostrConnectUri: '',
+  nostrConnectClientPrivkey: undefined,
+};
+
 /** How somebody signs in this time. What else is stored about them stays. */
 type Access = Partial<AccountModel> & Pick<AccountModel, 'loginType'>;
 
@@ -89,7 +97,10 @@ export class AccountLogin {
     const { lastAccount, paths, signerApps } = this.needs;
     const { account } = this.current.state.value;
     await lastAccount.forget();
-    if (account) await signerApps.remember(account.pubkey, undefined);
+    if (account) {
+      await signerApps.remember(account.pubkey, undefined);
+      await this.current.updateAccount(NO_ACCESS).catch(console.error);
+    }
     await this.signOut();
     if (account) await paths.deleteProfile(account.pubkey).catch(console.error);
     paths.clearAllTempFolders().catch(console.error);
