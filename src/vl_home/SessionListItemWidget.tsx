@@ -89,10 +89,10 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
 });
 
 function Avatar({ entity, isSelf }: { entity: ChatEntity; isSelf: boolean }) {
-  const { groups } = useCore();
+  const core = useCore();
   if (isSelf) return <KnIcon icon="icon_self_chat" size={AVATAR} />;
   if ('pubKey' in entity) return <VLUserAvatar size={AVATAR} user={entity} />;
-  return <SmartGroupAvatar size={AVATAR} groupId={entity.privateGroupId} groups={groups} />;
+  return <SmartGroupAvatar size={AVATAR} groupId={entity.privateGroupId} core={core} />;
 }
 
 function Time({ time }: { time: number }) {

@@ -1,4 +1,4 @@
-import type { Groups } from '../../chatcore/chat/privateGroups/Groups.ts';
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
@@ -17,7 +17,7 @@ export function ChatTitle({ chat }: { chat: ChatGeneralHandler }) {
   const { core, isSelfChat, otherUser, session } = chat;
   if (isSelfChat) return <SelfTitle />;
   if (otherUser) return <PersonTitle chat={chat} pubkey={otherUser} />;
-  return <GroupTitle groups={core.groups} groupId={session.groupId || session.chatId} />;
+  return <GroupTitle core={core} groupId={session.groupId || session.chatId} />;
 }
 
 function SelfTitle() {
@@ -46,11 +46,11 @@ function PersonTitle({ chat, pubkey }: { chat: ChatGeneralHandler; pubkey: strin
   );
 }
 
-function GroupTitle({ groups, groupId }: { groups: Groups; groupId: string }) {
-  const { name } = useNotifier(groups.getPrivateGroupNotifier(groupId));
+function GroupTitle({ core, groupId }: { core: ChatCoreManager; groupId: string }) {
+  const { name } = useNotifier(core.groups.getPrivateGroupNotifier(groupId));
   return (
     <div className={styles.title}>
-      <SmartGroupAvatar size={SIZE} groupId={groupId} groups={groups} />
+      <SmartGroupAvatar size={SIZE} groupId={groupId} core={core} />
       <KnText.titleLarge maxLines={1} dir="auto">
         {name}
       </KnText.titleLarge>

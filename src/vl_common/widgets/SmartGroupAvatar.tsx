@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
+import type { Account } from '../../chatcore/account/Account.ts';
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import type { Groups } from '../../chatcore/chat/privateGroups/Groups.ts';
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
 import { BaseAvatarWidget } from './BaseAvatarWidget.tsx';
 import styles from './SmartGroupAvatar.module.css';
@@ -9,13 +11,17 @@ import { VLUserAvatar } from './VLUserAvatar.tsx';
 interface SmartGroupAvatarProps {
   size: string;
   groupId: string;
-  groups: Pick<Groups, 'getPrivateGroupNotifier' | 'getAllGroupMembers'>;
+  core: {
+    account: Pick<Account, 'getUserNotifier'>;
+    groups: Pick<Groups, 'getPrivateGroupNotifier' | 'getAllGroupMembers'>;
+  };
 }
 
 const MOST = 9;
 
 /** The first members of a group in one square. Until they are known, the group's initials. */
-export function SmartGroupAvatar({ size, groupId, groups }: SmartGroupAvatarProps) {
+export function SmartGroupAvatar({ size, groupId, core }: SmartGroupAvatarProps) {
+  const { account, groups } = core;
   const group = useNotifier(groups.getPrivateGroupNotifier(groupId));
   const [loaded, setLoaded] = useState<{ groupId: string; members: UserDBISAR[] }>();
 
@@ -46,9 +52,17 @@ export function SmartGroupAvatar({ size, groupId, groups }: SmartGroupAvatarProp
       className={members.length === 2 ? styles.pair : styles.grid}
       style={{ width: size, height: size }}
     >
-      {members.map((user) => (
-        <VLUserAvatar key={user.pubKey} size={`calc(${size} * ${share})`} user={user} />
+      {members.map(({ pubKey }) => (
+        <Member
+          key={pubKey}
+          size={`calc(${size} * ${share})`}
+          user={account.getUserNotifier(pubKey)}
+        />
       ))}
     </span>
   );
+}
+
+function Member({ size, user }: { size: string; user: ValueNotifier<UserDBISAR> }) {
+  return <VLUserAvatar size={size} user={useNotifier(user)} />;
 }

@@ -20,9 +20,13 @@ const NAMES = [
 const users = NAMES.map((name, i) => ({ ...newUser(String(i).padStart(64, '0')), name }));
 
 const hike$ = new ValueNotifier(newGroup({ privateGroupId: 'b', name: 'Weekend hike' }));
+const known = new Map(users.map((user) => [user.pubKey, new ValueNotifier(user)]));
 const hikers = (count: number) => ({
-  getPrivateGroupNotifier: () => hike$,
-  getAllGroupMembers: async () => users.slice(0, count),
+  account: { getUserNotifier: (key: string) => known.get(key) ?? new ValueNotifier(newUser(key)) },
+  groups: {
+    getPrivateGroupNotifier: () => hike$,
+    getAllGroupMembers: async () => users.slice(0, count),
+  },
 });
 const GROUPS = [0, 1, 2, 3, 4, 5, 9].map(hikers);
 
@@ -34,8 +38,8 @@ export function Samples() {
       ))}
       <VLUserAvatar size={SIZE} />
       <VLUserAvatar size={SIZE} isCircular={false} />
-      {GROUPS.map((groups, i) => (
-        <SmartGroupAvatar key={NAMES[i]} size={SIZE} groupId="b" groups={groups} />
+      {GROUPS.map((core, i) => (
+        <SmartGroupAvatar key={NAMES[i]} size={SIZE} groupId="b" core={core} />
       ))}
     </div>
   );
