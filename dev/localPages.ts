@@ -1,14 +1,14 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Plugin } from 'vite';
 
-const people = ['Me', 'Friend'];
+const people = ['Me', 'Friend', 'Third'];
 const documents: Record<string, string> = {
   '/privacy': 'Privacy policy',
   '/terms': 'Terms of service',
   '/nostr/': 'Something on Nostr',
 };
 
-/** The web pages that a real operator has. Links into the app ask who opens them: two people share this browser. */
+/** The web pages that a real operator has. Links into the app ask who opens them: several people share this browser. */
 export function localPages(): Plugin {
   return {
     name: 'local-pages',

@@ -38,7 +38,8 @@ try {
   Me      http://me.localhost:${port}
   Friend  http://friend.localhost:${port}
 
-  Each name has a storage of its own, so two people fit into one browser.
+  Each name has a storage of its own, so two people fit into one browser,
+  and with any other name, like http://third.localhost:${port}, a third.
 
   What to type to join a circle:
   ${peers.relayUrl}

@@ -13,17 +13,18 @@ interface LaunchFailureProps {
 /** Somebody is signed in on this device, but their account cannot be opened now. */
 export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
   const text = useText();
+  const isElsewhere = failure.name === 'InUseError';
   return (
     <KnScaffold>
       <div role="alert" className={styles.content}>
-        <KnText.titleLarge textAlign="center">{text('vl_common.error')}</KnText.titleLarge>
+        {!isElsewhere && (
+          <KnText.titleLarge textAlign="center">{text('vl_common.error')}</KnText.titleLarge>
+        )}
         <KnText.bodyMedium textAlign="center" colorToken={ColorToken.onSurfaceVariant}>
           {failure.message}
         </KnText.bodyMedium>
         <FilledButton onTap={() => location.reload()}>{text('vl_common.try_again')}</FilledButton>
-        {failure.name !== 'InUseError' && (
-          <TextButton onTap={onLogin}>{text('vl_login.login_button')}</TextButton>
-        )}
+        {!isElsewhere && <TextButton onTap={onLogin}>{text('vl_login.login_button')}</TextButton>}
       </div>
     </KnScaffold>
   );
