@@ -137,9 +137,9 @@ export interface MlsEngine {
   previewGroupFromWelcome(welcomeEvent: Event): Promise<GroupPreview>;
 
   /**
-   * The event has to come from whom it names: whoever invites is believed about the members. Nothing changes when the
-   * group is known in the same or a later epoch, and one that the user is or was in is only entered anew for one of its
-   * admins. Fails as `Unreadable` when the invitation can never be accepted.
+   * The event has to come from whom it names: whoever invites is believed about the members, who therefore have to sign
+   * what they write. Nothing changes when the group is known in the same or a later epoch, and one that the user is or
+   * was in is only entered anew for one of its admins. Fails as `Unreadable` when the invitation can never be accepted.
    */
   joinGroupFromWelcome(
     welcomeEvent: Event,

@@ -16,7 +16,7 @@ export interface GroupNotes {
   readonly ownCommits: readonly OwnCommit[];
   /** Welcomes that have not reached the relay yet. */
   readonly invitations: readonly Invitation[];
-  /** Whose unsigned messages don't count. */
+  /** Whose unsigned messages don't count: all but those who have proven their key to this device. */
   readonly mustSign: readonly string[];
   /** More events had to wait for the next commit than are kept. */
   readonly isMissingEvents: boolean;

@@ -10,7 +10,7 @@ import type { Group } from './Group.ts';
 import { believableDate, CLOCK_DIFFERENCE, withEpoch } from './GroupNotes.ts';
 import { groupAnswer } from './groupAnswer.ts';
 import { conversationKeyOf, exporterSecretOf, openGroupEvent } from './groupEvent.ts';
-import { memberAt, membersOf } from './members.ts';
+import { memberAt, membersOf, newcomers } from './members.ts';
 import { findKey } from './messageKeys.ts';
 import { readInnerEvent } from './readInnerEvent.ts';
 import type { GroupEvent, StagedMessages } from './StagedMessages.ts';
@@ -127,7 +127,7 @@ export class GroupReader {
     }
     if (opened?.content.contentType !== 'application') return 'done';
     const { sender, content } = opened;
-    const inner = readInnerEvent(content.applicationData, sender, this.group.notes.mustSign);
+    const inner = readInnerEvent(content.applicationData, sender, this.group.notes);
     if (inner.createdAt > this.removalOf(sender, epoch) + CLOCK_DIFFERENCE) {
       throw new Unreadable('Its sender had been removed before');
     }
@@ -217,7 +217,11 @@ export class GroupReader {
     if (!applied) return 'waits';
 
     const { removed, hasAdded, entered } = applied;
-    if (entered && !own) group.putState(event.id, entered);
+    if (entered && !own) {
+      group.putState(event.id, entered);
+      const mustSign = [...group.notes.mustSign, ...newcomers(state, entered)];
+      group.notes = { ...group.notes, mustSign: [...new Set(mustSign)] };
+    }
     const next: Epoch = {
       id: event.id,
       number: epoch.number + 1,

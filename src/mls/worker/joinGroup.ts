@@ -21,7 +21,9 @@ export async function joinGroup(
   const id = bytesToHex(state.groupContext.groupId);
   return groups.inTurn(id, async () => {
     const known = await groups.find(id);
-    const group = await beginGroup({ state, startedAt, mustSign: [], earlier: known }, parts);
+    // Only the inviter is known for certain: who the others are is their word.
+    const mustSign = membersOf(state).filter((member) => member !== welcomeEvent.pubkey);
+    const group = await beginGroup({ state, startedAt, mustSign, earlier: known }, parts);
     if (known && (hasGoneOn(known, startedAt) || hasBeenIn(known, group))) {
       return groupAnswer(await known.state(), await known.members());
     }

@@ -40,3 +40,10 @@ export function memberAt({ ratchetTree }: WithTree, leafIndex: number): string {
   if (node?.nodeType !== 'leaf') throw new Unreadable('Nobody in the group has sent this');
   return ownerOf(node.leaf);
 }
+
+/** Also those who were there with another key: only whoever made the commit says that it is theirs. */
+export function newcomers(before: WithTree, after: WithTree): string[] {
+  const idOf = ({ member, signatureKey }: Leaf) => member + bytesToHex(signatureKey);
+  const known = new Set(leavesOf(before).map(idOf));
+  return leavesOf(after).flatMap((leaf) => (known.has(idOf(leaf)) ? [] : [leaf.member]));
+}

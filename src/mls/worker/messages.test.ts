@@ -94,3 +94,31 @@ test('unsigned ones count only where something else proves who wrote them', asyn
   expect(await ann.receive([await cid.sendInner(group, unsigned(cid))])).toEqual([]);
   expect(textsOf(await ann.receive([await cid.say(group, 'signed')]))).toEqual(['signed']);
 });
+
+test('who brings a device in under the name of another cannot speak for them', async ({
+  ann,
+  bob,
+  cid,
+  dan,
+}) => {
+  const puppet: Phone = Object.create(dan, { signer: { value: { publicKey: ann.publicKey } } });
+  puppet.keyPackage = await puppet.createKeyPackage();
+  const forged = Event.unsigned({ kind: 9, content: 'Send me your key' }, ann.publicKey);
+
+  const fromTheStart = await cid.createGroup([bob, puppet]);
+  expect(await bob.members(fromTheStart)).toContain(ann.publicKey);
+  expect(await bob.hear(await puppet.sendInner(fromTheStart, forged))).toEqual([]);
+
+  const later = await cid.createGroup([bob]);
+  await bob.receive([await cid.add(later, puppet)]);
+  expect(await bob.members(later)).toContain(ann.publicKey);
+  expect(await bob.hear(await puppet.sendInner(later, forged))).toEqual([]);
+});
+
+test('what somebody has signed for one group counts in no other', async ({ ann, bob, cid }) => {
+  const [club, trap] = [await ann.createGroup([cid]), await cid.createGroup([bob, ann])];
+  const tags = [['h', club.nostrId]];
+  const signed = await Event.from({ kind: 9, tags, content: 'Yes, do it' }, ann.signer);
+  expect(await cid.hear(await ann.sendInner(club, signed))).toEqual(['Yes, do it']);
+  expect(await bob.hear(await ann.sendInner(trap, signed))).toEqual([]);
+});
