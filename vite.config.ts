@@ -9,7 +9,7 @@ import { smallSqlite } from './vite/smallSqlite.ts';
 export default defineConfig({
   plugins: [react(), wasm(), contentSecurityPolicy(), firstFrame(), offlineStart()],
   worker: { format: 'es', plugins: () => [wasm(), smallSqlite()] },
-  build: { target: 'chrome120' },
+  build: { target: 'chrome120', rolldownOptions: { checks: { bundlerTimings: false } } },
   optimizeDeps: {
     exclude: ['@evolu/sqlite-wasm'],
     // Found at the start, or the page would be loaded anew when a worker first needs them.
