@@ -67,3 +67,11 @@ test('a notice stays short, however long a name is', () => {
   const notice = sessionMessageText(message, (_, values) => String(values?.userName));
   expect(notice).toBe(`${'👋'.repeat(200)}…`);
 });
+
+test('a name full of blanks holds nobody up', () => {
+  const decryptContent = `Ann${' '.repeat(200_000)}Bee  joined the group`;
+  const notice = newMessage({ messageId: '1', type: 'system', decryptContent });
+  const start = performance.now();
+  expect(sessionMessageText(notice, (key) => key)).toBe('vl_chat.user_joined_group');
+  expect(performance.now() - start).toBeLessThan(1000);
+});

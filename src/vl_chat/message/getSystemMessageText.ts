@@ -9,11 +9,12 @@ const beginnings: Notice[] = [
   [/^(.+?) invite you to join the private chat$/is, 'vl_chat.invite_private_chat'],
   [/^(.+?) invite you to join the private group$/is, 'vl_chat.invite_private_group'],
 ];
+/** A name may hold thousands of blanks: each is looked at once. */
 const notices: Notice[] = [
   ...beginnings,
   [/^You have been removed from the group!?$/i, 'vl_chat.removed_from_group'],
-  [/^(.+?) +left the group!?$/is, 'vl_chat.user_left_group'],
-  [/^(.+?) +joined the group!?$/is, 'vl_chat.user_joined_group'],
+  [/^(.*\S) +left the group!?$/is, 'vl_chat.user_left_group'],
+  [/^(.*\S) +joined the group!?$/is, 'vl_chat.user_joined_group'],
 ];
 
 /** Notices are stored as English sentences and shown in the user's language. */
