@@ -43,12 +43,14 @@ test('whoever uses several other apps is invited in the chosen one', async ({ an
   const second = await publishKeyPackage(bob, 'Two');
   const select = vi.spyOn(KeyPackageSelectionDialog, 'show').mockResolvedValueOnce(second);
   const [bobsKey = ''] = keysOf([bob]);
-  await starter.createSecretChatWithConfirmation(ann.core.account.getUserNotifier(bobsKey).value);
+  const remarked = await ann.core.account.saveUserToDB(bobsKey, { nickName: 'Never on time' });
+  await starter.createSecretChatWithConfirmation(remarked);
   const [, , candidates = []] = select.mock.calls[0] ?? [];
   expect(candidates.map(({ client }) => client).sort()).toEqual(['One', 'Two']);
   expect(open).toHaveBeenCalledOnce();
   const [chat] = [...ann.core.groups.myGroups.values()];
   if (!chat) throw new Error('There is no chat');
+  expect(chat.value.name).not.toContain('Never on time'); // he gets the name, too
   await join(bob, chat.value);
   await areTogether(chat.value, ann, bob);
 });

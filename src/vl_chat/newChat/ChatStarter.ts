@@ -13,7 +13,7 @@ import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.t
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { isSelfChat, sessionOfGroup } from '../../vl_common/hub/ChatSessionModelISAR.ts';
-import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { getPublicName } from '../../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../../vl_common/utils/VLApp.ts';
 import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
 import { KeyPackageSelectionDialog } from './KeyPackageSelectionDialog.tsx';
@@ -32,7 +32,7 @@ export class ChatStarter {
       content: this.text('vl_chat.create_secret_chat_confirm_content'),
     });
     if (!isWanted) return;
-    const name = `${getUserShowName(user)} & ${getUserShowName(this.core.account.me)}`;
+    const name = `${getPublicName(user)} & ${getPublicName(this.core.account.me)}`;
     const again = () => this.createSecretChatWithConfirmation(user);
     const group = await this.create({ name, members: [user.pubKey] }, again, () => this.invite());
     if (group) await this.open(group, true);

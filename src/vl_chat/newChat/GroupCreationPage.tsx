@@ -11,7 +11,7 @@ import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import type { User } from '../../vl_common/search/UserList.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
-import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { getPublicName } from '../../vl_common/utils/getUserShowName.ts';
 import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
@@ -88,6 +88,6 @@ function proposeName(users: readonly User[], me: UserDBISAR): string {
   const myName = me.name || 'Me';
   const [first] = users;
   return first && users.length === 1
-    ? `${getUserShowName(first.value)} & ${myName}`
+    ? `${getPublicName(first.value)} & ${myName}`
     : `${myName}'s Group`;
 }
