@@ -119,7 +119,7 @@ test('each chat has its own mark on each relay, and it follows what comes', asyn
   await eventually(() => expect(caughtUp).toHaveBeenCalledTimes(1));
   expect(missed(asked)).toEqual(['one,two since 0']);
 
-  vi.useFakeTimers({ toFake: ['Date'], now: (minuteNow() + 10 * DAY) * 1000 });
+  vi.useFakeTimers({ toFake: ['Date'], now: (minuteNow() + 10 * HOUR) * 1000 });
   onTestFinished(() => void vi.useRealTimers());
   const mark = minuteNow();
   await write(bob, 'one', 'News');
@@ -169,6 +169,30 @@ test('nothing is missed by a device that sleeps over a message from the future',
   await eventually(() => expect(asked.length).toBeGreaterThan(1));
   const [{ since = 0 } = {}] = asked.filter(({ limit }) => limit !== 0);
   expect(since).toBeLessThan(before);
+});
+
+test('what a slow clock has dated back is not passed over for good', async ({ ann, bob }) => {
+  const { relay, relayUrl } = await startRelay();
+  await bob.enterCircle(relayUrl);
+  await ann.enterCircle(relayUrl);
+  const caughtUp = vi.fn();
+  const { heard } = follow(ann, ['one', 'two'], { caughtUp });
+  await eventually(() => expect(caughtUp).toHaveBeenCalledTimes(1));
+  await write(bob, 'one', 'Hello');
+  await eventually(() => expect(heard).toEqual(['Hello']));
+
+  const { connect } = ann.core.circle;
+  connect.closeConnect(relayUrl);
+  await write(bob, 'two', 'Good morning', currentUnixTimestampSeconds() - 3 * HOUR);
+  await connect.connect(relayUrl, RelayKind.circleRelay);
+  await eventually(() => expect(caughtUp).toHaveBeenCalledTimes(2));
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * DAY * 1000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await write(bob, 'one', 'News');
+  await eventually(() => expect(heard).toEqual(['Hello', 'News']));
+  relay.drop();
+  await eventually(() => expect(heard).toEqual(['Hello', 'News', 'Good morning']));
 });
 
 test('an event that fails holds up no other, and comes again', async ({ ann, bob }) => {

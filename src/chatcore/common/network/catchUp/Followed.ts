@@ -1,3 +1,4 @@
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Connect, ConnectStatusListener } from '../Connect.ts';
 import { ConnectStatus } from '../ConnectStatus.ts';
 import type { Feed } from '../Feed.ts';
@@ -8,6 +9,8 @@ import { Round } from './Round.ts';
 
 /** Invitations often come in a row: one round serves them all. */
 const RENEWAL_DELAY = 100;
+/** In seconds. Then a relay is asked as on entering: a clock that is set by hand may date messages hours back. */
+const LONGEST_TRUST = 12 * 3600;
 const FIRST_REPETITION = 30_000;
 const LAST_REPETITION = 3_600_000;
 
@@ -15,8 +18,8 @@ const LAST_REPETITION = 3_600_000;
 export class Followed {
   /** On those that are open. */
   private readonly rounds = new Map<string, Round>();
-  /** Relays that have given everything since the circle was entered. */
-  private readonly known = new Set<string>();
+  /** When each relay has last given everything with the larger overlap, in seconds. */
+  private readonly known = new Map<string, number>();
   private readonly deliveries: Deliveries;
   private isCaughtUp = false;
   private renewalTimer: ReturnType<typeof setTimeout> | undefined;
@@ -87,14 +90,16 @@ export class Followed {
 
   private async catchUp(relay: string, round: Round): Promise<void> {
     const failed = this.deliveries.failedFrom(relay);
-    if (failed.length) this.known.delete(relay);
     const { entering, returning } = this.feed.overlap;
-    const overlap = this.known.has(relay) ? returning : entering;
+    const now = currentUnixTimestampSeconds();
+    const last = this.known.get(relay) ?? 0;
+    const isKnown = !failed.length && now - last < LONGEST_TRUST;
     try {
       await round.catchUp((source) => {
-        return Math.max(0, this.marks.get(this.nameOf(relay, source)) - overlap);
+        const mark = this.marks.get(this.nameOf(relay, source));
+        return Math.max(0, isKnown ? mark - returning : Math.min(mark, last || mark) - entering);
       });
-      this.known.add(relay);
+      if (!isKnown) this.known.set(relay, now);
       this.deliveries.forget(failed);
     } catch {
       this.incomplete(relay, round);
