@@ -198,6 +198,27 @@ test('what was kept and lost is taken from the circle again', async ({ peers, bo
   await expect.poll(() => seen(bob, ann), SOON).toEqual(['Ann', 'young']);
 });
 
+test('a picture is uploaded once, also when the connection is lost meanwhile', async ({
+  peers,
+  bob,
+}) => {
+  const ann = await newAnn(peers);
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  vi.spyOn(console, 'error').mockReturnValue();
+  const uploading = vi.spyOn(ann.client.host.connections, 'httpUpload');
+  let isLost = false;
+  relay.toRelay = (frame) => {
+    const isQuestion = frame[0] === 'REQ' && frame[2].kinds?.includes(0);
+    if (!isQuestion || !uploading.mock.settledResults.length || isLost) return frame;
+    isLost = true;
+    ann.core.circle.connect.resetConnection();
+  };
+  await ann.enterCircle(relay.url);
+  await expect.poll(() => seen(bob, ann), SOON).toEqual(['Ann', 'young']);
+  expect(isLost).toBe(true);
+  expect(uploading).toHaveBeenCalledTimes(1);
+});
+
 test('a relay that keeps no profiles is told once', async ({ peers }) => {
   const ann = await newAnn(peers);
   const relay = await MoodyRelay.start(peers.relayUrl);

@@ -14,6 +14,8 @@ export class Introduction {
   private lastStep: Promise<void> = Promise.resolve();
   /** Of the profile that the relay has taken from here. It may keep none: it gets each of them once. */
   private acceptedTime = 0;
+  /** Of the picture, once it has been uploaded. */
+  private link = '';
 
   constructor(
     private readonly core: ChatCoreManager,
@@ -64,7 +66,9 @@ export class Introduction {
   /** The name does not wait for it. */
   private async addPicture(picture: File): Promise<void> {
     const { account } = this.core;
-    const link = await this.files.uploadPicture(picture);
+    // Not once more for each connection that is lost before the relay has answered.
+    this.link ||= await this.files.uploadPicture(picture);
+    const { link } = this;
     // Another device may have been quicker.
     await account.profile.readPublishedTime();
     if (account.me.picture) return;
