@@ -23,15 +23,17 @@ test('reads what others write loosely, and refuses what is no event', () => {
   const json = { id: '', pubkey: KEY.toUpperCase(), created_at: 1, kind: 1, tags: [], content: '' };
   const event = Event.fromJson({ ...json, tags: [[5, true, null]] });
   expect(event).toMatchObject({ pubkey: KEY, sig: '', tags: [['5', 'true', 'null']] });
-  const hostile = {
-    id: 1,
-    created_at: 1.5,
-    kind: '1',
-    tags: [[{ toString: 1 }]],
-    content: undefined,
-  };
-  for (const [name, value] of Object.entries(hostile)) {
-    const read = () => Event.fromJson({ ...json, [name]: value });
+  const hostile = [
+    { id: 1 },
+    { created_at: 1.5 },
+    { created_at: Number.MIN_SAFE_INTEGER },
+    { created_at: Number.MAX_SAFE_INTEGER },
+    { kind: '1' },
+    { tags: [[{ toString: 1 }]] },
+    { content: undefined },
+  ];
+  for (const part of hostile) {
+    const read = () => Event.fromJson({ ...json, ...part });
     expect(read).toThrow(expect.objectContaining({ name: 'Unreadable' }));
   }
 });

@@ -4,6 +4,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { asInteger, asList, asObject, asText } from './checked.ts';
 import { currentUnixTimestampSeconds } from './currentUnixTimestampSeconds.ts';
 import type { Signer } from './Signer.ts';
+import { Unreadable } from './Unreadable.ts';
 
 /** Plain data: it crosses threads by being copied. */
 export interface Event {
@@ -80,7 +81,7 @@ export const Event = {
     return {
       id: asText(id),
       pubkey: asText(pubkey).toLowerCase(),
-      createdAt: asInteger(created_at),
+      createdAt: timeOf(created_at),
       kind: asInteger(kind),
       tags: asList(tags).map((tag) => asList(tag).map(entryOf)),
       content: asText(content),
@@ -88,6 +89,13 @@ export const Event = {
     };
   },
 };
+
+/** No calendar reaches as far as whole numbers do: a conversation with such a date could not be drawn. */
+function timeOf(value: unknown): number {
+  const time = asInteger(value);
+  if (time < 0 || time >= 10_000_000_000) throw new Unreadable('This is no time');
+  return time;
+}
 
 /** Some clients write numbers, and mean text. */
 function entryOf(value: unknown): string {
