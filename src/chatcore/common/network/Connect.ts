@@ -50,6 +50,8 @@ export class Connect {
   constructor(private readonly needs: ConnectNeeds) {
     const lines = {
       isOpen: (relay: string) => this.sockets.get(relay)?.isOpen ?? false,
+      mayKnowUser: (relay: string) =>
+        this.sockets.get(relay)?.relayKinds.some((kind) => kind !== RelayKind.temp) ?? false,
       send: (relay: string, frame: string) => this.sockets.get(relay)?.send(frame) ?? false,
     };
     this.conversation = new Conversation(lines, needs, {

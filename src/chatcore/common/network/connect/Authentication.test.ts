@@ -5,6 +5,7 @@ import { newConnect } from '../../../../../tests/support/newConnect.ts';
 import { newSigner } from '../../../../../tests/support/newSigner.ts';
 import { type Script, ScriptedRelay } from '../../../../../tests/support/ScriptedRelay.ts';
 import { Event } from '../../../../nostr/Event.ts';
+import { fetchEvents } from '../askRelays.ts';
 import { RelayKind } from '../RelayKind.ts';
 
 const newEvent = async () => Event.from({ kind: 9, content: 'Hi' }, await newSigner());
@@ -31,6 +32,18 @@ test('a relay for known users serves us, in both directions', async () => {
     eoseCallBack: ({ status }) => void heard.push(status),
   });
   await eventually(() => expect(heard).toEqual(['Hi', 'Hi', true]));
+});
+
+test('a relay that is only asked about somebody does not learn who asks', async () => {
+  const relay = await ScriptedRelay.start((say, type, id) => {
+    if (type === 'REQ') say('CLOSED', id, 'auth-required: who are you?');
+  });
+  const connect = await newConnect();
+  await connect.connect(relay.url, RelayKind.temp);
+  relay.say('AUTH', 'a challenge');
+  const answered = fetchEvents(connect, { kinds: [0] }, [relay.url]);
+  await expect(answered).rejects.toThrow('does not answer');
+  expect(relay.heardOf('AUTH')).toEqual([]);
 });
 
 test('the user is named once, and only to a relay that insists', async () => {

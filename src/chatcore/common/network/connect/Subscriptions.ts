@@ -128,7 +128,8 @@ export class Subscriptions {
   ): void {
     const request = this.find(relay, subscriptionId);
     if (!request) return;
-    if (Nip42.authRequired(message) && !request.wasAskedAgain) this.authenticate(relay);
+    const canAskAgain = !request.wasAskedAgain && this.lines.mayKnowUser(relay);
+    if (Nip42.authRequired(message) && canAskAgain) this.authenticate(relay);
     else this.end(request);
   }
 
