@@ -34,6 +34,8 @@ test.each([
   [`${ORIGIN}.evil.example/s/invite?code=x&relay=${relay}`, false],
   [`http://${HOST}/s/invite?code=x&relay=${relay}`, false],
   [`${ORIGIN}/s/invite?code=x`, false],
+  [`${ORIGIN}/s/invite?code=x&relay=javascript:alert(1)`, false],
+  [`${ORIGIN}/s/invite?code=x&relay=wss:`, false],
   [`${ORIGIN}/s/invite?keypackage=00&relay=${relay}`, false],
   ['npub1abc', false],
 ])('%s', (text, isInvitation) => {

@@ -33,7 +33,7 @@ export const InviteLink = {
   read(text: string, origin: string): InviteLink | undefined {
     const query = urlOf(text, origin)?.searchParams;
     const relay = withoutSlash(query?.get('relay') ?? '');
-    if (!query || !relay) return undefined;
+    if (!query || !/^wss?:/i.test(relay) || !URL.canParse(relay)) return undefined;
     const value = (name: string) => query.get(name) ?? '';
     if (value('code')) return { type: 'circle', code: value('code'), relay };
     if (value('keypackage') && value('pubkey')) {

@@ -85,6 +85,16 @@ test('an invitation leads into its circle, and its key package starts the next c
   expect(user?.lastSelectedKeyPackageId).toBeTruthy();
 });
 
+test('an invitation holds nobody up whose relay is gone', async ({ ann, bob }) => {
+  const { scan, ContactUserInfoPage } = await scanner(bob);
+  const { encodedKeyPackage } = await ann.core.groups.keyPackages.createPermanentKeyPackage();
+  const pubkey = ann.signer.publicKey;
+  const relay = 'ws://127.0.0.1:1';
+  const link = { type: 'oneTime', keypackage: encodedKeyPackage, pubkey, relay } as const;
+  await scan.analysis(InviteLink.write(ORIGIN, link));
+  expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey });
+});
+
 test('nobody learns who opens a link to a circle before they agree to join', async ({
   bob,
   peers,

@@ -3,6 +3,7 @@ import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
 import { withoutSlash } from '../../chatcore/circle/relayUrls.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
+import { inTime } from '../../chatcore/common/thread/inTime.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { messageOf } from '../../platform/messageOf.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
@@ -13,6 +14,8 @@ import type { VLApp } from '../utils/VLApp.ts';
 import { InviteLink } from './InviteLink.ts';
 import { identifierIn } from './identifierIn.ts';
 import { contactOfModuleAction, isModuleActionURI } from './moduleActionLink.ts';
+
+const LONGEST_WAIT = 10_000;
 
 /** Does what a scanned, typed or opened text is for: it leads to a person, into a chat or into a circle. */
 export class ScanUtils {
@@ -88,8 +91,10 @@ export class ScanUtils {
   private async takeKeyPackage(link: Exclude<InviteLink, { type: 'circle' }>): Promise<string> {
     const { core } = this.app.client.login.state.value;
     if (!core) throw new Error('The circle has been left');
+    const { connect, relay } = core.circle;
     const { inviteLinks } = core.groups;
-    await core.circle.connect.waitForRelayConnection({ relay: core.circle.relay });
+    if (link.type === 'permanent')
+      await inTime(connect.waitForRelayConnection({ relay }), LONGEST_WAIT);
     const { keyPackageId, ownerPubkey } =
       link.type === 'permanent'
         ? await inviteLinks.handlePermanentInviteLink(link.eventid)
