@@ -9,8 +9,9 @@ const GAP = 24;
 test.runIf(process.env.PICTURES)(
   'the first screen, the chats and a conversation',
   async ({ person }) => {
-    const [ada, ben, cem, easel] = await Promise.all([person(), person(), person(), person()]);
+    const ada = await person();
     const welcome = await ada.screenshot();
+    const [ben, cem, easel] = await Promise.all([person(), person(), person()]);
     const landscape = async (sky: string, land: string) => {
       await easel.setContent(
         `<body style="margin:0"><div style="height:390px;background:linear-gradient(165deg,${sky} 60%,${land} 61%)">`,
@@ -25,9 +26,12 @@ test.runIf(process.env.PICTURES)(
     await write(ben, 'Your cake was wonderful!');
     await follow(cem, link);
     await write(cem, 'Can I borrow your bike tomorrow?');
-    for (const name of ['Ben', 'Cem']) {
+    for (const [name, text] of [
+      ['Ben', 'Your cake'],
+      ['Cem', 'Can I'],
+    ] as const) {
       await join(ada, name);
-      await expect(ada.getByRole('textbox', { name: 'Message' })).toBeVisible();
+      await expect(ada.getByRole('main').last().getByText(text)).toBeVisible();
       await ada.getByRole('button', { name: 'Back' }).click();
     }
     await startGroup(ada, 'Sunday picnic', ['Ben', 'Cem']);
