@@ -180,3 +180,16 @@ test('where nobody can write there is a button instead of the field', async () =
   await page.getByRole('button', { name: 'Join group' }).click();
   expect(onTap).toHaveBeenCalledOnce();
 });
+
+test('a message that cannot be drawn leaves all others where they are', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const customMessageBuilder = () => {
+    throw new Error('What is this?');
+  };
+  const broken = { ...sampleMessage(''), type: 'custom', metadata: {} } as const;
+  const messages = [sampleMessage('Bye'), broken, sampleMessage('Hello')];
+  await showChat(messages, { uiConfig: { ...sampleConfig, customMessageBuilder } });
+  for (const text of ['Hello', 'Bye']) await expect.element(page.getByText(text)).toBeVisible();
+  expect(log).toHaveBeenCalled();
+  log.mockRestore();
+});

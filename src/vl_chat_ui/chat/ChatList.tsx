@@ -1,5 +1,6 @@
 import { memo, type Ref, useImperativeHandle, useMemo, useRef } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { DrawSafely } from '../../vl_common/component/DrawSafely.tsx';
 import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
@@ -86,15 +87,20 @@ interface RowProps {
   uiConfig: ChatUIConfig;
 }
 
+/** Others write them: one that cannot be drawn must not take the whole conversation with it. */
 const Row = memo(function Row({ message, showName, uiConfig }: RowProps) {
   if (message.type === 'system') {
-    return <div data-id={message.id}>{uiConfig.systemMessageBuilder(message)}</div>;
+    return (
+      <div data-id={message.id}>
+        <DrawSafely>{uiConfig.systemMessageBuilder(message)}</DrawSafely>
+      </div>
+    );
   }
   return (
-    <>
+    <DrawSafely instead={<div data-id={message.id} />}>
       {/* Not inside the row: it goes when an older page shows that the same person wrote before, and moves nothing. */}
       {showName && <UserName user={message.author} />}
       <Message message={message} uiConfig={uiConfig} />
-    </>
+    </DrawSafely>
   );
 });
