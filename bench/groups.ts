@@ -76,6 +76,7 @@ export async function groups(host: Host): Promise<string[]> {
   const lines = [await readBacklog(ann, bob, bare)];
   for (const size of [2, 100]) lines.push(...(await useGroup(size, ann, bare)));
   worker.terminate();
+  for (const { storage } of [ann, bob]) await storage.database.close();
   return lines;
 }
 
