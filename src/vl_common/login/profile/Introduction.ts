@@ -2,6 +2,7 @@ import type { Profile } from '../../../chatcore/account/profileContent.ts';
 import { shortEncodedPubkey } from '../../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../../chatcore/ChatCoreManager.ts';
 import { ConnectStatus } from '../../../chatcore/common/network/ConnectStatus.ts';
+import { Turns } from '../../../chatcore/common/thread/Turns.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { CircleFiles } from '../../upload/CircleFiles.ts';
 import type { OwnProfile } from './OwnProfile.ts';
@@ -11,7 +12,7 @@ import type { OwnProfile } from './OwnProfile.ts';
  * elsewhere; and what they say here is kept for the next circle.
  */
 export class Introduction {
-  private lastStep: Promise<void> = Promise.resolve();
+  private readonly turns = new Turns();
   /** Of the profile that the relay has taken from here. It may keep none: it gets each of them once. */
   private acceptedTime = 0;
   /** Of the picture, once it has been uploaded. */
@@ -104,7 +105,6 @@ export class Introduction {
   }
 
   private inTurn(name: string, step: () => Promise<void>): void {
-    this.lastStep = this.lastStep.then(step, step);
-    this.core.circle.work.start(name, this.lastStep);
+    this.core.circle.work.start(name, this.turns.run('profile', step));
   }
 }
