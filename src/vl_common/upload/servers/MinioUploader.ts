@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { base64 } from '@scure/base';
-import { AwsClient } from 'aws4fetch';
+import type { AwsClient } from 'aws4fetch';
 import { S3Config } from '../../../chatcore/circle/hosted/S3Config.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { FileType } from '../FileType.ts';
@@ -15,14 +15,10 @@ const CHAT_TAG =
 
 /** Files in a bucket of S3-compatible storage. Their links begin with "s3://": only who has credentials can open them. */
 export class MinioUploader {
-  private readonly client: AwsClient;
-
   constructor(
     private readonly config: S3Config,
     private readonly needs: Omit<UploadNeeds, 'signer'>,
-  ) {
-    this.client = s3Client(config);
-  }
+  ) {}
 
   /** The same content is stored once. */
   async uploadFile(
@@ -68,7 +64,8 @@ export class MinioUploader {
   }
 
   private async sign(key: string, method: string, headers: Record<string, string> = {}) {
-    const signed = await this.client.sign(addressOf(this.config, key), { method, headers });
+    const client = await s3Client(this.config);
+    const signed = await client.sign(addressOf(this.config, key), { method, headers });
     const { host, ...sent } = Object.fromEntries(signed.headers);
     return { url: signed.url, headers: sent };
   }
@@ -78,7 +75,8 @@ export class MinioUploader {
 export async function getPresignedUrl(config: S3Config, key: string): Promise<string> {
   const url = new URL(addressOf(config, key));
   url.searchParams.set('X-Amz-Expires', String(calculateMaxExpiration(config)));
-  return (await s3Client(config).sign(url, { aws: { signQuery: true } })).url;
+  const client = await s3Client(config);
+  return (await client.sign(url, { aws: { signQuery: true } })).url;
 }
 
 function addressOf(config: S3Config, key: string): string {
@@ -94,8 +92,9 @@ function calculateMaxExpiration({ expiration }: S3Config): number {
   return Math.min(left, SEVEN_DAYS);
 }
 
-/** Signs requests, and links. */
-export function s3Client(config: Omit<S3Config, 'bucket'>): AwsClient {
+/** Signs requests, and links. Its library comes with the first of them, not with the first screen. */
+export async function s3Client(config: Omit<S3Config, 'bucket'>): Promise<AwsClient> {
+  const { AwsClient } = await import('aws4fetch');
   const { accessKeyId, secretAccessKey, sessionToken, region } = config;
   return new AwsClient({
     accessKeyId,
