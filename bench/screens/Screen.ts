@@ -1,5 +1,5 @@
 import type { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
-import type { VLApp } from '../../src/vl_common/utils/VLApp.ts';
+import type { VLApp } from '../../src/vl_common/VLApp.ts';
 
 /** Measured in the app itself. */
 export interface Screen {

@@ -4,7 +4,7 @@ import {
   newMessage,
 } from '../../src/chatcore/chat/messages/MessageDBISAR.ts';
 import { ChatSessionModelISAR } from '../../src/vl_common/hub/ChatSessionModelISAR.ts';
-import type { VLApp } from '../../src/vl_common/utils/VLApp.ts';
+import type { VLApp } from '../../src/vl_common/VLApp.ts';
 import { longestTask, middleOf } from '../timing.ts';
 import { painted, shown } from './painted.ts';
 import type { Screen } from './Screen.ts';

@@ -2,7 +2,7 @@ import { type ComponentType, useEffect, useState } from 'react';
 import { KnProgressIndicator } from '../vl_common/component/KnProgressIndicator.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
-import { useApp } from '../vl_common/utils/VLApp.ts';
+import { useApp } from '../vl_common/VLApp.ts';
 import { LoginPage } from '../vl_login/LoginPage.tsx';
 import styles from './HomePage.module.css';
 import { LaunchFailure } from './LaunchFailure.tsx';

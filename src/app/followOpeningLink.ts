@@ -1,5 +1,5 @@
 import type { LoginManager } from '../vl_common/login/LoginManager.ts';
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 
 const WAITING_LINK = 'waiting link';
 

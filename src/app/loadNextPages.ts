@@ -1,4 +1,4 @@
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 
 /** What most people tap first is there when they do: on a slow phone, loading it takes longer than a finger waits. */
 export function loadNextPages({ client }: VLApp): void {

@@ -1,10 +1,10 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import type { FeatureModules } from '../vl_common/FeatureModules.ts';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
 import { followBackButton } from '../vl_common/navigator/followBackButton.ts';
 import { NavigatorView } from '../vl_common/navigator/NavigatorView.tsx';
-import type { FeatureModules } from '../vl_common/utils/FeatureModules.ts';
-import { AppContext, type VLApp } from '../vl_common/utils/VLApp.ts';
+import { AppContext, type VLApp } from '../vl_common/VLApp.ts';
 import { VLModuleService } from '../vl_module_service/VLModuleService.ts';
 import { AppFrame } from './AppFrame.tsx';
 import { browserHost } from './browserHost.ts';

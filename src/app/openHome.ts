@@ -1,5 +1,5 @@
 import { followChats } from '../vl_chat/followChats.ts';
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 import { HomeScaffold } from '../vl_home/HomeScaffold.tsx';
 import { keepSessions } from '../vl_home/keepSessions.ts';
 import { loadNextPages } from './loadNextPages.ts';

@@ -1,5 +1,5 @@
 import { lazy, Suspense } from 'react';
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 
 const SettingSlider = lazy(async () => {
   const { SettingSlider } = await import('../vl_usercenter/SettingSlider.tsx');

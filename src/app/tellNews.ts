@@ -1,8 +1,8 @@
-import { NIP46StatusNotifier } from '../vl_common/login/news/NIP46StatusNotifier.ts';
-import { signerCheck } from '../vl_common/login/news/signerCheck.ts';
-import { tellCircleLoss } from '../vl_common/login/news/tellCircleLoss.ts';
-import { tellFullDevice } from '../vl_common/login/news/tellFullDevice.ts';
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import { NIP46StatusNotifier } from '../vl_common/push/NIP46StatusNotifier.ts';
+import { signerCheck } from '../vl_common/push/signerCheck.ts';
+import { tellCircleLoss } from '../vl_common/push/tellCircleLoss.ts';
+import { tellFullDevice } from '../vl_common/push/tellFullDevice.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 
 /** What people hear of on whatever page they are. */
 export function tellNews(app: VLApp): void {

@@ -1,14 +1,7 @@
-import type { Signer } from '../nostr/Signer.ts';
 import type { CoreCallBacks } from './CoreCallBacks.ts';
-import type { CoreNeeds } from './CoreNeeds.ts';
+import type { CircleEntry } from './circle/CircleEntry.ts';
 
-/** Who enters which circle, and with what. */
-export interface ChatCoreInitConfig {
-  needs: CoreNeeds;
+/** The same, and who hears of what happens there. */
+export interface ChatCoreInitConfig extends CircleEntry {
   callBacks: CoreCallBacks;
-  signer: Signer;
-  circleId: string;
-  circleRelayUrl: string;
-  /** 64 lower-case hexadecimal digits. */
-  databaseKey: string;
 }

@@ -1,4 +1,4 @@
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 import { ChatDraftManager } from './manager/ChatDraftManager.ts';
 import { sessionMessageText } from './message/messagePreviewText.ts';
 

@@ -1,13 +1,13 @@
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import { CommonImage } from '../vl_common/component/image/CommonImage.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
-import { CircleIntroductionPage } from '../vl_common/page/CircleIntroductionPage.tsx';
 import { scanQrCode } from '../vl_common/page/scanQrCode.tsx';
+import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
+import { CircleIntroductionPage } from '../vl_common/scheme/CircleIntroductionPage.tsx';
 import { ScanUtils } from '../vl_common/scheme/ScanUtils.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
-import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../vl_common/utils/useText.ts';
-import { useApp } from '../vl_common/utils/VLApp.ts';
+import { useApp } from '../vl_common/VLApp.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './CircleEmptyWidget.module.css';
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
-import { useApp } from '../vl_common/utils/VLApp.ts';
+import { useApp } from '../vl_common/VLApp.ts';
 import { CircleEmptyWidget } from './CircleEmptyWidget.tsx';
 import { HomeHeader } from './HomeHeader.tsx';
 import { SessionListWidget } from './SessionListWidget.tsx';

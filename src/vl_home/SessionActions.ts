@@ -7,7 +7,7 @@ import { KnPicker } from '../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import { type ChatSessionModelISAR, isSelfChat } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { ChatSessionUtils } from '../vl_common/hub/ChatSessionUtils.ts';
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 
 /** What can be deleted of a chat, with the texts that offer it, explain it and confirm it. */
 const deletions = {

@@ -7,8 +7,8 @@ import { type ChatEntity, ChatSessionUtils } from '../vl_common/hub/ChatSessionU
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useLocalized, useText } from '../vl_common/utils/useText.ts';
-import { useCore } from '../vl_common/utils/VLApp.ts';
 import { VLDateUtils } from '../vl_common/utils/VLDateUtils.ts';
+import { useCore } from '../vl_common/VLApp.ts';
 import { SmartGroupAvatar } from '../vl_common/widgets/SmartGroupAvatar.tsx';
 import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';

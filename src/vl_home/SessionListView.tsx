@@ -1,6 +1,6 @@
 import { type ReactNode, type UIEvent, useState } from 'react';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
-import { useApp, useCore } from '../vl_common/utils/VLApp.ts';
+import { useApp, useCore } from '../vl_common/VLApp.ts';
 import { SessionActions } from './SessionActions.ts';
 import { SessionListItemWidget } from './SessionListItemWidget.tsx';
 import styles from './SessionListView.module.css';

@@ -1,5 +1,5 @@
 import { ScanUtils } from '../vl_common/scheme/ScanUtils.ts';
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 
 const SHARE = /^sovna:\/\/shareLinkWithScheme\/?\?/i;
 

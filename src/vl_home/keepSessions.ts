@@ -1,4 +1,4 @@
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 import { SessionListDataController } from './SessionListDataController.ts';
 
 /** Keeps the list of chats of whatever circle the user is in, also while no screen shows it. */

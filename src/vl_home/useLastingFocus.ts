@@ -1,6 +1,6 @@
 import { type FocusEvent, useLayoutEffect, useRef } from 'react';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
-import { useApp } from '../vl_common/utils/VLApp.ts';
+import { useApp } from '../vl_common/VLApp.ts';
 
 /** For a list whose rows may leave: the keyboard goes on at the one that takes the place. */
 export function useLastingFocus(rowCount: number) {

@@ -2,13 +2,13 @@ import { useEffect, useState } from 'react';
 import type { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnPicker } from '../vl_common/component/overlay/KnPicker.tsx';
+import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
 import { newAvatar } from '../vl_common/upload/newAvatar.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { ImagePickerUtils } from '../vl_common/utils/ImagePickerUtils.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
-import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../vl_common/utils/useText.ts';
-import { useApp } from '../vl_common/utils/VLApp.ts';
+import { useApp } from '../vl_common/VLApp.ts';
 import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import styles from './AvatarPreview.module.css';
 

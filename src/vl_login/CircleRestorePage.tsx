@@ -9,11 +9,11 @@ import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx'
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
-import { CircleJoinUtils } from '../vl_common/login/circle/CircleJoinUtils.tsx';
+import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
+import { CircleJoinUtils } from '../vl_common/scheme/CircleJoinUtils.tsx';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
-import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../vl_common/utils/useText.ts';
-import { useApp } from '../vl_common/utils/VLApp.ts';
+import { useApp } from '../vl_common/VLApp.ts';
 import { BaseAvatarWidget } from '../vl_common/widgets/BaseAvatarWidget.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './CircleRestorePage.module.css';

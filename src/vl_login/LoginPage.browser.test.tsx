@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { signerApps } from '../../dev/localOperator.ts';
 import { showWidget } from '../../tests/support/showWidget.tsx';
-import { AppContext, type VLApp } from '../vl_common/utils/VLApp.ts';
+import { AppContext, type VLApp } from '../vl_common/VLApp.ts';
 import './firstPages.ts'; // the page loads it late, and the test has no time for that
 import { LoginPage } from './LoginPage.tsx';
 

@@ -5,11 +5,11 @@ import { Drawing } from '../vl_common/component/image/Drawing.tsx';
 import { KnCheckbox } from '../vl_common/component/input/KnCheckbox.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
-import { useStatusBarColor } from '../vl_common/component/page/useStatusBarColor.ts';
+import { useStatusBarColor } from '../vl_common/navigator/useStatusBarColor.ts';
+import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
-import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../vl_common/utils/useText.ts';
-import { useApp } from '../vl_common/utils/VLApp.ts';
+import { useApp } from '../vl_common/VLApp.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './LoginPage.module.css';
 

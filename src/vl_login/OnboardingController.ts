@@ -1,7 +1,7 @@
 import { generate64RandomHexChars } from '../nostr/Keychain.ts';
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 
 /** Somebody new, until they have an account. */
 export class OnboardingController {

@@ -1,5 +1,5 @@
 import type { VLPushPageType } from '../vl_common/navigator/VLNavigator.ts';
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 import { CircleRestorePage } from './CircleRestorePage.tsx';
 import { CircleSelectionPage } from './CircleSelectionPage.tsx';
 import { fetchCirclesToRestore } from './fetchCirclesToRestore.ts';

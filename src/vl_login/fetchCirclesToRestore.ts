@@ -1,6 +1,6 @@
 import { CircleApi, type RelayAddressInfo } from '../chatcore/circle/hosted/CircleApi.ts';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 
 /** The account's hosted circles that are not on this device. None when the service does not answer. */
 export function fetchCirclesToRestore({ client, overlays }: VLApp): Promise<RelayAddressInfo[]> {

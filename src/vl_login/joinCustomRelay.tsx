@@ -1,11 +1,11 @@
 import type { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnTextHighlight } from '../vl_common/component/KnTextHighlight.tsx';
-import { askForCircle } from '../vl_common/login/circle/askForCircle.tsx';
-import { CircleJoinUtils } from '../vl_common/login/circle/CircleJoinUtils.tsx';
+import { askForCircle } from '../vl_common/scheme/askForCircle.tsx';
+import { CircleJoinUtils } from '../vl_common/scheme/CircleJoinUtils.tsx';
 import { InviteLink } from '../vl_common/scheme/InviteLink.ts';
 import { useText } from '../vl_common/utils/useText.ts';
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 
 const SUGGESTIONS = ['varlo', 'damus'];

@@ -4,7 +4,7 @@ import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnListView } from '../vl_common/component/list/KnListView.tsx';
 import { KnDialog } from '../vl_common/component/overlay/KnDialog.tsx';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
-import type { VLApp } from '../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 
 type Signer = [key: string, config: SignerConfig];
 

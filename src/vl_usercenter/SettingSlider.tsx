@@ -13,12 +13,12 @@ import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx'
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
-import { CircleJoinUtils } from '../vl_common/login/circle/CircleJoinUtils.tsx';
+import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
+import { CircleJoinUtils } from '../vl_common/scheme/CircleJoinUtils.tsx';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
-import { useOneAtATime } from '../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../vl_common/utils/useText.ts';
-import { useApp, type VLApp } from '../vl_common/utils/VLApp.ts';
+import { useApp, type VLApp } from '../vl_common/VLApp.ts';
 import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import { openQRCodePage } from './invite/openQRCodePage.tsx';

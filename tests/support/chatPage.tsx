@@ -8,10 +8,10 @@ import { MessageDBISAR, newMessage } from '../../src/chatcore/chat/messages/Mess
 import { put } from '../../src/chatcore/common/database/recordType.ts';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { followChats } from '../../src/vl_chat/followChats.ts';
+import type { FeatureModules } from '../../src/vl_common/FeatureModules.ts';
 import { sessionOfGroup } from '../../src/vl_common/hub/ChatSessionModelISAR.ts';
 import { NavigatorView } from '../../src/vl_common/navigator/NavigatorView.tsx';
-import type { FeatureModules } from '../../src/vl_common/utils/FeatureModules.ts';
-import { AppContext } from '../../src/vl_common/utils/VLApp.ts';
+import { AppContext } from '../../src/vl_common/VLApp.ts';
 import { keepSessions } from '../../src/vl_home/keepSessions.ts';
 import { VLModuleService } from '../../src/vl_module_service/VLModuleService.ts';
 

@@ -1,6 +1,5 @@
 import type { MlsEngine } from '../../mls/MlsEngine.ts';
 import type { Signer } from '../../nostr/Signer.ts';
-import type { ChatCoreInitConfig } from '../ChatCoreInitConfig.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
 import type { CircleStorage } from '../common/database/CircleStorage.ts';
 import { DBISAR } from '../common/database/DBISAR.ts';
@@ -10,10 +9,9 @@ import { Connect } from '../common/network/Connect.ts';
 import { EventCache } from '../common/network/EventCache.ts';
 import { RunningWork } from '../common/thread/RunningWork.ts';
 import { coreSchema } from '../coreSchema.ts';
+import type { CircleEntry } from './CircleEntry.ts';
 
 const PATIENCE = 5000;
-
-type Entry = Omit<ChatCoreInitConfig, 'callBacks'>;
 
 /** One user's stay in one circle: what every service of it works with, and what ends when the user leaves. */
 export class OpenCircle {
@@ -28,13 +26,13 @@ export class OpenCircle {
   readonly connect: Connect;
   readonly catchUp: CatchUp;
 
-  static async open(config: Entry): Promise<OpenCircle> {
+  static async open(config: CircleEntry): Promise<OpenCircle> {
     const { needs, signer, circleId, databaseKey } = config;
     const name = getDatabaseName(signer.publicKey, circleId);
     return new OpenCircle(config, await needs.openStorage(name, databaseKey, coreSchema));
   }
 
-  private constructor(config: Entry, storage: CircleStorage) {
+  private constructor(config: CircleEntry, storage: CircleStorage) {
     this.needs = config.needs;
     this.id = config.circleId;
     this.relay = config.circleRelayUrl;

@@ -2,11 +2,11 @@ import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
-import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 
 /** For somebody whom the user does not want to hear, or wants to hear again. */

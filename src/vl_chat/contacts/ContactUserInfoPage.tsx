@@ -6,13 +6,13 @@ import { KnSectionListView } from '../../vl_common/component/list/KnSectionListV
 import type { ListViewItem } from '../../vl_common/component/list/ListViewItem.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { copyText } from '../../vl_common/page/copyText.ts';
+import { ProfileRefreshUtils } from '../../vl_common/page/ProfileRefreshUtils.ts';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
-import { copyText } from '../../vl_common/utils/copyText.ts';
-import { ProfileRefreshUtils } from '../../vl_common/utils/ProfileRefreshUtils.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
-import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
 import { ChatStarter } from '../newChat/ChatStarter.ts';
 import { BlockButton } from './BlockButton.tsx';

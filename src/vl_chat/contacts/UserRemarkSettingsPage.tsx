@@ -2,7 +2,7 @@ import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
 
 /** What the user calls somebody. Nobody else sees it. */
 export function UserRemarkSettingsPage({ user }: { user: UserDBISAR }) {

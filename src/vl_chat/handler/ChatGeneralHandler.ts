@@ -12,19 +12,19 @@ import {
   getOtherPubkey,
   isSelfChat,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
-import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatDraftManager } from '../manager/ChatDraftManager.ts';
 import type { ChatTypeKey } from '../manager/ChatTypeKey.ts';
 import { toUser } from '../message/toChatUIMessage.ts';
 import { ChatGestureHandler } from './ChatGestureHandler.ts';
 import { ChatMenuHandler } from './ChatMenuHandler.ts';
 import { ChatMessageSender } from './ChatMessageSender.ts';
+import type { ChatParts } from './ChatParts.ts';
 import { ChatReplyHandler } from './ChatReplyHandler.ts';
-import { closedChatsOf } from './closedChatsOf.ts';
 import { MessageDataController } from './MessageDataController.ts';
 
 /** A conversation from opening to closing it, or until all is sent: what the page shows, and whatever people do there. */
-export class ChatGeneralHandler {
+export class ChatGeneralHandler implements ChatParts {
   readonly author: UIUser;
   /** The other one of two people. */
   readonly otherUser: string | undefined;
@@ -32,9 +32,9 @@ export class ChatGeneralHandler {
   readonly dataController: MessageDataController;
   readonly replyHandler: ChatReplyHandler;
   readonly inputController: ValueNotifier<string>;
-  readonly sender = new ChatMessageSender(this);
-  readonly gestures = new ChatGestureHandler(this);
-  readonly menu = new ChatMenuHandler(this);
+  readonly sender: ChatMessageSender;
+  readonly gestures: ChatGestureHandler;
+  readonly menu: ChatMenuHandler;
   /** While the page is drawn. */
   chatState: ChatState | null = null;
 
@@ -68,6 +68,9 @@ export class ChatGeneralHandler {
     this.otherUser = isOfTwo && !this.isSelfChat ? getOtherPubkey(session, me) : undefined;
     this.dataController = new MessageDataController(core, hub, chatTypeKey);
     this.replyHandler = new ChatReplyHandler(session.chatId, hub);
+    this.sender = new ChatMessageSender(this);
+    this.gestures = new ChatGestureHandler(this, this.sender, () => this.chatState?.inputFocus());
+    this.menu = new ChatMenuHandler(this);
     this.drafts = new ChatDraftManager(core.circle, hub);
     this.inputController = new ValueNotifier(session.draft ?? '');
     this.inputController.subscribe(() => this.keepDraft());
@@ -223,4 +226,13 @@ export class ChatGeneralHandler {
     this.drafts.updateTempDraft(chatId, draft);
     if (this.isClosed) work.start('Keeping a draft', this.drafts.updateSessionDraft(chatId, draft));
   }
+}
+
+const closedChats = new WeakMap<ChatCoreManager, Set<ChatGeneralHandler>>();
+
+/** A circle's conversations without a page that still send something. Whoever opens one of them goes on with it. */
+function closedChatsOf(core: ChatCoreManager): Set<ChatGeneralHandler> {
+  const chats = closedChats.get(core) ?? new Set();
+  closedChats.set(core, chats);
+  return chats;
 }

@@ -4,18 +4,23 @@ import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.t
 import { InviteLink } from '../../vl_common/scheme/InviteLink.ts';
 import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
 import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
-import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
+import type { ChatMessageSender } from './ChatMessageSender.ts';
+import type { ChatParts } from './ChatParts.ts';
 
 /** What taps and swipes in a conversation do. */
 export class ChatGestureHandler {
-  constructor(private readonly chat: ChatGeneralHandler) {}
+  constructor(
+    private readonly chat: ChatParts,
+    private readonly sender: ChatMessageSender,
+    private readonly focusInput: () => void,
+  ) {}
 
   readonly messagePressHandler = (message: UIMessage): void => {
     if (message.type === 'text') CommonLongContentPage.present(this.chat.app, message);
   };
 
   readonly messageStatusPressHandler = async ({ id }: UIMessage): Promise<void> => {
-    const { app, dataController, sender } = this.chat;
+    const { app, dataController } = this.chat;
     const { overlays, localized } = app;
     const message = dataController.getMessage(id);
     if (message?.status === UIMessageStatus.warning) {
@@ -27,7 +32,7 @@ export class ChatGestureHandler {
     const actions = [KnAlertAction.cancel, KnAlertAction.ok];
     if (!(await KnAlertDialog.show(overlays, actions, { title }))) return;
     try {
-      await sender.resendMessage(message);
+      await this.sender.resendMessage(message);
     } catch (error) {
       this.chat.showFailure(error);
     }
@@ -35,7 +40,7 @@ export class ChatGestureHandler {
 
   /** The next text answers this message. */
   readonly quoteMenuItemPressHandler = (message: UIMessage): void => {
-    this.chat.chatState?.inputFocus();
+    this.focusInput();
     this.chat.replyHandler.updateReplyMessage(message);
   };
 

@@ -3,16 +3,16 @@ import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnPicker, type KnPickerItem } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
-import { copyText } from '../../vl_common/utils/copyText.ts';
+import { copyText } from '../../vl_common/page/copyText.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { ReportDialog } from '../session/ReportDialog.tsx';
-import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
+import type { ChatParts } from './ChatParts.ts';
 
 type DeleteOption = 'local' | 'remote';
 
 /** What the menu of a message does. */
 export class ChatMenuHandler {
-  constructor(private readonly chat: ChatGeneralHandler) {}
+  constructor(private readonly chat: ChatParts) {}
 
   async copy(text: string): Promise<void> {
     await copyText(this.chat.app, text).catch((error) => this.chat.showFailure(error));

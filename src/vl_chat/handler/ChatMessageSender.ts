@@ -8,7 +8,7 @@ import type { Write } from '../../platform/SqlStore.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { readableText } from '../message/contentOf.ts';
-import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
+import type { ChatParts } from './ChatParts.ts';
 import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
 
 const LONGEST_TEXT = 30_000;
@@ -19,7 +19,7 @@ const UNNOTICED = 500;
 export class ChatMessageSender {
   private lastTurn: Promise<unknown> = Promise.resolve();
 
-  constructor(private readonly chat: ChatGeneralHandler) {}
+  constructor(private readonly chat: ChatParts) {}
 
   /** False when nothing was sent or stored: the text is still the user's. `alongside` is stored with it. */
   async sendTextMessage(text: string, alongside?: () => Write[]): Promise<boolean> {

@@ -14,7 +14,7 @@ import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.t
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { isSelfChat, sessionOfGroup } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { getPublicName } from '../../vl_common/utils/getUserShowName.ts';
-import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
 import { KeyPackageSelectionDialog } from './KeyPackageSelectionDialog.tsx';
 

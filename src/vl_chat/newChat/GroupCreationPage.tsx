@@ -9,12 +9,12 @@ import { KnSectionListView } from '../../vl_common/component/list/KnSectionListV
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import type { User } from '../../vl_common/search/UserList.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { getPublicName } from '../../vl_common/utils/getUserShowName.ts';
-import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
 import { ChatStarter } from './ChatStarter.ts';
 import styles from './GroupCreationPage.module.css';

@@ -10,13 +10,13 @@ import type { ListViewItem } from '../../vl_common/component/list/ListViewItem.t
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { openFindPeoplePage } from '../../vl_common/page/FindPeoplePage.tsx';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { type User, UserList } from '../../vl_common/search/UserList.ts';
 import { userSections } from '../../vl_common/search/userSections.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
-import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
 import { ContactUserInfoPage } from '../contacts/ContactUserInfoPage.tsx';
 import { ChatStarter } from './ChatStarter.ts';

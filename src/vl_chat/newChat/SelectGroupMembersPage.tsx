@@ -5,7 +5,7 @@ import { KnMultiUserSelector } from '../../vl_common/page/KnMultiUserSelector.ts
 import type { User } from '../../vl_common/search/UserList.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp, useCore } from '../../vl_common/utils/VLApp.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { GroupCreationPage } from './GroupCreationPage.tsx';
 
 /** Whom a new group is for. */

@@ -1,7 +1,7 @@
 import type { UIUser } from '../../vl_chat_ui/models/UIUser.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
-import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
 
 interface AuthorAvatarProps {

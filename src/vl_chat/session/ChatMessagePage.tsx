@@ -1,6 +1,6 @@
+import type { OpenChatOptions } from '../../vl_common/FeatureModules.ts';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
-import type { OpenChatOptions } from '../../vl_common/utils/FeatureModules.ts';
-import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { keyOfSession } from '../manager/ChatTypeKey.ts';
 import { ChatGroupMessagePage } from './ChatGroupMessagePage.tsx';

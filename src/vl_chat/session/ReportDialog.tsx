@@ -5,7 +5,7 @@ import { ClosePageContext } from '../../vl_common/component/page/ClosePageContex
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
-import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
 
 const reasons = [
   'vl_chat.report_reason_spam',

@@ -3,7 +3,7 @@ import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { KnTextHighlight } from '../../vl_common/component/KnTextHighlight.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp } from '../../vl_common/utils/VLApp.ts';
+import { useApp } from '../../vl_common/VLApp.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { beginsChat } from '../message/getSystemMessageText.ts';
 import { messagePreviewText } from '../message/messagePreviewText.ts';

@@ -4,7 +4,7 @@ import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
-import type { VLApp } from '../utils/VLApp.ts';
+import type { VLApp } from '../VLApp.ts';
 import { type ChatSessionModelISAR, getOtherPubkey } from './ChatSessionModelISAR.ts';
 
 /** Whom a chat is with. */

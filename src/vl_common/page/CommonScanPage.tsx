@@ -7,10 +7,10 @@ import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { ClosePageContext } from '../component/page/ClosePageContext.ts';
 import { Adapt } from '../utils/Adapt.ts';
 import { ImagePickerUtils } from '../utils/ImagePickerUtils.ts';
-import { useOneAtATime } from '../utils/useOneAtATime.ts';
 import { useText } from '../utils/useText.ts';
-import { useApp } from '../utils/VLApp.ts';
+import { useApp } from '../VLApp.ts';
 import styles from './CommonScanPage.module.css';
+import { useOneAtATime } from './useOneAtATime.ts';
 import { watchCamera } from './watchCamera.ts';
 
 /** Reads a QR code with the camera, or from a picture. The page around it closes with the first text. */

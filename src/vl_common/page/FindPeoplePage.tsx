@@ -11,11 +11,11 @@ import { KnScaffold } from '../component/page/KnScaffold.tsx';
 import { InviteLink } from '../scheme/InviteLink.ts';
 import { ScanUtils } from '../scheme/ScanUtils.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
-import { useOneAtATime } from '../utils/useOneAtATime.ts';
 import { useText } from '../utils/useText.ts';
-import { useApp, type VLApp } from '../utils/VLApp.ts';
+import { useApp, type VLApp } from '../VLApp.ts';
 import styles from './FindPeoplePage.module.css';
 import { scanQrCode } from './scanQrCode.tsx';
+import { useOneAtATime } from './useOneAtATime.ts';
 
 const texts = {
   circle: {

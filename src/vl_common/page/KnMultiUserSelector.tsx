@@ -13,7 +13,7 @@ import { Adapt } from '../utils/Adapt.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
 import { useText } from '../utils/useText.ts';
-import { useCore } from '../utils/VLApp.ts';
+import { useCore } from '../VLApp.ts';
 import { UserRow } from '../widgets/UserRow.tsx';
 import { VLUserAvatar } from '../widgets/VLUserAvatar.tsx';
 import styles from './KnMultiUserSelector.module.css';

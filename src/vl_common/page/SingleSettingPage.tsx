@@ -7,9 +7,9 @@ import { ClosePageContext } from '../component/page/ClosePageContext.ts';
 import { KnAppBar } from '../component/page/KnAppBar.tsx';
 import { KnScaffold } from '../component/page/KnScaffold.tsx';
 import { Adapt } from '../utils/Adapt.ts';
-import { useOneAtATime } from '../utils/useOneAtATime.ts';
 import { useText } from '../utils/useText.ts';
 import styles from './SingleSettingPage.module.css';
+import { useOneAtATime } from './useOneAtATime.ts';
 
 interface SingleSettingPageProps {
   title: string;

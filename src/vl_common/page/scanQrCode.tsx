@@ -1,6 +1,6 @@
 import { KnAppBar } from '../component/page/KnAppBar.tsx';
 import { KnScaffold } from '../component/page/KnScaffold.tsx';
-import type { VLApp } from '../utils/VLApp.ts';
+import type { VLApp } from '../VLApp.ts';
 
 /** Opens the scanner. Gives what the code says, or nothing when people go back. */
 export async function scanQrCode({ navigator, localized }: VLApp): Promise<string | undefined> {

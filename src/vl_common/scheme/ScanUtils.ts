@@ -10,7 +10,7 @@ import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
-import type { VLApp } from '../utils/VLApp.ts';
+import type { VLApp } from '../VLApp.ts';
 import { InviteLink } from './InviteLink.ts';
 import { identifierIn } from './identifierIn.ts';
 import { contactOfModuleAction, isModuleActionURI } from './moduleActionLink.ts';

@@ -4,7 +4,7 @@ import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { PictureSource } from '../upload/Pictures.ts';
-import { AppContext, type VLApp } from '../utils/VLApp.ts';
+import { AppContext, type VLApp } from '../VLApp.ts';
 import { BaseAvatarWidget } from './BaseAvatarWidget.tsx';
 
 const PICTURE = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';

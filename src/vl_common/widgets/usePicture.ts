@@ -4,7 +4,7 @@ import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { LoginState } from '../login/LoginState.ts';
 import type { PictureSource } from '../upload/Pictures.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
-import { AppContext } from '../utils/VLApp.ts';
+import { AppContext } from '../VLApp.ts';
 
 interface Loaded {
   of?: string;

@@ -1,7 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { InviteLink } from '../../vl_common/scheme/InviteLink.ts';
-import type { VLClient } from '../../vl_common/utils/VLApp.ts';
+import type { VLClient } from '../../vl_common/VLApp.ts';
 
 /** Makes the links that people send to their friends. Each fails with what went wrong. */
 export class InviteLinkManager {

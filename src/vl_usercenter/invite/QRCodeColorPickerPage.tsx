@@ -3,7 +3,7 @@ import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp } from '../../vl_common/utils/VLApp.ts';
+import { useApp } from '../../vl_common/VLApp.ts';
 import styles from './invite.module.css';
 import { type QrColor, qrColors } from './qrColors.ts';
 import { UserQrCodeDisplay } from './UserQrCodeDisplay.tsx';

@@ -14,12 +14,12 @@ import { ClosePageContext } from '../../vl_common/component/page/ClosePageContex
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { CommonScanPage } from '../../vl_common/page/CommonScanPage.tsx';
-import { copyText } from '../../vl_common/utils/copyText.ts';
+import { copyText } from '../../vl_common/page/copyText.ts';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
-import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp, useCore, type VLApp } from '../../vl_common/utils/VLApp.ts';
+import { useApp, useCore, type VLApp } from '../../vl_common/VLApp.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { drawQrCode } from './drawQrCode.ts';
 import { InviteLinkManager } from './InviteLinkManager.ts';

@@ -1,7 +1,7 @@
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
-import type { VLApp } from '../../vl_common/utils/VLApp.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
 import { QRCodeDisplayPage } from './QRCodeDisplayPage.tsx';
 
 /** Shows an invitation, or follows one that somebody else shows. */

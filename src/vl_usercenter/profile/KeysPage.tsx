@@ -7,10 +7,10 @@ import { KnSectionListView } from '../../vl_common/component/list/KnSectionListV
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { AccountHelperEx } from '../../vl_common/login/account/AccountHelperEx.ts';
+import { copyText } from '../../vl_common/page/copyText.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
-import { copyText } from '../../vl_common/utils/copyText.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp } from '../../vl_common/utils/VLApp.ts';
+import { useApp } from '../../vl_common/VLApp.ts';
 import styles from './profile.module.css';
 
 /** The user's keys, to be kept in a safe place. */

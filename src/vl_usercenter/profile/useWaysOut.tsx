@@ -1,7 +1,7 @@
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
-import { useOneAtATime } from '../../vl_common/utils/useOneAtATime.ts';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp } from '../../vl_common/utils/VLApp.ts';
+import { useApp } from '../../vl_common/VLApp.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { confirmDeleteAccount, confirmLogout } from './accountActions.ts';
 

@@ -1,3 +1,5 @@
+import type { Event } from '../../../nostr/Event.ts';
+import type { Write } from '../../../platform/SqlStore.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import type { BlockList } from '../contacts/BlockList.ts';
@@ -19,6 +21,20 @@ export interface GroupsCallBacks {
   groupDeletedCallBack(privateGroupId: string): void;
 }
 
+/** For what members send beside messages. */
+export interface GroupEventHandler {
+  readonly kinds: readonly number[];
+  /** Of events that came together, each once. They cannot be read a second time. */
+  read(events: Event[], privateGroupId: string): Promise<HandledEvents>;
+}
+
+export interface HandledEvents {
+  /** They reach the disk together with the keys that the events used up. */
+  writes: Write[];
+  /** Is called once everything is written. */
+  tell(): void;
+}
+
 /** What everybody who works with groups needs. */
 export interface GroupParts {
   readonly circle: OpenCircle;
@@ -29,4 +45,5 @@ export interface GroupParts {
   readonly keyPackages: KeyPackageManager;
   readonly memberKeyPackages: MemberKeyPackages;
   readonly callBacks: GroupsCallBacks;
+  readonly handlers: readonly GroupEventHandler[];
 }

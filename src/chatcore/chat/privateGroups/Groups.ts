@@ -10,7 +10,7 @@ import { GroupChat } from './conversation/GroupChat.ts';
 import { GroupInbox } from './conversation/GroupInbox.ts';
 import { GroupJournal } from './conversation/GroupJournal.ts';
 import type { GroupDBISAR } from './GroupDBISAR.ts';
-import type { GroupParts, GroupsCallBacks } from './GroupParts.ts';
+import type { GroupEventHandler, GroupParts, GroupsCallBacks } from './GroupParts.ts';
 import { GroupRecords } from './GroupRecords.ts';
 import { InviteLinks } from './keyPackages/InviteLinks.ts';
 import { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
@@ -25,6 +25,8 @@ export class Groups {
   readonly chat: GroupChat;
   readonly keyPackages: KeyPackageManager;
   readonly inviteLinks: InviteLinks;
+  /** Services that live on events inside groups add theirs before the first one arrives. */
+  readonly handlers: GroupEventHandler[] = [];
   private readonly parts: GroupParts;
   private readonly journal: GroupJournal;
   private readonly older: OlderGroups;
@@ -50,6 +52,7 @@ export class Groups {
       keyPackages: this.keyPackages,
       memberKeyPackages: new MemberKeyPackages(circle, account, this.keyPackages),
       callBacks,
+      handlers: this.handlers,
     };
     this.journal = new GroupJournal(this.parts);
     this.older = new OlderGroups(this.parts);

@@ -7,7 +7,7 @@ import { put, remove, update } from '../../../common/database/recordType.ts';
 import { MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { deletionOf } from '../../messages/Messages.ts';
 import { fromGroupAnswer, GroupDBISAR } from '../GroupDBISAR.ts';
-import type { GroupParts } from '../GroupParts.ts';
+import type { GroupParts, HandledEvents } from '../GroupParts.ts';
 import { fromGroupMessage } from './fromGroupMessage.ts';
 import { namesOf, notice } from './notices.ts';
 
@@ -23,6 +23,8 @@ export class GroupNews {
   private arrived: MessageDBISAR[] = [];
   private changes: Partial<GroupDBISAR> = {};
   private readonly keyPackages: Event[] = [];
+  private readonly others: Event[] = [];
+  private handled: HandledEvents[] = [];
   private readonly welcomes: { line: MessageDBISAR; members: string[] }[] = [];
 
   constructor(
@@ -37,6 +39,7 @@ export class GroupNews {
       if (answer.group) await this.change(answer, answer.group);
     }
     await this.findOwn(answers);
+    await this.handleOthers();
     return this.parts.circle.database.alongside(...this.writes());
   }
 
@@ -54,6 +57,7 @@ export class GroupNews {
     for (const message of this.arrived) tellUpdate(message);
     const naming = this.welcomes.map(({ line, members }) => this.nameNewcomers(line, members));
     circle.work.start('Asking who has joined', Promise.all(naming));
+    for (const { tell } of this.handled) tell();
     for (const event of this.keyPackages) {
       circle.work.start('Keeping a key package', keyPackages.handleKeyPackageEvent(event));
     }
@@ -97,9 +101,19 @@ export class GroupNews {
     if (blockList.inBlockList(event.pubkey)) return;
     this.delete(event, known);
     if (event.kind === KEY_PACKAGE && event.sig) this.keyPackages.push(event);
+    this.others.push(event);
     if (known.has(event.id)) return;
     const message = await fromGroupMessage(event, this.privateGroupId, circle.signer);
     if (message) this.added.set(event.id, message);
+  }
+
+  private async handleOthers(): Promise<void> {
+    const { others, parts, privateGroupId } = this;
+    const handling = parts.handlers.flatMap((handler) => {
+      const events = others.filter(({ kind }) => handler.kinds.includes(kind));
+      return events.length ? [handler.read(events, privateGroupId)] : [];
+    });
+    this.handled = await Promise.all(handling);
   }
 
   /** People delete what they have written, admins everything, and in a chat of two both everything. */
@@ -176,7 +190,7 @@ export class GroupNews {
       writes.push(update(MessageDBISAR, { status }, 'WHERE messageId = ?', [messageId]));
     if (Object.keys(changes).length)
       writes.push(update(GroupDBISAR, changes, 'WHERE privateGroupId = ?', [privateGroupId]));
-    return writes;
+    return [...writes, ...this.handled.flatMap((events) => events.writes)];
   }
 }
 

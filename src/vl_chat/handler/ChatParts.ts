@@ -1,0 +1,20 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import type { UIUser } from '../../vl_chat_ui/models/UIUser.ts';
+import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
+import type { ChatReplyHandler } from './ChatReplyHandler.ts';
+import type { MessageDataController } from './MessageDataController.ts';
+
+/** What everybody who works in one conversation needs. */
+export interface ChatParts {
+  readonly app: VLApp;
+  readonly core: ChatCoreManager;
+  readonly session: ChatSessionModelISAR;
+  readonly author: UIUser;
+  /** The other one of two people. */
+  readonly otherUser: string | undefined;
+  readonly isSelfChat: boolean;
+  readonly dataController: MessageDataController;
+  readonly replyHandler: ChatReplyHandler;
+  showFailure(error: unknown): void;
+}

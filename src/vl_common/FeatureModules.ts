@@ -1,0 +1,33 @@
+import type { ReactNode } from 'react';
+import type { Circle } from '../chatcore/circle/Circle.ts';
+import type { ChatSessionModelISAR } from './hub/ChatSessionModelISAR.ts';
+
+export interface OpenChatOptions {
+  /** The chat opens at this message instead of the newest one. */
+  anchorMsgId?: string;
+  /** The page on top goes. */
+  isPushWithReplace?: boolean;
+}
+
+/** What each feature module offers to the others. A page is a function that answers when it closes. */
+export interface FeatureModules {
+  vl_login: {
+    /** Into another circle: one of the account's own, if there are any to restore, or a new one. */
+    joinCircle(): Promise<void>;
+  };
+  vl_chat: {
+    /** The conversation. */
+    ChatMessagePage(session: ChatSessionModelISAR, options?: OpenChatOptions): Promise<void>;
+    /** With a `chatId` it is opened from that conversation, and offers no new one. */
+    ContactUserInfoPage(user: { pubkey: string; chatId?: string }): Promise<void>;
+    KnNewMessagePage(): Promise<void>;
+    /** Asks which chat the text is for. */
+    ChatChooseSharePage?(share: { text: string }): Promise<void>;
+  };
+  vl_usercenter: {
+    /** The drawer beside the chats. */
+    settingSliderBuilder(): ReactNode;
+    /** An invitation into the hosted circle, or into a chat with the user. */
+    QRCodeDisplayPage(circle?: Circle): Promise<void>;
+  };
+}

@@ -1,0 +1,60 @@
+import { createContext, useContext, useState } from 'react';
+import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
+import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
+import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
+import type { SignerApps } from '../platform/SignerApps.ts';
+import type { Localized } from '../vl_localizable/Localized.ts';
+import type { VLModuleService } from '../vl_module_service/VLModuleService.ts';
+import type { ThemeManager } from '../vl_theme/ThemeManager.ts';
+import type { Overlays } from './component/overlay/Overlays.ts';
+import type { FeatureModules } from './FeatureModules.ts';
+import type { VLChatBinding } from './hub/VLChatBinding.ts';
+import type { LoginManager } from './login/LoginManager.ts';
+import type { LoginUserNotifier } from './login/LoginUserNotifier.ts';
+import type { OwnProfile } from './login/profile/OwnProfile.ts';
+import type { VLNavigator } from './navigator/VLNavigator.ts';
+import type { TorNetworkHelper } from './network/TorNetworkHelper.ts';
+import type { CircleFiles } from './upload/CircleFiles.ts';
+
+/** The app behind the screens, as they know it. */
+export interface VLClient {
+  /** Of the device, what screens use themselves. */
+  readonly host: {
+    readonly threads: ThreadPoolManager;
+    readonly signerApps?: SignerApps;
+  };
+  readonly needs: CoreNeeds;
+  readonly login: LoginManager;
+  readonly loginUser: LoginUserNotifier;
+  readonly ownProfile: OwnProfile;
+  readonly hub: VLChatBinding;
+  readonly tor: TorNetworkHelper;
+  /** The pictures and files of the circle that this core runs for. */
+  filesOf(core: ChatCoreManager): CircleFiles;
+}
+
+/** What every screen and its controller work with. */
+export interface VLApp {
+  readonly client: VLClient;
+  readonly navigator: VLNavigator;
+  readonly overlays: Overlays;
+  readonly localized: Localized;
+  readonly themeManager: ThemeManager;
+  readonly modules: VLModuleService<FeatureModules>;
+}
+
+export const AppContext = createContext<VLApp | undefined>(undefined);
+
+export function useApp(): VLApp {
+  const app = useContext(AppContext);
+  if (!app) throw new Error('There is no AppContext around this component');
+  return app;
+}
+
+/** Of the circle in which the component was first drawn: it never shows another one's data. */
+export function useCore(): ChatCoreManager {
+  const { login } = useApp().client;
+  const [core] = useState(() => login.state.value.core);
+  if (!core) throw new Error('This component is for people who are in a circle');
+  return core;
+}

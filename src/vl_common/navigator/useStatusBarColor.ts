@@ -1,0 +1,16 @@
+import { useEffect } from 'react';
+import { useIsCurrentPage } from './NavigatorView.tsx';
+
+/** For a page in a colour of its own: the device's bar above it has the same while no other page lies on it. */
+export function useStatusBarColor(color: string): void {
+  const isCurrent = useIsCurrentPage();
+  useEffect(() => {
+    if (!isCurrent) return;
+    const metas = [...document.querySelectorAll<HTMLMetaElement>('meta[name="theme-color"]')];
+    const usual = metas.map(({ content }) => content);
+    for (const meta of metas) meta.content = color;
+    return () => {
+      for (const [i, meta] of metas.entries()) meta.content = usual[i] ?? '';
+    };
+  }, [isCurrent, color]);
+}

@@ -1,0 +1,11 @@
+import { CommonToast } from '../component/overlay/CommonToast.ts';
+import type { VLApp } from '../VLApp.ts';
+
+/** Puts a text where people can paste it from, and says so. */
+export async function copyText(
+  { overlays, localized }: Pick<VLApp, 'overlays' | 'localized'>,
+  text: string,
+): Promise<void> {
+  await navigator.clipboard.writeText(text);
+  CommonToast.show(overlays, localized.text('vl_common.copied_to_clipboard'));
+}

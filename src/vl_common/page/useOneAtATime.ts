@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { messageOf } from '../../platform/messageOf.ts';
+import { CommonToast } from '../component/overlay/CommonToast.ts';
+import { useApp } from '../VLApp.ts';
+
+/**
+ * For buttons: a second tap while the first one is at work does nothing, and people hear what went wrong.
+ * `const [isBusy, during] = useOneAtATime();`, then `onTap={() => during(save)}`.
+ */
+export function useOneAtATime() {
+  const { overlays } = useApp();
+  const [work] = useState(() => ({ isRunning: false }));
+  const [isBusy, setBusy] = useState(false);
+
+  async function during(run: () => Promise<unknown>): Promise<void> {
+    if (work.isRunning) return;
+    work.isRunning = true;
+    setBusy(true);
+    try {
+      await run();
+    } catch (error) {
+      console.error(error);
+      CommonToast.show(overlays, messageOf(error));
+    } finally {
+      work.isRunning = false;
+      setBusy(false);
+    }
+  }
+
+  return [isBusy, during] as const;
+}

@@ -1,0 +1,118 @@
+import { CircleType } from '../../chatcore/circle/Circle.ts';
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { Localized } from '../../vl_localizable/Localized.ts';
+import { ColorToken } from '../../vl_theme/ColorToken.ts';
+import { KnIcon } from '../component/KnIcon.tsx';
+import { KnText } from '../component/KnText.tsx';
+import { KnTextHighlight } from '../component/KnTextHighlight.tsx';
+import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
+import { PingHelper } from '../network/PingHelper.ts';
+import { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
+import { Adapt } from '../utils/Adapt.ts';
+import { useText } from '../utils/useText.ts';
+import type { VLApp } from '../VLApp.ts';
+import { askForCircle } from './askForCircle.tsx';
+import { InviteLink } from './InviteLink.ts';
+import { ScanUtils } from './ScanUtils.ts';
+
+/** What people are offered when they do not know any relay. */
+const SUGGESTION = 'varlo';
+const meshNames = ['meshchat', 'mesh@'];
+
+/** From what people type to a circle that they are in. */
+export class CircleJoinUtils {
+  constructor(private readonly app: VLApp) {}
+
+  /** For what needs a circle. Answers whether the user has joined one. */
+  async showJoinCircleGuideDialog(): Promise<boolean> {
+    const text = await this.texts('vl_usercenter', 'vl_home');
+    const actions = [KnAlertAction.cancel, { label: text('vl_home.join_circle'), value: true }];
+    const goesOn = await KnAlertDialog.show(this.app.overlays, actions, {
+      title: text('vl_usercenter.circle_required_title'),
+      content: text('vl_usercenter.profile_circle_info_dialog'),
+    });
+    return goesOn ? this.showJoinCircleDialog() : false;
+  }
+
+  /** Answers whether the user has joined a circle. */
+  async showJoinCircleDialog(): Promise<boolean> {
+    const text = await this.texts('vl_home');
+    const input = await askForCircle(this.app, {
+      title: text('vl_home.join_circle_title'),
+      label: text('vl_home.join_circle_input_label'),
+      confirmText: text('vl_home.add'),
+      request: text('vl_home.join_circle_description'),
+      question: text('vl_common.circle_intro_title'),
+      belowInput: (text$) => <Suggestion text$={text$} />,
+      onConfirm: async (address) => {
+        await this.processJoinCircle(address);
+        return true;
+      },
+    });
+    return input !== undefined;
+  }
+
+  /**
+   * Takes a relay's address or a short name for one, with `supportInvite` also an invitation, which then goes its own
+   * way. Fails with a sentence for the user.
+   */
+  async processJoinCircle(
+    input: string,
+    { supportInvite = false, usePreCheck = true } = {},
+  ): Promise<void> {
+    const { login, needs } = this.app.client;
+    const address = input.trim();
+    if (supportInvite && InviteLink.isOne(address, needs.operator.webOrigin)) {
+      new ScanUtils(this.app).analysis(address).catch(console.error);
+      return;
+    }
+    const name = address.toLowerCase();
+    const isMesh = meshNames.includes(name);
+    const presets = new Map(Object.entries(needs.operator.presetRelays));
+    const relayUrl = isMesh ? '' : (presets.get(name) ?? address);
+    if (login.currentCircle?.relayUrl === relayUrl) return;
+    const isKnown = login.state.value.account?.circles.some((known) => known.relayUrl === relayUrl);
+    if (usePreCheck && !isMesh && !isKnown) await this.checkRelay(relayUrl);
+    await login.joinCircle(relayUrl, isMesh ? CircleType.meshchat : CircleType.relay);
+  }
+
+  private async checkRelay(relayUrl: string): Promise<void> {
+    const { needs, tor } = this.app.client;
+    const { text } = this.app.localized;
+    if (!/^wss?:\/\//.test(relayUrl)) throw new Error(text('vl_common.invalid_url_format'));
+    if (!URL.canParse(relayUrl)) throw new Error(text('vl_common.invalid_relay_url_no_host'));
+    if (TorNetworkHelper.isOnionUrl(relayUrl)) await tor.initialize();
+    if (await PingHelper.reachable(needs, relayUrl)) return;
+    const joinAnyway = { label: text('vl_common.continue_anyway'), value: true };
+    const goesOn = await KnAlertDialog.show(this.app.overlays, [KnAlertAction.cancel, joinAnyway], {
+      title: text('vl_common.network_warning_title'),
+      content: text('vl_common.network_warning_message', { relay: relayUrl }),
+    });
+    if (!goesOn) throw new Error(text('vl_common.user_cancelled_network_issues'));
+  }
+
+  /** These modules may not have been opened yet. */
+  private async texts(...moduleNames: string[]): Promise<Localized['text']> {
+    await Promise.all(moduleNames.map((name) => this.app.localized.registerLocale(name)));
+    return this.app.localized.text;
+  }
+}
+
+function Suggestion({ text$ }: { text$: ValueNotifier<string> }) {
+  const question = useText()('vl_common.hint_dont_know_what_to_input');
+  const take = (name: string) => {
+    text$.value = name;
+  };
+  return (
+    <div style={{ display: 'flex', alignItems: 'center', gap: Adapt.px(8) }}>
+      <KnIcon icon="lightbulb" size={Adapt.px(16)} color={ColorToken.onSurfaceVariant} />
+      <KnText.bodySmall colorToken={ColorToken.onSurfaceVariant}>
+        <KnTextHighlight
+          text={`${question} ${SUGGESTION}`}
+          rules={[{ pattern: SUGGESTION, onTap: take }]}
+        />
+      </KnText.bodySmall>
+    </div>
+  );
+}
