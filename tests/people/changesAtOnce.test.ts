@@ -2,6 +2,7 @@ import type { Page } from 'playwright';
 import { onTestFinished, vi } from 'vitest';
 import { localOperator } from '../../dev/localOperator.ts';
 import { startPeers } from '../../dev/startPeers.ts';
+import { MessageDBISAR } from '../../src/chatcore/chat/messages/MessageDBISAR.ts';
 import { currentUnixTimestampSeconds } from '../../src/nostr/currentUnixTimestampSeconds.ts';
 import { InviteLink } from '../../src/vl_common/scheme/InviteLink.ts';
 import { join as enterGroup, keysOf, meet, nobody } from '../clients/groups.ts';
@@ -77,6 +78,14 @@ test('when two admins change a group at once, all screens end up telling the sam
   const changes = ['Dan left the group', 'Eli joined the group'];
   await expectChanges(cem, ...changes);
   await join(eli, 'Trip');
+  // Quick changes run ahead of the clock, and Eli has not seen what was written before she came.
+  const messages = await bob.core.circle.database.find(
+    MessageDBISAR,
+    'WHERE groupId = ? ORDER BY createTime DESC LIMIT 1',
+    [privateGroupId],
+  );
+  const newest = messages[0]?.createTime ?? 0;
+  await vi.waitUntil(() => currentUnixTimestampSeconds() > newest, 10_000);
   await write(eli, '3: It is me');
   const back = await dora.context().newPage();
   await back.goto('/');
