@@ -2,12 +2,13 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import wasm from 'vite-plugin-wasm';
 import { contentSecurityPolicy } from './vite/contentSecurityPolicy.ts';
+import { fewFiles } from './vite/fewFiles.ts';
 import { firstFrame } from './vite/firstFrame.ts';
 import { offlineStart } from './vite/offlineStart.ts';
 import { smallSqlite } from './vite/smallSqlite.ts';
 
 export default defineConfig({
-  plugins: [react(), wasm(), contentSecurityPolicy(), firstFrame(), offlineStart()],
+  plugins: [react(), wasm(), contentSecurityPolicy(), firstFrame(), fewFiles(), offlineStart()],
   worker: { format: 'es', plugins: () => [wasm(), smallSqlite()] },
   build: { target: 'chrome120', rolldownOptions: { checks: { bundlerTimings: false } } },
   optimizeDeps: {

@@ -28,7 +28,7 @@ function Launching() {
 /** The first page: for whoever is signed in, or for everybody else. */
 export function HomePage({ home, launch }: HomePageProps) {
   const { login } = useApp().client;
-  const { account } = useNotifier(login.state);
+  const { account, circle } = useNotifier(login.state);
   const [Home, setHome] = useState<ComponentType>();
   const [isLaunching, setLaunching] = useState(login.remembersAccount);
   const [failure, setFailure] = useState<Error>();
@@ -39,7 +39,7 @@ export function HomePage({ home, launch }: HomePageProps) {
   }, [home, launch]);
 
   if (failure) return <LaunchFailure failure={failure} onLogin={() => setFailure(undefined)} />;
-  if (isLaunching || (account && !Home)) return <Launching />;
+  if ((isLaunching && !circle) || (account && !Home)) return <Launching />;
   return (
     <div key={account ? 'home' : 'login'} className={styles.appearing}>
       {account && Home ? <Home /> : <LoginPage isReady={home} />}

@@ -1,13 +1,16 @@
 import { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
-import { BrowserSecureStore } from '../platform/browser/BrowserSecureStore.ts';
 import { openPicture } from '../platform/browser/openPicture.ts';
 import { xhrUpload } from '../platform/browser/xhrUpload.ts';
 import type { Files } from '../platform/Files.ts';
 import { WorkerThread } from '../platform/threads/WorkerThread.ts';
 import { newAvatar } from '../vl_common/upload/newAvatar.ts';
 import type { Host } from './Host.ts';
+import type { SecretTasks } from './workers/secretTasks.ts';
 import type { StorageTasks } from './workers/storageTasks.ts';
+
+/** In milliseconds. Starting a worker again takes less than people notice. */
+const PATIENCE = 3000;
 
 /** Answers from workers, so that the main thread is free to draw. */
 export function browserHost(): Host {
@@ -20,21 +23,26 @@ export function browserHost(): Host {
     new Worker(new URL('./workers/filesWorker.ts', import.meta.url), { type: 'module' });
   const startAlgorithms = () =>
     new Worker(new URL('./workers/algorithmWorker.ts', import.meta.url), { type: 'module' });
+  const storage = new WorkerThread<StorageTasks & SecretTasks>(startStorage).tasks;
   return {
     threads: new ThreadPoolManager(
       new WorkerThread(startEvents),
-      new WorkerThread(startAlgorithms),
+      new WorkerThread(startAlgorithms, PATIENCE),
     ),
-    storage: new WorkerThread<StorageTasks>(startStorage).tasks,
+    storage,
     connections: {
       openSocket: (url) => new WebSocket(url),
       httpFetch: (url, request) => fetch(url, request),
       httpUpload: xhrUpload,
     },
-    files: new WorkerThread<Files>(startFiles).tasks,
+    files: new WorkerThread<Files>(startFiles, PATIENCE).tasks,
     openPicture,
     newAvatar,
     preferences: new BrowserPreferences(),
-    secureStore: new BrowserSecureStore(),
+    secureStore: {
+      get: storage.getSecret,
+      set: storage.setSecret,
+      remove: storage.removeSecret,
+    },
   };
 }

@@ -40,7 +40,7 @@ function openingLink({ pathname, search }: Location, webOrigin: string): string 
   return pathname === '/' ? undefined : webOrigin + pathname + search;
 }
 
-function somebodySignedIn({ state }: LoginManager): Promise<void> {
+export function somebodySignedIn({ state }: LoginManager): Promise<void> {
   return new Promise((resolve) => {
     const look = () => {
       if (!state.value.account) return;

@@ -1,3 +1,4 @@
+import { whenThereIsTime } from '../vl_common/utils/whenThereIsTime.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
 /** What most people tap first is there when they do: on a slow phone, loading it takes longer than a finger waits. */
@@ -6,7 +7,7 @@ export function loadNextPages({ client }: VLApp): void {
   const leave = state.subscribe(() => {
     if (!state.value.core) return;
     leave();
-    requestIdleCallback(() => loadPages().catch(console.error)); // a tap tries again
+    whenThereIsTime(() => loadPages().catch(console.error)); // a tap tries again
   });
 }
 

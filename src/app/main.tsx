@@ -1,5 +1,6 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { inTime } from '../chatcore/common/thread/inTime.ts';
 import type { FeatureModules } from '../vl_common/FeatureModules.ts';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
 import { followBackButton } from '../vl_common/navigator/followBackButton.ts';
@@ -9,7 +10,7 @@ import { VLModuleService } from '../vl_module_service/VLModuleService.ts';
 import { AppFrame } from './AppFrame.tsx';
 import { browserHost } from './browserHost.ts';
 import { Client } from './Client.ts';
-import { followOpeningLink } from './followOpeningLink.ts';
+import { followOpeningLink, somebodySignedIn } from './followOpeningLink.ts';
 import { followReturns } from './followReturns.ts';
 import { HomePage } from './HomePage.tsx';
 import { startInterface } from './startInterface.ts';
@@ -29,27 +30,21 @@ const [shown] = await Promise.all([
 ]);
 const modules = new VLModuleService<FeatureModules>(shown.localized);
 export const app: VLApp = { client, modules, ...shown };
-const home = (client.login.remembersAccount ? Promise.resolve() : firstScreenShown())
-  .then(() => import('./openHome.ts'))
-  .then(({ openHome }) => openHome(app));
-export const launch = home.then(async () => {
-  const login = () => client.login.autoLogin();
-  const isSignedIn = await attemptLogin(client.login, app.localized, login);
-  // Of stays that ended without a word. A second tab does not get here, and leaves alone what the first one uses.
-  if (isSignedIn) client.paths.clearAllTempFolders().catch(console.error);
-  return isSignedIn;
-});
+const isTime = client.login.remembersAccount ? Promise.resolve() : firstScreenShown();
+const home = isTime.then(() => import('./openHome.ts')).then(({ openHome }) => openHome(app));
+export const launch = isTime.then(signIn);
 void app.navigator.pushPage(<HomePage home={home} launch={launch} />, 'noAnimation');
 
-createRoot(document.getElementById('root') as HTMLElement).render(
-  <StrictMode>
-    <AppContext value={app}>
-      <AppFrame {...shown}>
-        <NavigatorView navigator={app.navigator} />
-      </AppFrame>
-    </AppContext>
-  </StrictMode>,
-);
+// A page that only says "wait" would hold up what people wait for.
+if (client.login.remembersAccount) {
+  const isKnown = Promise.race([somebodySignedIn(client.login), launch]);
+  inTime(isKnown, 1000)
+    .catch(() => {})
+    .then(showApp);
+} else {
+  showApp();
+}
+
 followOpeningLink(app, launch).catch(console.error);
 followBackButton(app.navigator);
 followReturns(client);
@@ -57,6 +52,27 @@ followReturns(client);
 navigator.storage.persist().catch(console.error);
 if (import.meta.env.PROD) {
   navigator.serviceWorker.register('/serviceWorker.js').catch(console.error);
+}
+
+function showApp(): void {
+  createRoot(document.getElementById('root') as HTMLElement).render(
+    <StrictMode>
+      <AppContext value={app}>
+        <AppFrame {...shown}>
+          <NavigatorView navigator={app.navigator} />
+        </AppFrame>
+      </AppContext>
+    </StrictMode>,
+  );
+}
+
+async function signIn(): Promise<boolean> {
+  const login = () => client.login.autoLogin(home);
+  const isSignedIn = await attemptLogin(client.login, app.localized, login);
+  // Of stays that ended without a word. A second tab does not get here, and leaves alone what the first one uses.
+  if (isSignedIn) client.paths.clearAllTempFolders().catch(console.error);
+  await home; // the first page says so if it cannot be loaded
+  return isSignedIn;
 }
 
 /** What somebody new needs next would only hold it up. */

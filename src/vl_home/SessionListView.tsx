@@ -1,4 +1,4 @@
-import { type ReactNode, type UIEvent, useState } from 'react';
+import { type ReactNode, type UIEvent, useEffect, useState } from 'react';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { useApp, useCore } from '../vl_common/VLApp.ts';
 import { SessionActions } from './SessionActions.ts';
@@ -10,6 +10,8 @@ import { useLastingFocus } from './useLastingFocus.ts';
 const SPARE = 10;
 /** Rows come a few at a time, so that no frame has to draw many. */
 const STEP = 3;
+/** In pixels, with the smallest text. */
+const LOWEST_ROW = 70;
 
 interface SessionListViewProps {
   label: string;
@@ -24,7 +26,14 @@ export function SessionListView({ label, sessions, footer }: SessionListViewProp
   const core = useCore();
   const [actions] = useState(() => new SessionActions(app, core));
   const lastingFocus = useLastingFocus(sessions.length);
-  const [range, setRange] = useState({ start: 0, end: 2 * SPARE });
+  const [range, setRange] = useState({ start: 0, end: Math.ceil(innerHeight / LOWEST_ROW) });
+
+  useEffect(() => {
+    // The first frame has what is visible, and the next ones the rest.
+    const addSpare = () => setRange(({ start, end }) => ({ start, end: Math.max(end, 2 * SPARE) }));
+    const idle = requestIdleCallback(addSpare);
+    return () => cancelIdleCallback(idle);
+  }, []);
 
   function showRange({ currentTarget: scroller }: UIEvent<HTMLElement>) {
     const rowHeight = (scroller.firstElementChild?.clientHeight ?? 0) / sessions.length;

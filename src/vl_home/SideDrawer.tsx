@@ -1,7 +1,8 @@
-import { type KeyboardEvent, type ReactNode, useDeferredValue, useEffect, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { useOverlays } from '../vl_common/component/overlay/OverlaysView.tsx';
 import { useIsCurrentPage } from '../vl_common/navigator/NavigatorView.tsx';
 import { useText } from '../vl_common/utils/useText.ts';
+import { whenThereIsTime } from '../vl_common/utils/whenThereIsTime.ts';
 import styles from './SideDrawer.module.css';
 import { useDrawerDrag } from './useDrawerDrag.ts';
 
@@ -19,8 +20,10 @@ export function SideDrawer({ isOpen, onOpenChange, drawer, children }: SideDrawe
   const isCurrent = useIsCurrentPage();
   const panel = useRef<HTMLDivElement>(null);
   const drag = useDrawerDrag(isOpen, onOpenChange);
-  // Made after the page, and before somebody opens it.
-  const content = useDeferredValue(drawer, null);
+  const [isMade, setMade] = useState(false);
+
+  useEffect(() => whenThereIsTime(() => setMade(true)), []);
+  if (isOpen && !isMade) setMade(true);
 
   useEffect(() => {
     if (!isOpen || !isCurrent) return;
@@ -54,7 +57,7 @@ export function SideDrawer({ isOpen, onOpenChange, drawer, children }: SideDrawe
         inert={!isOpen}
         onKeyDown={onKeyDown}
       >
-        {content}
+        {isMade && drawer}
       </div>
     </div>
   );

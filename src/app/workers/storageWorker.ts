@@ -1,6 +1,8 @@
+import { BrowserSecureStore } from '../../platform/browser/BrowserSecureStore.ts';
 import { InUseError, type SqlStore } from '../../platform/SqlStore.ts';
 import { sqliteStore } from '../../platform/sqlite/sqliteStore.ts';
 import { offer } from '../../platform/threads/remote.ts';
+import { secretTasks } from './secretTasks.ts';
 import { storageTasks } from './storageTasks.ts';
 
 /** A page that was just left or reloaded still holds the files for a moment. */
@@ -8,15 +10,16 @@ const PATIENCE = 2000;
 
 let databases: Promise<SqlStore> | undefined;
 
-offer(
-  storageTasks(() => {
+offer({
+  ...storageTasks(() => {
     databases ??= openDatabases().catch((error) => {
       databases = undefined; // the other tab may be closed when somebody tries again
       throw error;
     });
     return databases;
   }),
-);
+  ...secretTasks(new BrowserSecureStore()),
+});
 
 /** The browser frees the lock, and the files with it, when this worker ends for any reason. */
 function openDatabases(): Promise<SqlStore> {
@@ -26,6 +29,7 @@ function openDatabases(): Promise<SqlStore> {
       const store = sqliteStore('/databases');
       resolve(store);
       await store;
+      import('../../mls/worker/initNostrMls.ts').catch(() => {}); // the first circle says what is wrong
       return new Promise(() => {});
     };
     navigator.locks

@@ -73,3 +73,14 @@ test('who waits for a worker that breaks down is told, and its objects are opene
   await expect.poll(() => listener).toHaveBeenCalledTimes(2);
   await expect(closed.next()).rejects.toThrow('broke down');
 });
+
+test('a worker that has had nothing to do for a while ends, and the next call finds another', async () => {
+  const file = URL.createObjectURL(new Blob([WORKING], { type: 'text/javascript' }));
+  const start = vi.fn(() => new Worker(file, { type: 'module' }));
+  const { tasks } = new WorkerThread<Tasks>(start, 100);
+  await Promise.all([tasks.add(1, 2), tasks.add(3, 4)]);
+  expect(start).toHaveBeenCalledTimes(1);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(await tasks.add(1, 2)).toBe(3);
+  expect(start).toHaveBeenCalledTimes(2);
+});

@@ -22,18 +22,45 @@ export class WorkerThread<Tasks extends object> {
     get: (_, name) => (name === 'then' ? undefined : this.task(name)),
   });
   private living: Tasks | undefined;
+  private end = () => {};
+  private underWay = 0;
+  private timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private readonly startWorker: () => StartedWorker) {}
+  /**
+   * After `patience` milliseconds without a task the worker ends: each holds several megabytes. Only for tasks that
+   * leave nothing in it.
+   */
+  constructor(
+    private readonly startWorker: () => StartedWorker,
+    private readonly patience?: number,
+  ) {}
 
   /** Nothing happens when it lives. */
   start(): Tasks {
     this.living ??= this.startNew();
+    this.endLater();
     return this.living;
+  }
+
+  private endLater(): void {
+    clearTimeout(this.timer);
+    if (this.patience === undefined || this.underWay) return;
+    this.timer = setTimeout(() => this.end(), this.patience);
+  }
+
+  private async during<Answer>(task: () => Promise<Answer>): Promise<Answer> {
+    this.underWay++;
+    try {
+      return await task();
+    } finally {
+      this.underWay--;
+      this.endLater();
+    }
   }
 
   private task(name: string | symbol): Task {
     return async (...values) => {
-      const call = () => (Reflect.get(this.start(), name) as Task)(...values);
+      const call = () => this.during(() => (Reflect.get(this.start(), name) as Task)(...values));
       const answer = call();
       const worker = this.living;
       if (typeof (await answer) !== 'function') return answer;
@@ -44,14 +71,15 @@ export class WorkerThread<Tasks extends object> {
   private startNew(): Tasks {
     const worker = this.startWorker();
     const lifeline = new Lifeline();
-    const fail = () => {
+    const end = () => {
       if (lifeline.isCut) return;
       worker.terminate();
       this.living = undefined;
       lifeline.cut(new LostWorkerError('Something in the app broke down. Try it again.'));
     };
-    worker.addEventListener('error', fail);
-    worker.addEventListener('messageerror', fail);
+    this.end = end;
+    worker.addEventListener('error', end);
+    worker.addEventListener('messageerror', end);
     return reach<Tasks>(worker, lifeline);
   }
 }

@@ -1,4 +1,5 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
+import { whenThereIsTime } from '../utils/whenThereIsTime.ts';
 import styles from './BannerCarousel.module.css';
 import { KnText } from './KnText.tsx';
 
@@ -21,6 +22,9 @@ interface BannerCarouselProps {
 export function BannerCarousel({ items, period, height, padding }: BannerCarouselProps) {
   const pager = useRef<HTMLDivElement>(null);
   const [current, setCurrent] = useState(0);
+  const [hasAllImages, setHasAllImages] = useState(false);
+
+  useEffect(() => whenThereIsTime(() => setHasAllImages(true)), []);
 
   useEffect(() => {
     if (!items.length || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
@@ -48,7 +52,7 @@ export function BannerCarousel({ items, period, height, padding }: BannerCarouse
               className={styles.page}
               style={{ '--index': index, paddingInline: padding } as CSSProperties}
             >
-              <div className={styles.image}>{image}</div>
+              <div className={styles.image}>{(index === 0 || hasAllImages) && image}</div>
               <div className={styles.words}>
                 <KnText.titleLarge isBold textAlign="center" maxLines={1}>
                   {title}

@@ -92,9 +92,12 @@ export class LoginManager {
     return this.logIn((signal) => this.accounts.loginWithSigner(signerKey, signal));
   }
 
-  /** When the app starts: whoever was signed in when it ended is so again, in the same circle. */
-  autoLogin(): Promise<boolean> {
-    return this.inTurn(() => this.accounts.autoLogin());
+  /**
+   * When the app starts: whoever was signed in when it ended is so again, in the same circle. Everything is fetched and
+   * opened at once, but nobody hears of them before `isReady`.
+   */
+  autoLogin(isReady: Promise<unknown> = Promise.resolve()): Promise<boolean> {
+    return this.inTurn(() => this.accounts.autoLogin(isReady));
   }
 
   /** Whether the user's key was in an app that is no longer on this phone. */

@@ -77,20 +77,40 @@ export class AccountLogin {
     return this.attempt('Signer login failed', login, signal);
   }
 
-  /** Whoever was signed in when the app ended. When there was nobody the observers hear nothing. */
-  async autoLogin(): Promise<boolean> {
-    await this.finishDeletion();
-    const pubkey = await this.needs.lastAccount.read();
+  /**
+   * Whoever was signed in when the app ended. When there was nobody the observers hear nothing. `isReady` says that the
+   * screens can show somebody.
+   */
+  async autoLogin(isReady: Promise<unknown>): Promise<boolean> {
+    const { keys, lastAccount } = this.needs;
+    const [hasDeleted, last] = await Promise.all([
+      this.finishDeletion(),
+      lastAccount.read(),
+      lastAccount.likelyPubkey && keys.getKey().catch(() => {}), // the login says what is wrong
+    ]);
+    const pubkey = hasDeleted ? await lastAccount.read() : last;
     if (!pubkey) return false;
-    return this.attempt('Auto login failed', () =>
-      this.begin(pubkey, async (database) => {
-        const stored = await AccountHelper.load(database);
-        if (!stored) return this.sayThatItIsGone();
-        const account = await this.unlock(stored);
-        this.current.begin(account, await this.signers.of(account), database);
+    return this.attempt('Auto login failed', async () => {
+      let unlocking = Promise.resolve('');
+      await this.begin(pubkey, async (database) => {
+        const account = await AccountHelper.load(database);
+        if (!account) return this.sayThatItIsGone();
+        unlocking = this.unlock(account);
+        unlocking.catch(() => {}); // thrown below: the circle opens meanwhile
+        const signer = await this.signers.of(account, unlocking);
+        await isReady;
+        this.current.begin(account, signer, database);
         return true;
-      }),
-    );
+      });
+      try {
+        const privateKey = await unlocking;
+        this.current.publish({ account: { ...this.current.account, privateKey } });
+      } catch (error) {
+        await this.signOut();
+        throw error;
+      }
+      return true;
+    });
   }
 
   async logoutAccount(): Promise<void> {
@@ -119,12 +139,13 @@ export class AccountLogin {
   }
 
   /** The app may have ended in the middle of a deletion. */
-  private async finishDeletion(): Promise<void> {
+  private async finishDeletion(): Promise<boolean> {
     const { lastAccount, secureStore } = this.needs;
     const pubkey = await secureStore.get(DELETED_PUBKEY).catch(console.error);
-    if (!pubkey) return;
+    if (!pubkey) return false;
     if (pubkey === (await lastAccount.read())) await lastAccount.forget();
     await this.deleteData(pubkey);
+    return true;
   }
 
   private async deleteData(pubkey: string): Promise<boolean> {
@@ -219,11 +240,10 @@ export class AccountLogin {
     await lastAccount.save(pubkey);
   }
 
-  /** The key is decrypted once, and stays in memory until logout. */
-  private async unlock(account: AccountModel): Promise<AccountModel> {
-    if (account.loginType !== LoginType.nesc) return account;
-    const privateKey = await AccountHelperEx.getPrivateKey(account, this.needs.threads);
-    return { ...account, privateKey };
+  /** The key is decrypted once, and stays in memory until logout. Empty when somebody else holds it. */
+  private async unlock(account: AccountModel): Promise<string> {
+    if (account.loginType !== LoginType.nesc) return '';
+    return AccountHelperEx.getPrivateKey(account, this.needs.threads);
   }
 }
 

@@ -28,9 +28,9 @@ export class AccountSigners {
     return RemoteSigner.loginWithNip46URI(access, this.needs.core, publicKey);
   }
 
-  /** `privateKey` is there if the account has one. */
-  async of(account: AccountModel): Promise<Signer> {
-    const { pubkey, privateKey = '', nostrConnectUri, nostrConnectClientPrivkey } = account;
+  /** `privateKey` is needed if the account has one. */
+  async of(account: AccountModel, privateKey: Promise<string>): Promise<Signer> {
+    const { pubkey, nostrConnectUri, nostrConnectClientPrivkey } = account;
     switch (account.loginType) {
       case LoginType.nesc:
         return new KeySigner({ private: privateKey, public: pubkey }, this.needs.core.nostr);

@@ -22,7 +22,9 @@ export class CircleLogin {
   async enterLast(): Promise<void> {
     const { circles, lastLoginCircleId } = this.current.account;
     const last = circles.find(({ id }) => id === lastLoginCircleId);
-    if (last) await this.enter(last);
+    if (!last) return;
+    this.current.publish({ circle: last });
+    if (!(await this.enter(last))) this.current.publish({ circle: undefined });
   }
 
   /** When the circle cannot be entered the user is back in the one before. Throws LoginFailure. */
