@@ -5,6 +5,7 @@ import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import type { Overlays } from '../component/overlay/Overlays.ts';
 import type { LoginState } from '../login/LoginState.ts';
+import { explainFailure } from '../utils/explainFailure.ts';
 
 /** Says once that the device is full. What comes from then on is only in memory, until there is space again. */
 export function tellFullDevice(
@@ -28,7 +29,8 @@ export function tellFullDevice(
       const { value } = failure;
       const isFull = value?.name === 'DiskFullError';
       if (isFull && !isKnown) {
-        const options = { title: localized.text('vl_common.tips'), content: value.message };
+        const { text } = localized;
+        const options = { title: text('vl_common.tips'), content: explainFailure(value, text) };
         KnAlertDialog.show(overlays, [KnAlertAction.ok], options).catch(console.error);
       }
       isKnown = isFull;

@@ -1,0 +1,14 @@
+import type { Localized } from '../../vl_localizable/Localized.ts';
+
+/** What people can do something about, by the failure's name. */
+const TEXTS: Record<string, string> = {
+  DiskFullError: 'vl_common.device_is_full',
+};
+
+/** What people read when something has failed. What no text is for goes to the console, too. */
+export function explainFailure(error: unknown, text: Localized['text']): string {
+  const key = error instanceof Error && TEXTS[error.name];
+  if (key) return text(key);
+  console.error(error);
+  return text('vl_common.something_failed');
+}
