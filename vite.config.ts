@@ -4,11 +4,22 @@ import wasm from 'vite-plugin-wasm';
 import { contentSecurityPolicy } from './vite/contentSecurityPolicy.ts';
 import { fewFiles } from './vite/fewFiles.ts';
 import { firstFrame } from './vite/firstFrame.ts';
+import { invitePage } from './vite/invitePage.ts';
 import { offlineStart } from './vite/offlineStart.ts';
 import { smallSqlite } from './vite/smallSqlite.ts';
+import { writtenOperator } from './vite/writtenOperator.ts';
 
 export default defineConfig({
-  plugins: [react(), wasm(), contentSecurityPolicy(), firstFrame(), fewFiles(), offlineStart()],
+  plugins: [
+    writtenOperator(),
+    react(),
+    wasm(),
+    contentSecurityPolicy(),
+    firstFrame(),
+    fewFiles(),
+    invitePage(),
+    offlineStart(),
+  ],
   worker: { format: 'es', plugins: () => [wasm(), smallSqlite()] },
   build: { target: 'chrome120', rolldownOptions: { checks: { bundlerTimings: false } } },
   optimizeDeps: {

@@ -1,23 +1,17 @@
+import written from '../operator.json' with { type: 'json' };
 import type { Operator } from '../src/chatcore/common/config/Operator.ts';
 import type { Peers } from './startPeers.ts';
 
+export const { signerApps } = written;
 const presets = ['varlo', 'damus', 'nos', 'primal', 'yabu', 'nostrband'];
-
-export const signerApps = {
-  amber: { packageName: 'com.greenart7c3.nostrsigner', displayName: 'Amber' },
-  nostr_aegis: { packageName: 'com.aegis.app', displayName: 'Aegis' },
-  nowser: { packageName: 'com.github.haorendashu.nowser', displayName: 'Nowser' },
-};
 
 /** This machine's servers in the place of a real operator's. It publishes nothing: nobody has its key. */
 export function localOperator(
   { relayUrl, hostedBase, fileUrl }: Peers,
   webOrigin = 'http://localhost:5173',
 ): Operator {
-  const at = (address: string) => ({ address, alias: '' });
-  const files = at(new URL(fileUrl).host);
+  const files = { address: new URL(fileUrl).host };
   return {
-    publisherKey: '',
     webOrigin,
     webPages: {
       privacyPolicy: `${webOrigin}/privacy`,
@@ -25,17 +19,16 @@ export function localOperator(
     },
     nostrWebGatewayPrefix: `${webOrigin}/nostr/`,
     circleApiBaseUrl: hostedBase,
-    fileServerUrl: fileUrl,
-    pomfHost: '',
+    fileServer: { type: 'filedrop', url: fileUrl },
     presetRelays: Object.fromEntries(presets.map((name) => [name, relayUrl])),
     signerApps,
     endpoints: {
-      publicRelay: at(relayUrl),
-      circleRelay: at(hostedBase.replace('http', 'ws')),
+      publicRelay: { address: relayUrl },
+      circleRelay: { address: hostedBase.replace('http', 'ws') },
       webHost: files,
       mintHost: files,
-      relayGroupsServer: at(relayUrl),
-      pushRelay: at(relayUrl),
+      relayGroupsServer: { address: relayUrl },
+      pushRelay: { address: relayUrl },
     },
   };
 }

@@ -51,7 +51,7 @@ export class Client {
     this.tor = new TorNetworkHelper(host.tor);
     if (useTorNetworkNotifier.value) this.tor.initialize().catch(console.error);
     const endpoints = Object.values(operator.endpoints);
-    const hostAliases = new Map(endpoints.map(({ address, alias }) => [address, alias]));
+    const hostAliases = new Map(endpoints.map(({ address, alias = '' }) => [address, alias]));
     const gate = new VLHttpOverrides(
       host.connections,
       this.tor,

@@ -1,4 +1,4 @@
 interface ImportMetaEnv {
-  /** The `Operator` as JSON. */
+  /** A `WrittenOperator` as JSON. */
   readonly VITE_OPERATOR: string;
 }

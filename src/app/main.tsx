@@ -1,5 +1,6 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { inTime } from '../chatcore/common/thread/inTime.ts';
 import type { FeatureModules } from '../vl_common/FeatureModules.ts';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
@@ -15,8 +16,13 @@ import { followReturns } from './followReturns.ts';
 import { HomePage } from './HomePage.tsx';
 import { startInterface } from './startInterface.ts';
 
+/** Links lead to where the page came from, unless the operator has another place for them. */
+const operator: Operator = {
+  webOrigin: location.origin,
+  ...JSON.parse(import.meta.env.VITE_OPERATOR),
+};
 // Made here and not in a component, which may be made twice: a second client would find the databases in use.
-const client = new Client(browserHost(), JSON.parse(import.meta.env.VITE_OPERATOR));
+const client = new Client(browserHost(), operator);
 if (client.login.remembersAccount) {
   client.login.getReady();
   import('../chatcore/ChatCoreManager.ts').catch(() => {}); // the login says what is wrong

@@ -22,7 +22,7 @@ type Road = 'invite' | 'custom';
 export function CircleSelectionPage() {
   const text = useText();
   const app = useApp();
-  const { navigator, overlays } = app;
+  const { client, navigator, overlays } = app;
   const [road, setRoad] = useState<Road>();
   const [isBusy, during] = useOneAtATime();
 
@@ -64,11 +64,13 @@ export function CircleSelectionPage() {
         isChosen={road === 'custom'}
         onTap={() => setRoad('custom')}
       />
-      <div className={styles.restore}>
-        <KnButton.text expanded onTap={restore}>
-          {text('vl_usercenter.restore_private_relay')}
-        </KnButton.text>
-      </div>
+      {client.needs.operator.circleApiBaseUrl && (
+        <div className={styles.restore}>
+          <KnButton.text expanded onTap={restore}>
+            {text('vl_usercenter.restore_private_relay')}
+          </KnButton.text>
+        </div>
+      )}
     </StepPage>
   );
 }

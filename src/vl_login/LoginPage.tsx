@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect } from 'react';
+import { useEffect } from 'react';
+import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { BannerCarousel } from '../vl_common/component/BannerCarousel.tsx';
 import { FilledButton, TextButton } from '../vl_common/component/button/PushButton.tsx';
 import { Drawing } from '../vl_common/component/image/Drawing.tsx';
@@ -27,6 +28,7 @@ const loadPages = () => import('./firstPages.ts');
 export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
   const text = useText();
   const app = useApp();
+  const { webPages } = app.client.needs.operator;
   const [, during] = useOneAtATime();
   useStatusBarColor('#a855f7'); // where the page's gradient begins
   useEffect(() => {
@@ -79,7 +81,7 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
           >
             {text('vl_login.have_account')}
           </TextButton>
-          <Terms />
+          {webPages && <Terms {...webPages} />}
           {app.client.host.signerApps && (
             <button type="button" className={styles.signer} onClick={useSigner}>
               <Drawing name="icon_login_amber" width={Adapt.px(48)} />
@@ -92,32 +94,20 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
   );
 }
 
-/** The tick only says what people do by going on. */
-function Terms() {
+/** The tick only says what people do by going on. In every language the privacy policy is named first. */
+function Terms({ privacyPolicy, termsOfService }: NonNullable<Operator['webPages']>) {
   const text = useText();
-  const { webPages } = useApp().client.needs.operator;
-  const links: Record<string, ReactNode> = {
-    '{privacy_policy}': (
-      <Link key="privacy" to={webPages.privacyPolicy}>
-        {text('vl_login.privacy_policy')}
-      </Link>
-    ),
-    '{terms_of_service}': (
-      <Link key="terms" to={webPages.termsOfService}>
-        {text('vl_login.terms_of_service')}
-      </Link>
-    ),
-  };
-  const places = Object.keys(links);
-  const sentence = text(
-    'vl_login.agree_to_terms',
-    Object.fromEntries(places.map((place) => [place.slice(1, -1), place])),
-  );
+  const places = { privacy_policy: '|', terms_of_service: '|' };
+  const [before, between, after] = text('vl_login.agree_to_terms', places).split('|');
   return (
     <div className={styles.terms}>
       <KnCheckbox value size={Adapt.px(32)} />
       <p className={styles.sentence}>
-        {sentence.split(new RegExp(`(${places.join('|')})`)).map((part) => links[part] ?? part)}
+        {before}
+        <Link to={privacyPolicy}>{text('vl_login.privacy_policy')}</Link>
+        {between}
+        <Link to={termsOfService}>{text('vl_login.terms_of_service')}</Link>
+        {after}
       </p>
     </div>
   );

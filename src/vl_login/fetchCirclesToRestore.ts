@@ -2,11 +2,11 @@ import { CircleApi, type RelayAddressInfo } from '../chatcore/circle/hosted/Circ
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
-/** The account's hosted circles that are not on this device. None when the service does not answer. */
+/** The account's hosted circles that are not on this device. None when no service answers. */
 export function fetchCirclesToRestore({ client, overlays }: VLApp): Promise<RelayAddressInfo[]> {
   return VLLoading.during(overlays, async () => {
     const { account, signer } = client.login.state.value;
-    if (!account || !signer) return [];
+    if (!account || !signer || !client.needs.operator.circleApiBaseUrl) return [];
     const known = new Set(account.circles.map(({ relayUrl }) => relayUrl));
     try {
       const hosted = await new CircleApi(signer, client.needs).getRelayAddresses();

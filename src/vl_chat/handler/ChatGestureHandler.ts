@@ -46,7 +46,7 @@ export class ChatGestureHandler {
 
   readonly linkPressHandler = (url: string): void => {
     const { app } = this.chat;
-    const { nostrWebGatewayPrefix, webOrigin } = app.client.needs.operator;
+    const { nostrWebGatewayPrefix = 'nostr:', webOrigin } = app.client.needs.operator;
     // In another tab the app would find its data in use.
     if (InviteLink.isOne(url, webOrigin)) {
       new ScanUtils(app).analysis(url).catch((error) => this.chat.showFailure(error));

@@ -35,5 +35,6 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
     onMessageStatusTap: (message) => void gestures.messageStatusPressHandler(message),
     onSwipeToReply: gestures.quoteMenuItemPressHandler,
     onLinkTap: gestures.linkPressHandler,
+    opensNostrLinks: app.client.needs.operator.nostrWebGatewayPrefix !== undefined,
   };
 }

@@ -117,6 +117,18 @@ test('a text shows as it is, with links that can be tapped', async () => {
   expect(onLinkTap).toHaveBeenCalledExactlyOnceWith('https://example.com/a');
 });
 
+test.each([true, false])(
+  'where links to Nostr can be opened (%s), they are links',
+  async (isLink) => {
+    const text = 'nostr:npub1qqqqqqqq';
+    await showChat([sampleMessage(text)], {
+      uiConfig: { ...sampleConfig, opensNostrLinks: isLink },
+    });
+    await expect.element(page.getByText(text)).toBeVisible();
+    expect(page.getByRole('link').elements()).toHaveLength(isLink ? 1 : 0);
+  },
+);
+
 test('a bubble that cuts its text opens the whole, by length or by lines', async () => {
   const onMessageTap = vi.fn();
   const short = sampleMessage('Just right '.padEnd(4000, '.'));

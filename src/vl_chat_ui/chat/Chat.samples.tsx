@@ -39,6 +39,7 @@ export const sampleConfig: ChatUIConfig = {
   onMessageStatusTap: onTap,
   onSwipeToReply: onTap,
   onLinkTap: onTap,
+  opensNostrLinks: true,
 };
 
 let count = 0;

@@ -22,4 +22,6 @@ export interface ChatUIConfig {
   onSwipeToReply: (message: UIMessage) => void;
   /** `https:`, `http:`, `mailto:` or `nostr:`. */
   onLinkTap: (url: string) => void;
+  /** Where nothing can open a link with `nostr:`, it is drawn as text. */
+  opensNostrLinks: boolean;
 }

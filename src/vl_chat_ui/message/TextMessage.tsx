@@ -26,10 +26,12 @@ export function TextMessage({ text, isCut, uiConfig }: TextMessageProps) {
   );
 }
 
-function draw(part: TextPart, { codeBlockBuilder, onLinkTap }: ChatUIConfig) {
+function draw(part: TextPart, uiConfig: ChatUIConfig) {
+  const { codeBlockBuilder, onLinkTap, opensNostrLinks } = uiConfig;
   if (part.kind === 'plain') return part.text;
   if (part.kind === 'code') return codeBlockBuilder(part.text);
   const { text, url } = part;
+  if (!opensNostrLinks && /^nostr:/i.test(url)) return text;
   return (
     <a
       href={url}

@@ -16,8 +16,6 @@ import { askForCircle } from './askForCircle.tsx';
 import { InviteLink } from './InviteLink.ts';
 import { ScanUtils } from './ScanUtils.ts';
 
-/** What people are offered when they do not know any relay. */
-const SUGGESTION = 'varlo';
 const meshNames = ['meshchat', 'mesh@'];
 
 /** From what people type to a circle that they are in. */
@@ -38,13 +36,14 @@ export class CircleJoinUtils {
   /** Answers whether the user has joined a circle. */
   async showJoinCircleDialog(): Promise<boolean> {
     const text = await this.texts('vl_home');
+    const [suggestion] = Object.keys(this.app.client.needs.operator.presetRelays);
     const input = await askForCircle(this.app, {
       title: text('vl_home.join_circle_title'),
       label: text('vl_home.join_circle_input_label'),
       confirmText: text('vl_home.add'),
       request: text('vl_home.join_circle_description'),
       question: text('vl_common.circle_intro_title'),
-      belowInput: (text$) => <Suggestion text$={text$} />,
+      belowInput: (text$) => suggestion && <Suggestion relay={suggestion} text$={text$} />,
       onConfirm: async (address) => {
         await this.processJoinCircle(address);
         return true;
@@ -99,7 +98,8 @@ export class CircleJoinUtils {
   }
 }
 
-function Suggestion({ text$ }: { text$: ValueNotifier<string> }) {
+/** For people who do not know any relay. */
+function Suggestion({ relay, text$ }: { relay: string; text$: ValueNotifier<string> }) {
   const question = useText()('vl_common.hint_dont_know_what_to_input');
   const take = (name: string) => {
     text$.value = name;
@@ -108,10 +108,7 @@ function Suggestion({ text$ }: { text$: ValueNotifier<string> }) {
     <div style={{ display: 'flex', alignItems: 'center', gap: Adapt.px(8) }}>
       <KnIcon icon="lightbulb" size={Adapt.px(16)} color={ColorToken.onSurfaceVariant} />
       <KnText.bodySmall colorToken={ColorToken.onSurfaceVariant}>
-        <KnTextHighlight
-          text={`${question} ${SUGGESTION}`}
-          rules={[{ pattern: SUGGESTION, onTap: take }]}
-        />
+        <KnTextHighlight text={`${question} ${relay}`} rules={[{ pattern: relay, onTap: take }]} />
       </KnText.bodySmall>
     </div>
   );

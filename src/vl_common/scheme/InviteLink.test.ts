@@ -29,6 +29,7 @@ test.each([
   [`sovna://invite?code=x&relay=${relay}/`, true],
   [`https://www.${HOST}/vesk/invite?code=x&relay=${relay}`, true],
   [`${ORIGIN}/s/invite?code=x&pubkey=${pubkey}&keypackage=00&relay=${relay}`, true],
+  [`${ORIGIN}/sovna/invite/?code=x&relay=${relay}`, true],
   [`${ORIGIN}/s/invited?code=x&relay=${relay}`, false],
   [`https://evil.example/${HOST}/s/invite?code=x&relay=${relay}`, false],
   [`${ORIGIN}.evil.example/s/invite?code=x&relay=${relay}`, false],

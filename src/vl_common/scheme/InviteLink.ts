@@ -9,8 +9,9 @@ export type InviteLink = { relay: string } & (
   | { type: 'permanent'; eventid: string }
 );
 
-const OWN_PATH = '/sovna/invite';
-const paths = [OWN_PATH, '/s/invite', '/vesk/invite'];
+/** Where the links that are made here lead. The built app has a page there. */
+export const INVITE_PATH = '/sovna/invite';
+const paths = [INVITE_PATH, '/s/invite', '/vesk/invite'];
 const SHORT = 'CMP:';
 
 /** `origin` is where the app's links lead. */
@@ -21,7 +22,7 @@ export const InviteLink = {
     const query = Object.entries(texts).map(([key, value]) =>
       key === 'keypackage' ? `${key}=${value}` : `${key}=${encodeURIComponent(value)}`,
     );
-    return `${origin}${OWN_PATH}?${query.join('&')}`;
+    return `${origin}${INVITE_PATH}?${query.join('&')}`;
   },
 
   /** Whether it looks like one: that it can be used is another question. */
@@ -51,7 +52,7 @@ function urlOf(text: string, origin: string): URL | undefined {
   if (!URL.canParse(link)) return undefined;
   const url = new URL(link);
   const isOurs = [origin, origin.replace('://', '://www.')].includes(url.origin);
-  return isOurs && paths.includes(url.pathname) ? url : undefined;
+  return isOurs && paths.includes(withoutSlash(url.pathname)) ? url : undefined;
 }
 
 /** Codes hold less the longer they are. */

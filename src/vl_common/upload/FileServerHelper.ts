@@ -33,8 +33,8 @@ export class FileServerHelper {
       if (selected) return [selected];
       circleConfig.saveConfig({ selectedFileServerUrl: '' });
     }
-    const { fileServerUrl } = this.core.circle.needs.operator;
-    const standard = newFileServer({ type: FileServerType.filedrop, url: fileServerUrl });
+    const { type, url } = this.core.circle.needs.operator.fileServer;
+    const standard = newFileServer({ type: FileServerType[type], url });
     const own = await this.getCircleFileServerForDisplay().catch((error) => {
       console.warn('Failed to load S3 config for current circle:', error);
     });

@@ -15,7 +15,7 @@ export class UploadUtils {
     private readonly fileServers: FileServerHelper,
     private readonly needs: UploadNeeds,
     /** A host in whose words pomf servers are spoken to, although people add it as another kind. */
-    private readonly pomfHost: string,
+    private readonly pomfHost?: string,
   ) {}
 
   /** Tries one server after the other. Gives the file's link, or fails with what the last server said. */

@@ -84,12 +84,13 @@ export class CircleApi {
     });
   }
 
-  private post<Answer>(
+  private async post<Answer>(
     path: string,
     tags: string[][],
     read: (json: Json) => Answer,
     { base = this.needs.operator.circleApiBaseUrl, kind = 1 } = {},
   ): Promise<Answer> {
+    if (!base) throw new Error('There is no service for hosted circles');
     return CircleRequest.post(`${base}/api/${path}`, { kind, tags }, read, this.signer, this.needs);
   }
 }

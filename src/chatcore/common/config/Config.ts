@@ -39,7 +39,9 @@ export class Config {
 
   private loadConfigFromRelay(relay: string): void {
     const { connect, needs } = this.circle;
-    const authors = [needs.operator.publisherKey];
+    const { publisherKey } = needs.operator;
+    if (!publisherKey) return;
+    const authors = [publisherKey];
     const filter = { kinds: [APP_DATA], authors, '#d': [NAME], limit: 1 };
     connect.addSubscription([filter], (event) => this.handleAppData(event), { relays: [relay] });
   }
@@ -61,10 +63,12 @@ export class Config {
     try {
       const published = asObject(parseJson(config.configJson));
       for (const { endpoint, entry, scheme } of replacements) {
-        const { address, alias } = operator.endpoints[endpoint];
+        const known = operator.endpoints[endpoint];
+        if (!known) continue;
         const replacement = published[entry];
         const isAbsent = replacement === undefined;
-        hostAliases.set(address, isAbsent ? alias : scheme + asText(replacement));
+        const alias = isAbsent ? (known.alias ?? '') : scheme + asText(replacement);
+        hostAliases.set(known.address, alias);
       }
     } catch (error) {
       console.error('What the operator has published cannot be read:', error);

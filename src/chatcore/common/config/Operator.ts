@@ -3,7 +3,7 @@ import type { SignerConfigs } from '../../../nostr/signers/SignerConfigs.ts';
 /** A server, and where else it answers when its name is not found. */
 export interface Endpoint {
   address: string;
-  alias: string;
+  alias?: string;
 }
 
 /** An account that finds a circle, and in each of its circles a conversation. Keys are public, in hexadecimal. */
@@ -15,34 +15,38 @@ export interface Demo {
   contactPicture: string;
 }
 
-/** Who runs the hosted circles. Decided when the app is built. */
+/** Who runs the servers behind the app. Decided when it is built. What would need one that is absent is not offered. */
 export interface Operator {
   /** Signs the configuration that all clients follow. */
-  publisherKey: string;
+  publisherKey?: string;
   /** Where links to the app lead: "https://…" without a path. */
   webOrigin: string;
   /** What people agree to, as pages for their browser. */
-  webPages: { privacyPolicy: string; termsOfService: string };
+  webPages?: { privacyPolicy: string; termsOfService: string };
   /** Shows people what a link with "nostr:" names, which stands after it: "https://…/". */
-  nostrWebGatewayPrefix: string;
-  /** Where the service for hosted circles answers. */
-  circleApiBaseUrl: string;
+  nostrWebGatewayPrefix?: string;
+  /** Where the service for hosted circles answers: "https://…" without a path. */
+  circleApiBaseUrl?: string;
   /** Takes files where the user and the circle have no server of their own. */
-  fileServerUrl: string;
-  /** The host of a file server that speaks the older "pomf" way, if there is one. */
-  pomfHost: string;
-  /** Relays that people can join by a short name, in lower case. */
+  fileServer: { type: 'blossom' | 'filedrop' | 'nip96'; url: string };
+  /** The host of a file server that speaks the older "pomf" way. */
+  pomfHost?: string;
+  /** Relays that people can join by a short name, in lower case. The first ones are suggested. */
   presetRelays: Record<string, string>;
   /** Apps for Android that may hold people's keys. */
   signerApps: SignerConfigs;
   /** The account that people use who look at the app before it is published. */
   demo?: Demo;
   endpoints: {
+    /** Also knows the profiles of people from elsewhere. */
     publicRelay: Endpoint;
-    circleRelay: Endpoint;
-    webHost: Endpoint;
-    mintHost: Endpoint;
-    relayGroupsServer: Endpoint;
-    pushRelay: Endpoint;
+    circleRelay?: Endpoint;
+    webHost?: Endpoint;
+    mintHost?: Endpoint;
+    relayGroupsServer?: Endpoint;
+    pushRelay?: Endpoint;
   };
 }
+
+/** The operator as `operator.json` names it: only the page knows where it came from. */
+export type WrittenOperator = Omit<Operator, 'webOrigin'> & Partial<Pick<Operator, 'webOrigin'>>;
