@@ -4,6 +4,8 @@ const POLICY = [
   "script-src 'self' 'wasm-unsafe-eval'",
   "img-src 'self' blob: data:",
   "object-src 'none'",
+  "frame-src 'none'",
+  "form-action 'none'",
   "base-uri 'none'",
 ].join('; ');
 

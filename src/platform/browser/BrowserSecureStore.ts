@@ -5,7 +5,10 @@ interface Sealed {
   data: ArrayBuffer;
 }
 
-/** In IndexedDB, encrypted with a key that the browser stores but never gives out. */
+/**
+ * In IndexedDB, encrypted with a key that no script can read out. The browser keeps that key in the same profile folder:
+ * whoever copies the folder can open everything.
+ */
 export class BrowserSecureStore implements SecureStore {
   async get(name: string): Promise<string | undefined> {
     const sealed = await request<Sealed | undefined>('values', 'readonly', (store) =>
