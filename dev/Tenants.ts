@@ -66,11 +66,19 @@ export class Tenants {
     return tenant;
   }
 
-  /** Why an event may not enter this tenant's relay. Clients look for these very words, and leave the circle. */
+  /** Why an event may not enter this tenant's relay. */
   refusalOf(id: string, { kind, pubkey }: Event): string | undefined {
     const tenant = this.all.get(id);
     if (!tenant) return 'blocked: tenant not found';
     const isAllowed = anonymousKinds.includes(kind) || tenant.members.has(pubkey);
+    return isAllowed ? undefined : 'restricted: not a member of this tenant';
+  }
+
+  /** Why nobody of these users may read in this tenant's relay. */
+  readingRefusalOf(id: string, users: Iterable<string>): string | undefined {
+    const tenant = this.all.get(id);
+    if (!tenant) return 'blocked: tenant not found';
+    const isAllowed = [...users].some((user) => tenant.members.has(user));
     return isAllowed ? undefined : 'restricted: not a member of this tenant';
   }
 

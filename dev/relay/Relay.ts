@@ -127,7 +127,7 @@ export class Relay {
       }
     });
     const { authentication = 'never' } = this.options;
-    if (authentication !== 'never') send(client, 'AUTH', client.challenge);
+    if (path || authentication !== 'never') send(client, 'AUTH', client.challenge);
   }
 
   private receive(client: Client, text: string): void {
@@ -156,8 +156,9 @@ export class Relay {
       send(client, 'CLOSED', id, 'invalid: a filter has values of the wrong type');
       return;
     }
-    if (!client.users.size && this.asksForUser(filters)) {
-      send(client, 'CLOSED', id, 'auth-required: this relay serves known users only');
+    const refusal = this.readingRefusalOf(client, filters);
+    if (refusal) {
+      send(client, 'CLOSED', id, refusal);
       return;
     }
     client.subscriptions.set(id, filters);
@@ -165,10 +166,27 @@ export class Relay {
     send(client, 'EOSE', id);
   }
 
+  private readingRefusalOf({ path, users }: Client, filters: Filter[]): string | undefined {
+    if (!users.size && (path || this.asksForUser(filters)))
+      return 'auth-required: this relay serves known users only';
+    return path ? this.options.tenants.readingRefusalOf(path, users) : undefined;
+  }
+
   private asksForUser(filters: Filter[]): boolean {
     const { authentication } = this.options;
     const wantsGiftWraps = filters.some(({ kinds }) => !kinds || kinds.includes(GIFT_WRAP));
     return authentication === 'always' || (authentication === 'for gift wraps' && wantsGiftWraps);
+  }
+
+  /** Whoever is a member no more hears nothing from now on. */
+  private endReading(path: string): void {
+    for (const client of this.clients) {
+      if (client.path !== path) continue;
+      const refusal = this.options.tenants.readingRefusalOf(path, client.users);
+      if (!refusal) continue;
+      for (const id of client.subscriptions.keys()) send(client, 'CLOSED', id, refusal);
+      client.subscriptions.clear();
+    }
   }
 
   private publish(client: Client, event: Event): void {
@@ -214,6 +232,7 @@ export class Relay {
     send(client, 'OK', event.id, true, '');
     const answer = this.sign(MANAGEMENT_ANSWER, [['e', event.id]], JSON.stringify(reply));
     send(client, 'NOTICE', JSON.stringify(answer));
+    this.endReading(client.path);
     return true;
   }
 

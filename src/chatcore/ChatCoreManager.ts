@@ -100,6 +100,8 @@ export class ChatCoreManager {
     await Promise.all(services.map((service) => work.track(service.init())));
     const connecting = connect.connectRelays([relay], RelayKind.circleRelay).then((isConnected) => {
       if (!work.signal.aborted) this.callBacks.stay.relayConnectCallBack(isConnected);
+      // The circle may be gone, and its relay with it.
+      if (!isConnected) this.tenant.makeSure();
     });
     work.start('Connecting to the circle', connecting);
     work.start('Waiting for the circle', this.greetRelay());
@@ -111,6 +113,6 @@ export class ChatCoreManager {
     if (!(await connect.waitForRelayConnection({ relay }))) return;
     const publishing = this.groups.keyPackages.ensurePermanentKeyPackageOnRelay();
     work.start('Publishing the key package', publishing);
-    work.start('Asking about the circle', this.tenant.refresh());
+    this.tenant.makeSure();
   }
 }

@@ -1,5 +1,5 @@
 import type { Circle } from '../../chatcore/circle/Circle.ts';
-import type { CircleLoss } from '../../chatcore/circle/hosted/Tenant.ts';
+import type { CircleLoss } from '../../chatcore/circle/hosted/CircleLoss.ts';
 import type { LoginFailure } from './LoginFailure.ts';
 
 /** Each takes what it needs. */

@@ -1,5 +1,5 @@
 import type { Circle } from '../../chatcore/circle/Circle.ts';
-import { CircleLoss } from '../../chatcore/circle/hosted/Tenant.ts';
+import { CircleLoss } from '../../chatcore/circle/hosted/CircleLoss.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import type { VLApp } from '../VLApp.ts';

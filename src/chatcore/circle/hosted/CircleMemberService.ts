@@ -2,7 +2,6 @@ import { asList, asObject, asText, parseJson } from '../../../nostr/checked.ts';
 import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
 import { Event, type EventDraft } from '../../../nostr/Event.ts';
 import { isValidPubKey } from '../../account/isValidPubKey.ts';
-import { isManagementAnswer } from '../../common/network/connect/managementAnswer.ts';
 import { inTime } from '../../common/thread/inTime.ts';
 import type { AccountCircle } from '../AccountCircle.ts';
 import type { OpenCircle } from '../OpenCircle.ts';
@@ -40,9 +39,6 @@ export class CircleMemberService {
     private readonly record: AccountCircle,
   ) {
     this.api = new CircleApi(circle.signer, { ...circle.needs, signal: circle.work.signal });
-    circle.connect.noticeCallBack = (notice, relay) => {
-      if (relay === circle.relay) this.receive(notice);
-    };
   }
 
   /** Asks the service itself. Without a relay: about this circle. */
@@ -123,9 +119,8 @@ export class CircleMemberService {
     return reply;
   }
 
-  /** Notices can say anything, and an answer may come too late. */
-  private receive(notice: string): void {
-    if (!isManagementAnswer(notice)) return;
+  /** Takes what the circle's relay answers. An answer may come too late. */
+  receive(notice: string): void {
     const { tags, content } = Event.fromJson(parseJson(notice));
     const request = tags.find(([name]) => name === 'e')?.[1] ?? '';
     this.pendingRequests.get(request)?.answer(content);

@@ -1,10 +1,18 @@
-import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { KeySigner } from '../../../nostr/signers/KeySigner.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import { isManagementAnswer } from '../../common/network/connect/managementAnswer.ts';
+import { inTime } from '../../common/thread/inTime.ts';
 import type { AccountCircle } from '../AccountCircle.ts';
 import type { OpenCircle } from '../OpenCircle.ts';
+import { type CircleLoss, lossInMembers, lossInRefusal } from './CircleLoss.ts';
 import type { CircleMemberService } from './CircleMemberService.ts';
 import { isPaidRelay } from './isPaidRelay.ts';
 import type { TenantInfo } from './TenantInfo.ts';
+
+/** In milliseconds. It doubles with each doubt that comes again: some relays refuse everything. */
+const FIRST_PAUSE = 1000;
+/** In milliseconds. Somebody whom the relay refuses nothing is in doubt so often, or would never learn of a removal. */
+const ROUTINE = 5 * 60_000;
 
 export interface TenantCallBacks {
   /** The service for hosted circles has told something about this one. */
@@ -13,13 +21,15 @@ export interface TenantCallBacks {
   circleLostCallBack(reason: CircleLoss): void;
 }
 
-export const CircleLoss = { deleted: 'deleted', removed: 'removed' } as const;
-export type CircleLoss = (typeof CircleLoss)[keyof typeof CircleLoss];
-
-/** What becomes of a hosted circle while the user is in it. Of other circles nothing is known. */
+/**
+ * What becomes of a hosted circle while the user is in it. The service alone knows: whatever its relay refuses is only a
+ * reason to ask. Of other circles nothing is known.
+ */
 export class Tenant {
   readonly info = new ValueNotifier<TenantInfo | undefined>(undefined);
   private readonly isHosted: boolean;
+  private isInDoubt = false;
+  private isAsking = false;
 
   constructor(
     private readonly circle: OpenCircle,
@@ -27,9 +37,15 @@ export class Tenant {
     private readonly members: CircleMemberService,
     private readonly callBacks: TenantCallBacks,
   ) {
-    this.isHosted = isPaidRelay(circle.relay, circle.needs.operator);
-    circle.connect.relayOkErrorHandler = (result, relay) => {
-      if (this.isHosted && relay === circle.relay) this.refused(result);
+    const { connect, needs, relay: ownRelay } = circle;
+    this.isHosted = isPaidRelay(ownRelay, needs.operator);
+    connect.relayOkErrorHandler = (_, relay) => {
+      if (relay === ownRelay) this.makeSure();
+    };
+    connect.noticeCallBack = (notice, relay) => {
+      if (relay !== ownRelay) return;
+      if (isManagementAnswer(notice)) members.receive(notice);
+      else this.makeSure();
     };
   }
 
@@ -40,28 +56,51 @@ export class Tenant {
 
   async init(): Promise<void> {
     this.info.value = await this.record.loadTenantInfoFromCircleDB();
+    const { signer, work } = this.circle;
+    // A key that is elsewhere would have to be asked each time, and its owner with it.
+    if (!this.isHosted || !(signer instanceof KeySigner)) return;
+    const routine = setInterval(() => this.makeSure(), ROUTINE);
+    work.hasLeft.then(() => clearInterval(routine));
   }
 
-  /** Asks the service again. Fails when the service does not answer. What was known before stays. */
+  /** Something makes one doubt that the user is still a member. Doubts that come together are one question. */
+  makeSure(): void {
+    this.isInDoubt = this.isHosted;
+    if (!this.isInDoubt || this.isAsking) return;
+    this.isAsking = true;
+    this.circle.work.start('Making sure of the circle', this.askWhileInDoubt());
+  }
+
+  /** Asks the service now. Fails when it does not answer. What was known before stays. */
   async refresh(): Promise<void> {
     if (!this.isHosted) return;
     try {
       const info = await this.members.getTenantInfoForRelay();
-      await this.record.saveTenantInfoToCircleDB(info);
-      this.info.value = info;
-      this.callBacks.tenantInfoCallBack(info);
+      const loss = lossInMembers(info, this.circle.signer.publicKey);
+      if (loss) this.callBacks.circleLostCallBack(loss);
+      else await this.take(info);
     } catch (error) {
-      if (!String(error).includes('TENANT_NOT_FOUND')) throw error;
-      this.callBacks.circleLostCallBack(CircleLoss.deleted);
+      const loss = lossInRefusal(error);
+      if (!loss) throw error;
+      this.callBacks.circleLostCallBack(loss);
     }
   }
 
-  private refused({ message }: OKEvent): void {
-    const reason = message.toLowerCase();
-    if (reason.includes('tenant not found')) {
-      this.callBacks.circleLostCallBack(CircleLoss.deleted);
-    } else if (reason.includes('not a member of this tenant')) {
-      this.callBacks.circleLostCallBack(CircleLoss.removed);
+  private async take(info: TenantInfo): Promise<void> {
+    await this.record.saveTenantInfoToCircleDB(info);
+    this.info.value = info;
+    this.callBacks.tenantInfoCallBack(info);
+  }
+
+  private async askWhileInDoubt(): Promise<void> {
+    const { work } = this.circle;
+    for (let pause = FIRST_PAUSE; this.isInDoubt && !work.signal.aborted; pause *= 2) {
+      this.isInDoubt = false;
+      const asking = this.refresh();
+      work.start('Asking about the circle', asking);
+      await Promise.allSettled([asking]);
+      await inTime(work.hasLeft, Math.min(pause, ROUTINE));
     }
+    this.isAsking = false;
   }
 }

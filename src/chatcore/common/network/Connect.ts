@@ -33,7 +33,7 @@ const PUBLIC: RelayKind[] = [RelayKind.general, RelayKind.outbox, RelayKind.circ
 export class Connect {
   /** Hears what relays say to nobody in particular. */
   noticeCallBack: ((notice: string, relay: string) => void) | undefined;
-  /** Hears why a relay has refused an event. */
+  /** Hears why a relay has refused an event or a subscription, whose id stands in the place of the event's. */
   relayOkErrorHandler: ((result: OKEvent, relay: string) => void) | undefined;
 
   private readonly sockets = new Map<string, RelaySocket>();

@@ -123,8 +123,7 @@ test('a hosted circle that somebody has to leave is taken off the device, and no
   expect(await connect.sendEvent(event, { toRelays: [liar.url] })).toMatchObject({ status: false });
 
   await ann.core.circleMembers.removeMember(bob.signer.publicKey);
-  await Promise.all([connect.sendEvent(event), connect.sendEvent(event)]);
-  await expect.poll(() => onCircleLost.mock.calls.length).toBe(1);
+  await expect.poll(() => onCircleLost.mock.calls.length, { timeout: 10_000 }).toBe(1);
   expect(onCircleLost.mock.lastCall).toEqual([
     expect.objectContaining({ name: 'Family' }),
     'removed',

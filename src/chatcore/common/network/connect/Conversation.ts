@@ -31,7 +31,7 @@ export class Conversation {
       needs.work.start('Authenticating', this.authentication(relay).authenticate());
     };
     this.publishing = new Publishing(lines, authenticate, listener.refused);
-    this.subscriptions = new Subscriptions(lines, authenticate, needs.work);
+    this.subscriptions = new Subscriptions(lines, authenticate, needs.work, listener.refused);
     this.incoming = new Incoming(needs, this.subscriptions, {
       heard: (message, relay) => this.heard(message, relay),
       missed: listener.missed,

@@ -60,6 +60,7 @@ export class Subscriptions {
     private readonly lines: RelayLines,
     private readonly authenticate: (relay: string) => void,
     private readonly work: RunningWork,
+    private readonly refused: (result: OKEvent, relay: string) => void,
   ) {}
 
   add(
@@ -129,8 +130,12 @@ export class Subscriptions {
     const request = this.find(relay, subscriptionId);
     if (!request) return;
     const canAskAgain = !request.wasAskedAgain && this.lines.mayKnowUser(relay);
-    if (Nip42.authRequired(message) && canAskAgain) this.authenticate(relay);
-    else this.end(request);
+    if (Nip42.authRequired(message) && canAskAgain) {
+      this.authenticate(relay);
+    } else {
+      if (message) this.refused({ eventId: subscriptionId, status: false, message }, relay);
+      this.end(request);
+    }
   }
 
   /** Nothing stored will come any more. */

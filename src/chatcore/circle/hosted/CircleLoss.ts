@@ -1,0 +1,20 @@
+import type { TenantInfo } from './TenantInfo.ts';
+
+/** Why a hosted circle is no longer there for this user. */
+export const CircleLoss = { deleted: 'deleted', removed: 'removed' } as const;
+export type CircleLoss = (typeof CircleLoss)[keyof typeof CircleLoss];
+
+/** Nothing unless the service says clearly that the circle is lost: all that is stored of it goes then. */
+export function lossInRefusal(refusal: unknown): CircleLoss | undefined {
+  const reason = String(refusal).toLowerCase().replaceAll('_', ' ');
+  if (reason.includes('tenant not found')) return CircleLoss.deleted;
+  return reason.includes('not a member') ? CircleLoss.removed : undefined;
+}
+
+/** The service may name no members, or only some of them: then nobody is left out. */
+export function lossInMembers(info: TenantInfo, user: string): CircleLoss | undefined {
+  const named = [info.tenantAdminPubkey, ...info.members.map(({ pubkey }) => pubkey)];
+  const areAllNamed = info.members.length > 0 && info.members.length >= info.currentMembers;
+  const isNamed = named.some((pubkey) => pubkey.toLowerCase() === user);
+  return areAllNamed && !isNamed ? CircleLoss.removed : undefined;
+}
