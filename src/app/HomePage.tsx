@@ -27,7 +27,8 @@ function Launching() {
 
 /** The first page: for whoever is signed in, or for everybody else. */
 export function HomePage({ home, launch }: HomePageProps) {
-  const { login } = useApp().client;
+  const { client, navigator } = useApp();
+  const { login } = client;
   const { account, circle } = useNotifier(login.state);
   const [Home, setHome] = useState<ComponentType>();
   const [isLaunching, setLaunching] = useState(login.remembersAccount);
@@ -35,8 +36,13 @@ export function HomePage({ home, launch }: HomePageProps) {
 
   useEffect(() => {
     home.then((Loaded) => setHome(() => Loaded)).catch(console.error); // `launch` fails with it
-    launch.catch(setFailure).finally(() => setLaunching(false));
-  }, [home, launch]);
+    const fail = (reason: Error) => {
+      setFailure(reason);
+      // Their chats were there for a moment if the stored key is wrong, and one of them may be open.
+      return navigator.popToRoot();
+    };
+    launch.catch(fail).finally(() => setLaunching(false));
+  }, [home, launch, navigator]);
 
   if (failure) return <LaunchFailure failure={failure} onLogin={() => setFailure(undefined)} />;
   if ((isLaunching && !circle) || (account && !Home)) return <Launching />;

@@ -62,6 +62,34 @@ describe('an account', () => {
     expect(login.remembersAccount).toBe(false);
   });
 
+  test('is left again when its stored key is none of its own, until its owner brings the right one', async ({
+    ann,
+    peers,
+  }) => {
+    const { host, login: before } = ann.client;
+    const { account, circle } = before.state.value;
+    if (!account?.privateKey) throw new Error('Not signed in with a key');
+    await before.logoutCircle();
+    for (const encryptedPrivKey of ['ab'.repeat(32), '']) {
+      const keys = new DBKeyManager(host.secureStore, host.storage);
+      const database = await initAccountDatabase(host.storage, keys, account.pubkey);
+      await AccountHelper.save(database, { ...account, encryptedPrivKey });
+      await database.closeDatabase();
+
+      const { login } = new Client(host, localOperator(peers));
+      const [onLoginSuccess, onLoginFailure] = [vi.fn(), vi.fn()];
+      const leave = login.addObserver({ onLoginSuccess, onLoginFailure });
+      expect(await login.autoLogin()).toBe(false);
+      expect(login.state.value).toEqual({});
+      expect(onLoginSuccess).not.toHaveBeenCalled();
+      expect(onLoginFailure.mock.lastCall).toMatchObject([{ cause: { name: 'WrongKeyError' } }]);
+      leave();
+      expect(await login.loginWithPrivateKey(account.privateKey)).toBe(true);
+      expect(login.currentCircle).toEqual(circle);
+      await login.logoutCircle();
+    }
+  });
+
   test('begins anew with its private key when the browser has lost that of the databases', async ({
     peers,
   }) => {

@@ -1,5 +1,6 @@
 import type { ThreadPoolManager } from '../../../chatcore/common/thread/ThreadPoolManager.ts';
 import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import type { AccountModel } from './AccountModel.ts';
 
 export const AccountHelperEx = {
@@ -9,9 +10,9 @@ export const AccountHelperEx = {
     { runAlgorithmTask, runOtherTask }: ThreadPoolManager,
   ): Promise<string> {
     const key = await runAlgorithmTask.decryptPrivateKey(encryptedPrivKey, defaultPassword);
-    const owner = await runOtherTask.getPublicKey(key);
-    if (owner !== pubkey) throw new Error('The stored key does not belong to this account.');
-    return key;
+    const owner = key && (await runOtherTask.getPublicKey(key));
+    if (owner === pubkey) return key;
+    throw new Failure('WrongKeyError', 'The stored key does not belong to this account');
   },
 
   /** As people write it down: "nsec1…". Empty when a signer holds the key. */
