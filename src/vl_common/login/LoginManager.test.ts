@@ -82,7 +82,7 @@ describe('an account', () => {
       expect(await login.autoLogin()).toBe(false);
       expect(login.state.value).toEqual({});
       expect(onLoginSuccess).not.toHaveBeenCalled();
-      expect(onLoginFailure.mock.lastCall).toMatchObject([{ cause: { name: 'WrongKeyError' } }]);
+      expect(onLoginFailure.mock.lastCall).toMatchObject([{ cause: { name: 'ForeignKeyError' } }]);
       leave();
       expect(await login.loginWithPrivateKey(account.privateKey)).toBe(true);
       expect(login.currentCircle).toEqual(circle);

@@ -3,7 +3,7 @@ import type { Localized } from '../../vl_localizable/Localized.ts';
 /** What people can do something about, by the failure's name. */
 const TEXTS: Record<string, string> = {
   DiskFullError: 'vl_common.device_is_full',
-  WrongKeyError: 'vl_common.key_is_wrong',
+  ForeignKeyError: 'vl_common.key_is_wrong',
 };
 
 /** What people read when something has failed. What no text is for goes to the console, too. */

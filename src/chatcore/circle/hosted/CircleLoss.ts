@@ -14,7 +14,7 @@ export function lossInRefusal(refusal: unknown): CircleLoss | undefined {
 /** The service may name no members, or only some of them: then nobody is left out. */
 export function lossInMembers(info: TenantInfo, user: string): CircleLoss | undefined {
   const named = [info.tenantAdminPubkey, ...info.members.map(({ pubkey }) => pubkey)];
-  const areAllNamed = info.members.length > 0 && info.members.length >= info.currentMembers;
+  const areAllNamed = info.currentMembers > 0 && info.members.length >= info.currentMembers;
   const isNamed = named.some((pubkey) => pubkey.toLowerCase() === user);
   return areAllNamed && !isNamed ? CircleLoss.removed : undefined;
 }

@@ -12,7 +12,7 @@ export const AccountHelperEx = {
     const key = await runAlgorithmTask.decryptPrivateKey(encryptedPrivKey, defaultPassword);
     const owner = key && (await runOtherTask.getPublicKey(key));
     if (owner === pubkey) return key;
-    throw new Failure('WrongKeyError', 'The stored key does not belong to this account');
+    throw new Failure('ForeignKeyError', 'The stored key does not belong to this account');
   },
 
   /** As people write it down: "nsec1…". Empty when a signer holds the key. */
