@@ -7,16 +7,20 @@ const signs = new Map([
   ['-', '👎'],
 ]);
 const LONGEST = 32;
+/** Each may be another one: a crowd must not push the chat off the screen. */
+const MOST = 6;
 
 export function Reactions({ reactions }: { reactions: readonly Reaction[] }) {
+  const others = reactions.length - MOST;
   return (
     <div className={styles.reactions}>
-      {reactions.map(({ content, authors }) => (
+      {reactions.slice(0, MOST).map(({ content, authors }) => (
         <span key={content} className={styles.reaction}>
           <span className={styles.sign}>{signs.get(content) ?? content.slice(0, LONGEST)}</span>
           {authors.length > 1 && authors.length}
         </span>
       ))}
+      {others > 0 && <span className={styles.reaction}>+{others}</span>}
     </div>
   );
 }
