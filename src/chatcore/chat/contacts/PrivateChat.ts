@@ -74,7 +74,6 @@ export class PrivateChat {
     const message = await fromPrivateMessage(event, this.circle.signer);
     if (!message || message.groupId || !(await this.messages.addMessage(message))) return;
     this.callBacks.privateChatMessageCallBack(message);
-    this.messages.lookAtLink(message, (changed) => this.tellUpdate(changed));
   }
 
   private async send(

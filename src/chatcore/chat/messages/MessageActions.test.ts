@@ -1,7 +1,5 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { bech32 } from '@scure/base';
-import { expect, onTestFinished, vi } from 'vitest';
+import { expect, vi } from 'vitest';
 import { test } from '../../../../tests/clients/clients.ts';
 import { keysOf } from '../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
@@ -63,33 +61,4 @@ test('only a readable invoice counts as paid', async ({ ann, bob }) => {
   await expect(pay('lnbc1')).rejects.toThrow('This is no readable invoice');
   expect(await messages.loadMessageDBFromDB('a')).toMatchObject({ zapEventIds: [invoice] });
   expect(await zapRecords.get(invoice)).toMatchObject({ eventId: 'a', findEvent: true });
-});
-
-test('a link to a picture becomes one when its server says so in time', async ({ ann }) => {
-  const asked: string[] = [];
-  const server = createServer(({ method, url = '' }, response) => {
-    asked.push(`${method} ${url}`);
-    if (url !== '/slow') response.setHeader('content-type', `${url.slice(1)}/x`).end();
-  });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  onTestFinished(() => {
-    server.closeAllConnections();
-    server.close();
-  });
-  const { port } = server.address() as AddressInfo;
-
-  const { messages, circle } = ann.core;
-  const tell = vi.fn();
-  for (const path of ['slow', 'text', 'image']) {
-    const message = newMessage({
-      messageId: path,
-      decryptContent: `http://127.0.0.1:${port}/${path}`,
-    });
-    messages.saveMessageToDB(message);
-    messages.lookAtLink(message, tell);
-  }
-  await expect.poll(() => tell.mock.calls).toEqual([[expect.objectContaining({ type: 'image' })]]);
-  await circle.work.end(5000);
-  expect(asked.sort()).toEqual(['HEAD /image', 'HEAD /slow', 'HEAD /text']);
-  expect(tell).toHaveBeenCalledTimes(1);
 });

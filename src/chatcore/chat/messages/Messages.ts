@@ -6,13 +6,9 @@ import { Records } from '../../common/database/Records.ts';
 import { remove } from '../../common/database/recordType.ts';
 import type { NoteDBISAR } from '../../moment/NoteDBISAR.ts';
 import type { ZapRecordsDBISAR } from '../../moment/ZapRecordsDBISAR.ts';
-import { identifyUrl, typeOfLink } from './identifyUrl.ts';
 import { MessageActions } from './MessageActions.ts';
 import { MessageDBISAR } from './MessageDBISAR.ts';
-import { MessageType } from './MessageType.ts';
 import { clausesFor, type MessageWindow } from './messageWindow.ts';
-
-const PATIENCE = 1000;
 
 /** Whatever it speaks of can already be read from the database. */
 export interface MessagesCallBacks {
@@ -100,23 +96,6 @@ export class Messages {
     const result = await connect.sendEvent(await Nip9.encode({ eventIds: [messageId] }, signer));
     if (result.status) await this.deleteMessagesFromDB([messageId]);
     return result;
-  }
-
-  /** A link may lead to a picture without showing it. Then the message changes, and `tell` hears of it. */
-  lookAtLink(
-    { messageId, type, decryptContent }: MessageDBISAR,
-    tell: (message: MessageDBISAR) => void,
-  ): void {
-    if (type !== MessageType.text || typeOfLink(decryptContent)) return;
-    const look = async () => {
-      const { needs, work } = this.circle;
-      const signal = AbortSignal.any([work.signal, AbortSignal.timeout(PATIENCE)]);
-      const medium = await identifyUrl(decryptContent, needs, signal);
-      if (medium === MessageType.text) return;
-      const changed = await this.updateMessage(messageId, { type: medium });
-      if (changed) tell(changed);
-    };
-    this.circle.work.start('Looking at a link', look());
   }
 }
 

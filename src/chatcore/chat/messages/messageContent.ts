@@ -1,8 +1,8 @@
 /** How the content of a message is written in events and in records. */
 import { isLightningInvoice } from '../../moment/lightningInvoice.ts';
-import { typeOfLink } from './identifyUrl.ts';
 import type { MessageDBISAR } from './MessageDBISAR.ts';
-import { MessageType, readMessageType } from './MessageType.ts';
+import { type MessageType, readMessageType } from './MessageType.ts';
+import { typeOfLink } from './typeOfLink.ts';
 
 /** What a content says about its message. */
 export type DecodedContent = Pick<MessageDBISAR, 'type' | 'decryptContent' | 'decryptSecret'>;
@@ -15,11 +15,9 @@ const visibleTexts: Partial<Record<MessageType, string>> = {
 };
 const typesWithSubContent: MessageType[] = ['file', 'template', 'system', 'call'];
 
-/** A link that does not show where it leads to is a text: see `Messages.lookAtLink`. */
 export function decodeContent(text: string): DecodedContent {
   const decryptContent = text.trim();
-  const type = typeOfLink(decryptContent) ?? MessageType.text;
-  return readContentJson(decryptContent) ?? { type, decryptContent };
+  return readContentJson(decryptContent) ?? { type: typeOfLink(decryptContent), decryptContent };
 }
 
 /** The full content, for the types that other clients do not know. */

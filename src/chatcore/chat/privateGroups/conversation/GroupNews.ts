@@ -50,10 +50,7 @@ export class GroupNews {
     const tellUpdate = (message: MessageDBISAR) =>
       callBacks.groupMessageUpdateCallBack(message, message.messageId);
     if (this.deleted.length) messages.tellDeletion(this.deleted);
-    for (const message of this.added.values()) {
-      callBacks.groupMessageCallBack(message);
-      messages.lookAtLink(message, tellUpdate);
-    }
+    for (const message of this.added.values()) callBacks.groupMessageCallBack(message);
     for (const message of this.arrived) tellUpdate(message);
     const naming = this.welcomes.map(({ line, members }) => this.nameNewcomers(line, members));
     circle.work.start('Asking who has joined', Promise.all(naming));

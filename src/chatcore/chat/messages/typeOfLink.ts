@@ -1,4 +1,3 @@
-import type { CoreNeeds } from '../../CoreNeeds.ts';
 import { MessageType } from './MessageType.ts';
 
 const { text, image, audio, video } = MessageType;
@@ -10,33 +9,20 @@ const fileNames = [
   { type: video, ending: /\.(mp4|avi|mov|flv|wmv|mkv|webm)$/i },
 ];
 
-/** What a text is when it is nothing but a link. Nothing, when only the link's server can tell. */
-export function typeOfLink(link: string): MessageType | undefined {
+/**
+ * What a text is when it is nothing but a link, as far as the link shows it. Its server is never asked: it would learn
+ * who reads the message, and when.
+ */
+export function typeOfLink(link: string): MessageType {
   if (isImageBase64(link)) return image;
   if (!/^[a-z][a-z0-9+.-]*:\/\/\S+$/i.test(link) || !URL.canParse(link)) return text;
-  const { protocol, host, pathname, searchParams } = new URL(link);
+  const { host, pathname, searchParams } = new URL(link);
   if (!host) return text;
-  const shown =
+  return (
     fileNames.find(({ ending }) => ending.test(pathname))?.type ??
     typeOfMedium(searchParams.get('m')) ??
-    (searchParams.has('blurhash') ? image : undefined);
-  return shown ?? (/^https?:$/.test(protocol) ? undefined : text);
-}
-
-/** Asks the link's server if need be. A server that does not answer leaves it a text. */
-export async function identifyUrl(
-  link: string,
-  { httpFetch }: Pick<CoreNeeds, 'httpFetch'>,
-  signal?: AbortSignal,
-): Promise<MessageType> {
-  const shown = typeOfLink(link);
-  if (shown) return shown;
-  try {
-    const { headers } = await httpFetch(link, { method: 'HEAD', signal });
-    return typeOfMedium(headers.get('content-type')) ?? text;
-  } catch {
-    return text;
-  }
+    (searchParams.has('blurhash') ? image : text)
+  );
 }
 
 /** A whole picture in a text. */
