@@ -67,6 +67,13 @@ test('placeholders are filled everywhere, with whatever people are called', asyn
   expect(text('vl_common.failed')).toBe('That didn’t work.');
 });
 
+test('a name stands by itself in a sentence that runs the other way', async () => {
+  const { text } = await start();
+  expect(text('vl_common.invited', { name: 'نور!', circle: 'Family' })).toBe(
+    '\u2068نور!\u2069 invited \u2068نور!\u2069 to Family',
+  );
+});
+
 test('after two quick changes the last language holds, for all modules', async () => {
   const arrive = new Map<string, () => void>();
   const localized = await start({

@@ -1,6 +1,7 @@
 import type { AssetBundle } from '../platform/AssetBundle.ts';
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import type { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
+import { isolate } from './isolate.ts';
 import { type LocaleType, localeTags } from './localeTags.ts';
 
 const SETTING = 'userLanguage';
@@ -89,7 +90,8 @@ function fill(text: string, values: Record<string, string>): string {
   let isComplete = true;
   const filled = text.replace(/\$?\{(\w+)\}/g, (_, name: string) => {
     isComplete &&= name in values;
-    return values[name] ?? '';
+    const value = values[name];
+    return value ? isolate(value, text) : '';
   });
   return isComplete ? filled : filled.trim();
 }

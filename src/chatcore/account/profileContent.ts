@@ -1,5 +1,6 @@
 import { asObject, parseJson } from '../../nostr/checked.ts';
 import { textOf } from '../../nostr/codecs/reading.ts';
+import { plainName } from '../common/plainName.ts';
 import { shortEncodedPubkey, type UserDBISAR } from './UserDBISAR.ts';
 
 export type Profile = Pick<
@@ -16,7 +17,7 @@ export const profileContent = {
     const { name, display_name, username, lnurl, lud06, lud16, nip05, ...more } = fields;
     const { about, gender, area, picture, banner, ...other } = more;
     return {
-      name: firstText(name, display_name, username) || shortEncodedPubkey(pubKey),
+      name: firstName(name, display_name, username) || shortEncodedPubkey(pubKey),
       about: firstText(about),
       gender: firstText(gender),
       area: firstText(area),
@@ -41,6 +42,10 @@ function fieldsOf(json: string): Record<string, unknown> | undefined {
   } catch {
     return undefined;
   }
+}
+
+function firstName(...values: unknown[]): string {
+  return firstText(...values.map((value) => plainName(textOf(value) ?? '')));
 }
 
 function firstText(...values: unknown[]): string {

@@ -1,6 +1,7 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import type { GroupAnswer } from '../../../mls/MlsEngine.ts';
 import { newRecord, type RecordWith, recordType } from '../../common/database/recordType.ts';
+import { plainName } from '../../common/plainName.ts';
 
 /** An encrypted group. A chat between two people is one, too. Times are in seconds. */
 export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
@@ -62,7 +63,7 @@ export function fromGroupAnswer({ mls_group_id, epoch, members, nostr_group_data
     mlsGroupId,
     epoch,
     members,
-    name,
+    name: plainName(name),
     about: description,
     adminPubkeys: admin_pubkeys,
   } satisfies Partial<GroupDBISAR>;

@@ -1,6 +1,7 @@
 import { asInteger, asList, asObject, asText } from '../../../nostr/checked.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
 import type { CoreNeeds } from '../../CoreNeeds.ts';
+import { plainName } from '../../common/plainName.ts';
 import { extractBaseUrlFromRelay } from '../relayUrls.ts';
 import { CircleRequest, type Json, type RequestNeeds } from './CircleRequest.ts';
 import { isPaidRelay } from './isPaidRelay.ts';
@@ -106,7 +107,7 @@ function readAddress(json: unknown): RelayAddressInfo {
     tenantId: asText(tenant_id),
     relayUrl: asText(relay_url),
     baseDomain: asText(base_domain),
-    tenantName: asText(tenant_name),
+    tenantName: plainName(asText(tenant_name)),
     subscriptionStatus: asText(subscription_status ?? ''),
     expiresAt: expires_at == null ? undefined : asInteger(expires_at),
   };

@@ -1,4 +1,5 @@
 import { asInteger, asList, asObject, asText } from '../../../nostr/checked.ts';
+import { plainName } from '../../common/plainName.ts';
 
 /** A hosted circle, as the service that hosts it describes it. */
 export interface TenantInfo {
@@ -20,7 +21,7 @@ export const TenantInfo = {
     const info = asObject(json);
     return {
       tenantId: asText(info.tenant_id),
-      name: asText(info.name),
+      name: plainName(asText(info.name)),
       maxMembers: asInteger(info.max_members),
       currentMembers: asInteger(info.current_members),
       tenantAdminPubkey: asText(info.tenant_admin_pubkey),
