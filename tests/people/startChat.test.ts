@@ -6,6 +6,7 @@ import {
   expectConversation,
   follow,
   join,
+  openChat,
   readInvitation,
   write,
 } from './chatting.ts';
@@ -29,9 +30,15 @@ test('a copied link leads two people into a chat', async ({ person }) => {
   await startChat(ann);
   await write(ann, '1: Hello Bob');
 
-  const annInList = bob.getByRole('listitem').filter({ hasText: 'Ann' });
-  await expect(annInList.locator('img[src^="blob:"]')).toBeVisible();
-  await join(bob, 'Ann');
+  // Whoever has the picture's file would learn that Bob has seen the invitation.
+  const annsPicture = bob.locator('img[src^="blob:"]');
+  await expect(bob.getByRole('listitem').filter({ hasText: 'Ann' })).toBeVisible();
+  await openChat(bob, 'Ann');
+  await expect(annsPicture).toHaveCount(0);
+  const asking = bob.waitForRequest((request) => request.resourceType() === 'fetch');
+  await button(bob, 'Join').click();
+  await expect(annsPicture.last()).toBeVisible();
+  expect(await (await asking).headerValue('referer')).toBeNull();
   await expectConversation(bob, '1: Hello Bob');
   await write(bob, '2: Hello Ann');
   await expectConversation(ann, '1: Hello Bob', '2: Hello Ann');

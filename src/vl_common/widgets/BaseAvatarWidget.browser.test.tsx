@@ -9,7 +9,7 @@ import { BaseAvatarWidget } from './BaseAvatarWidget.tsx';
 
 const PICTURE = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
 
-test('initials stand for a picture until it is there, and for a file that is none', async () => {
+test('initials stand for a stranger, for a picture until it is there, and for a file that is none', async () => {
   const circleRelayStatus = new ValueNotifier<ConnectStatus>(ConnectStatus.closed);
   const show = vi.fn(async ({ url }: PictureSource) => {
     if (circleRelayStatus.value !== ConnectStatus.open) throw new Error('offline');
@@ -18,8 +18,9 @@ test('initials stand for a picture until it is there, and for a file that is non
   const pictures = {
     show: (source: PictureSource) => ({ address: show(source), leave() {} }),
   };
+  const strangers = new ValueNotifier(new Set());
   const client = {
-    login: { state: new ValueNotifier({ core: {} }) },
+    login: { state: new ValueNotifier({ core: { groups: { strangers } } }) },
     hub: { circleRelayStatus },
     filesOf: () => ({ pictures }),
   };
@@ -28,13 +29,19 @@ test('initials stand for a picture until it is there, and for a file that is non
       <BaseAvatarWidget
         size="40px"
         name="Ann Lee"
+        id="ann"
         picture={picture}
         defaultImage="icon_user_default"
       />
     </AppContext>
   );
+  strangers.value = new Set(['ann']);
   const { draw } = await showWidget(avatar(PICTURE));
   const shown = () => document.querySelector('img')?.getAttribute('src');
+  await expect.element(page.getByText('AL')).toBeVisible();
+  expect(show).not.toHaveBeenCalled();
+  strangers.value = new Set();
+  await expect.poll(() => show.mock.calls.length).toBe(1);
   await expect.element(page.getByText('AL')).toBeVisible();
   circleRelayStatus.value = ConnectStatus.open;
   await expect.poll(shown).toBe(PICTURE);

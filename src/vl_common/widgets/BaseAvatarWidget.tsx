@@ -10,7 +10,7 @@ interface BaseAvatarWidgetProps {
   size: string;
   /** Gives the initials. */
   name?: string;
-  /** Chooses the colours: whoever keeps it keeps them. */
+  /** Whose picture it is. Chooses the colours: whoever keeps it keeps them. */
   id?: string;
   /** The address of a picture. Until it is there, and without one, the initials stand for it. */
   picture?: string;
@@ -25,6 +25,7 @@ export function BaseAvatarWidget(props: BaseAvatarWidgetProps) {
   const { size, name = '', id = name, picture, defaultImage, isCircular = true, onTap } = props;
   const { address, onError } = usePicture({
     url: picture,
+    owner: id,
     thumbnail: Math.round(80 * devicePixelRatio),
   });
   const initials = avatarInitials(name);

@@ -12,15 +12,24 @@ interface Loaded {
   error?: unknown;
 }
 
+interface WantedPicture extends Partial<PictureSource> {
+  /** The public key of whoever chose the picture. That of a stranger is not loaded. */
+  owner?: string;
+}
+
 const nobody = new ValueNotifier<Partial<LoginState>>({});
+const noStrangers = new ValueNotifier<ReadonlySet<string>>(new Set());
 
 /**
  * An address for `<img>`; nothing while the picture is on its way, and an error when it does not come.
  * `onError` is for the `<img>`: it tells that the file is no picture.
  */
-export function usePicture({ url, decryptKey, decryptNonce, thumbnail }: Partial<PictureSource>) {
+export function usePicture({ owner = '', ...picture }: WantedPicture) {
   const client = useContext(AppContext)?.client;
   const { core } = useNotifier<Partial<LoginState>>(client?.login.state ?? nobody);
+  const strangers = useNotifier(core?.groups.strangers ?? noStrangers);
+  const { decryptKey, decryptNonce, thumbnail } = picture;
+  const url = strangers.has(owner) ? undefined : picture.url;
   const [loaded, setLoaded] = useState<Loaded>({});
   const [attempt, setAttempt] = useState(0);
   const of = [url, decryptKey, decryptNonce, thumbnail].join(' ');

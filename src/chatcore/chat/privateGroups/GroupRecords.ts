@@ -39,6 +39,13 @@ export class GroupRecords {
     return [...new Set(members)].filter((member) => member !== currentPubKey);
   }
 
+  /** Those in groups that the user has not joined, unless they share another one. */
+  findStrangers(): Set<string> {
+    const members = [...this.groups.values()].flatMap(({ value }) => value.members);
+    const known = new Set([...this.peopleInMyGroups(), this.account.currentPubKey]);
+    return new Set(members.filter((member) => !known.has(member)));
+  }
+
   checkInMyGroupList(privateGroupId: string): boolean {
     return this.account.me.groupsList.includes(privateGroupId);
   }

@@ -1,5 +1,5 @@
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
-import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Account } from '../../account/Account.ts';
 import type { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
@@ -27,6 +27,11 @@ export class Groups {
   readonly inviteLinks: InviteLinks;
   /** Services that live on events inside groups add theirs before the first one arrives. */
   readonly handlers: GroupEventHandler[] = [];
+  /**
+   * People whose invitation waits. Nothing is loaded from addresses that they give: they would learn where the user is,
+   * and when.
+   */
+  readonly strangers = new ValueNotifier<ReadonlySet<string>>(new Set());
   private readonly parts: GroupParts;
   private readonly journal: GroupJournal;
   private readonly older: OlderGroups;
@@ -75,7 +80,15 @@ export class Groups {
     this.inbox.start();
     // The user, too: a change made here would undo what another device has changed unnoticed.
     const people = () => [...records.peopleInMyGroups(), account.currentPubKey];
-    this.peopleChanged = account.profile.follow(people);
+    const renewProfiles = account.profile.follow(people);
+    const findStrangers = () => {
+      this.strangers.value = records.findStrangers();
+    };
+    findStrangers();
+    this.peopleChanged = () => {
+      findStrangers();
+      renewProfiles();
+    };
   }
 
   /** All that are known, the user's or not. */
