@@ -1,6 +1,5 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import type { MessageDBISAR } from '../chatcore/chat/messages/MessageDBISAR.ts';
-import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import {
   type ChatSessionModelISAR,
   chatIdOf,
@@ -9,8 +8,6 @@ import {
 import type { SessionKeeper } from '../vl_common/hub/SessionKeeper.ts';
 import type { VLChatBinding } from '../vl_common/hub/VLChatBinding.ts';
 import type { VLChatObserver } from '../vl_common/hub/VLChatObserver.ts';
-import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
-import type { Localized } from '../vl_localizable/Localized.ts';
 import { findMissedMessages } from './findMissedMessages.ts';
 import { type RowChange, SessionRows } from './SessionRows.ts';
 
@@ -27,7 +24,6 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
   constructor(
     private readonly core: ChatCoreManager,
     private readonly hub: VLChatBinding,
-    private readonly localized: Localized,
   ) {
     this.rows = new SessionRows(
       core.circle,
@@ -175,11 +171,9 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     const time = message.createTime * 1000;
     if (time < row.createTime) return {};
     const group = this.core.groups.groups.get(row.chatId)?.value;
-    const isSingleChat = group?.members.length ? group.isDirectMessage : row.isSingleChat;
-    const content = this.subtitleOf(message, isSingleChat);
     return {
-      content,
-      isSingleChat,
+      ...this.previewOf(message),
+      isSingleChat: group?.members.length ? group.isDirectMessage : row.isSingleChat,
       createTime: time,
       lastActivityTime: Math.max(time, row.lastActivityTime),
     };
@@ -212,10 +206,10 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     if (!row) return;
     const place = row.groupId ? { groupId: row.groupId } : { receiver: chatId };
     const [newest] = await this.core.messages.loadMessagesFromDB({ ...place, limit: 1 });
-    const content = newest ? this.subtitleOf(newest, row.isSingleChat) : '';
+    const preview = newest ? this.previewOf(newest) : { content: '' };
     // Something newer may have come meanwhile.
     const isSame = ({ createTime }: ChatSessionModelISAR) => createTime === row.createTime;
-    const changesOf = (current: ChatSessionModelISAR) => (isSame(current) ? { content } : {});
+    const changesOf = (current: ChatSessionModelISAR) => (isSame(current) ? preview : {});
     await this.rows.change({ chatId, changesOf });
   }
 
@@ -230,19 +224,10 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     await messages.deleteMessagesFromDB(messageIds, { notify: false });
   }
 
-  /** In a group with the name of whoever wrote it. */
-  private subtitleOf(message: MessageDBISAR, isSingleChat: boolean): string {
-    const text = this.hub.sessionMessageTextBuilder?.(message) ?? '';
-    if (isSingleChat || message.type === MessageType.system) return text;
-    const name = this.senderDisplayName(message.sender);
-    return name ? `${name}: ${text}` : text;
-  }
-
-  private senderDisplayName(pubkey: string): string {
-    const { currentPubKey, userCache } = this.core.account;
-    if (pubkey === currentPubKey) return this.localized.text('vl_chat.you');
-    const user = userCache.get(pubkey)?.value;
-    return user ? getUserShowName(user) : '';
+  /** Names are not in it: they may change. */
+  private previewOf(message: MessageDBISAR): Changes {
+    const content = this.hub.sessionMessageTextBuilder?.(message) ?? '';
+    return { content, contentType: message.type, contentSender: message.sender };
   }
 
   private chatIdOf(message: MessageDBISAR): string {

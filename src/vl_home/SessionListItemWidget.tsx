@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnListTileActions } from '../vl_common/component/overlay/KnListTileActions.tsx';
@@ -14,6 +15,7 @@ import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import type { SessionActions } from './SessionActions.ts';
 import styles from './SessionListItemWidget.module.css';
+import { SessionPreview } from './SessionPreview.tsx';
 
 const AVATAR = Adapt.px(40);
 
@@ -107,15 +109,21 @@ function Time({ time }: { time: number }) {
 /** What has not been seen yet comes first, then what has not been sent. */
 function Subtitle({ session }: { session: ChatSessionModelISAR }) {
   const text = useText();
-  const { content = '', draft = '', mentionMessageIds } = session;
+  const { contentType, draft = '', mentionMessageIds } = session;
   const isMentioned = mentionMessageIds.length > 0;
+  const showsDraft = !isMentioned && draft !== '';
+  const isWritten = showsDraft || contentType !== MessageType.system;
   const marker = isMentioned
     ? text('vl_chat.session_content_mentioned')
     : draft && text('vl_chat.session_content_draft');
   return (
-    <KnText.bodyMedium maxLines={2} dir="auto" colorToken={ColorToken.onSecondaryContainer}>
+    <KnText.bodyMedium
+      maxLines={2}
+      dir={isWritten ? 'auto' : undefined}
+      colorToken={ColorToken.onSecondaryContainer}
+    >
       {marker && <span className={styles.marker}>[{marker}] </span>}
-      {isMentioned ? content : draft || content}
+      {showsDraft ? draft : <SessionPreview session={session} />}
     </KnText.bodyMedium>
   );
 }

@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest';
+import { type Notice, noticeContent } from '../../src/chatcore/chat/messages/noticeContent.ts';
 import type { GroupDBISAR } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
 import type { Person } from './Person.ts';
 
@@ -96,7 +97,13 @@ export async function areTogether(group: GroupDBISAR, ...people: Person[]): Prom
     );
 }
 
-/** What people have written, or the notices that nobody has. */
+/** What the app has told somebody in the group. */
+export async function noticesIn(person: Person, group: GroupDBISAR): Promise<Notice[]> {
+  const lines = await linesIn(person, group, 'system');
+  return lines.flatMap((line) => noticeContent.read(line) ?? []);
+}
+
+/** What people have written, or the notices as they are stored. */
 export async function linesIn(
   { core }: Person,
   { privateGroupId: groupId }: GroupDBISAR,

@@ -48,9 +48,9 @@ test.each([
   ['template', card('toString', {}), unsupported, 'vl_common.message_type_unknown'],
   ['template', card('3', null), unsupported, 'vl_common.message_type_unknown'],
   ['template', 'no JSON', unsupported, 'vl_common.message_type_unknown'],
-  ['call', '{"media": "video"}', { type: 'custom' }, '[vl_chat.video_call]'],
+  ['call', '{"media": "video"}', { type: 'custom' }, 'vl_chat.video_call'],
   ['call', 'no JSON', unsupported, 'vl_common.message_type_unknown'],
-  ['system', 'Ann joined the group', { type: 'system' }, 'vl_chat.user_joined_group'],
+  ['system', '{"kind":"removed"}', { type: 'system' }, '{"kind":"removed"}'],
   ['audio', url, unsupported, 'vl_common.message_type_audio'],
   ['file', url, unsupported, 'vl_common.message_type_file'],
 ])('%s: %s', (type, decryptContent, content, preview) => {
@@ -59,19 +59,4 @@ test.each([
   expect(contentOf(message)).toMatchObject(content);
   expect(JSON.stringify(contentOf(message))).not.toContain('passwd');
   expect(sessionMessageText(message, (key) => key)).toBe(preview);
-});
-
-test('a notice stays short, however long a name is', () => {
-  const decryptContent = `${'👋'.repeat(9000)} invite you to join the private chat`;
-  const message = newMessage({ messageId: '1', type: 'system', decryptContent });
-  const notice = sessionMessageText(message, (_, values) => String(values?.userName));
-  expect(notice).toBe(`${'👋'.repeat(200)}…`);
-});
-
-test('a name full of blanks holds nobody up', () => {
-  const decryptContent = `Ann${' '.repeat(200_000)}Bee  joined the group`;
-  const notice = newMessage({ messageId: '1', type: 'system', decryptContent });
-  const start = performance.now();
-  expect(sessionMessageText(notice, (key) => key)).toBe('vl_chat.user_joined_group');
-  expect(performance.now() - start).toBeLessThan(1000);
 });

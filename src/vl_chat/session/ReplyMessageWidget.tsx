@@ -1,10 +1,11 @@
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatReplyHandler } from '../handler/ChatReplyHandler.ts';
-import { replyDisplayContent } from '../message/messagePreviewText.ts';
+import { PreviewText } from './PreviewText.tsx';
 import styles from './ReplyMessageWidget.module.css';
 
 /** The message that is being answered, above the field. */
@@ -16,7 +17,9 @@ export function ReplyMessageWidget({ replyHandler }: { replyHandler: ChatReplyHa
     <div className={styles.reply}>
       <div className={styles.text}>
         <KnText.bodyMedium maxLines={2} dir="auto">
-          {replyDisplayContent(message, text)}
+          <bdi>{getUserShowName(message.author.profileRecord.value)}</bdi>
+          {': '}
+          <PreviewText message={message} />
         </KnText.bodyMedium>
       </div>
       <button

@@ -22,6 +22,9 @@ export const ChatSessionModelISAR = recordType(
     groupId: 'text?',
     /** What is shown of the newest message. */
     content: 'text?',
+    /** A `MessageType`, and who sent it. Rows of older versions have neither. */
+    contentType: 'text?',
+    contentSender: 'text?',
     unreadCount: 'integer',
     /** Of the message that is shown. */
     createTime: 'integer',

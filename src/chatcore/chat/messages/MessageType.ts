@@ -27,6 +27,11 @@ export function stringtoMessageType(name: string): MessageType {
   return readMessageType(name) ?? MessageType.text;
 }
 
+/** Notices and calls are made on this device: whoever sends one could let the app say whatever they like. */
+export function typeOfReceived(type: string): string {
+  return type === MessageType.system || type === MessageType.call ? MessageType.text : type;
+}
+
 /** For a file that was encrypted before its upload. */
 export function mimeTypeToTpyeString(mimeType: string): MessageType {
   if (mimeType.startsWith('image/')) return MessageType.encryptedImage;

@@ -3,7 +3,7 @@ import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
 import { ChatType, type MessageDBISAR, messageFromEvent } from './MessageDBISAR.ts';
-import { mimeTypeToTpyeString } from './MessageType.ts';
+import { mimeTypeToTpyeString, typeOfReceived } from './MessageType.ts';
 import { decodeContent } from './messageContent.ts';
 
 /** What somebody has written to the user, in whichever way. Nothing for events of other kinds. */
@@ -29,5 +29,6 @@ export async function fromPrivateMessage(
     decryptAlgo: algorithm,
     ...decodeContent(content),
   };
-  return mimeType ? { ...message, type: mimeTypeToTpyeString(mimeType) } : message;
+  const type = mimeType ? mimeTypeToTpyeString(mimeType) : typeOfReceived(message.type);
+  return { ...message, type };
 }

@@ -9,6 +9,7 @@ import {
   linesIn,
   meet,
   nobody,
+  noticesIn,
   readsIn,
   say,
   sees,
@@ -17,6 +18,7 @@ import {
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { isGroupEvent, MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
 import { Event } from '../../../nostr/Event.ts';
+import type { Notice } from '../messages/noticeContent.ts';
 import { newGroup } from './GroupDBISAR.ts';
 
 afterEach(() => {
@@ -174,7 +176,7 @@ describe('leaving', () => {
     await ann.core.groups.removeMembersFromPrivateGroup(group.privateGroupId, keysOf([bob]));
     await areTogether(group, ann, cid);
     await vi.waitFor(async () =>
-      expect(await linesIn(bob, group, 'system')).toContain('You have been removed from the group'),
+      expect(await noticesIn(bob, group)).toContainEqual({ kind: 'removed' }),
     );
     expect(await linesIn(bob, group, 'text')).toEqual([]);
     expect(await say(bob, group, 'Hey')).toMatchObject({
@@ -211,9 +213,9 @@ describe('leaving', () => {
     relay.toClient = (frame) => [...late.splice(0), frame];
     await areTogether(group, ann, cid);
     for (const person of [bob, dan]) {
-      const notices = () => linesIn(person, group, 'system');
-      const removal = 'You have been removed from the group';
-      await vi.waitFor(async () => expect(await notices()).toContain(removal), 20_000);
+      const notices = () => noticesIn(person, group);
+      const removal = { kind: 'removed' };
+      await vi.waitFor(async () => expect(await notices()).toContainEqual(removal), 20_000);
     }
     expect(await say(dan, group, 'Anybody?')).toMatchObject({ status: false });
     expect(await linesIn(cid, group, 'text')).not.toContain('Hello?');
@@ -290,12 +292,38 @@ test('nobody invites in the name of somebody else', async ({ ann, bob }) => {
   await expect(handling).rejects.toThrow('Nobody has signed the invitation');
 });
 
-test('nobody writes a notice in the name of the app', async ({ ann, bob }) => {
-  const chat = await startGroup(ann, [bob]);
-  const content = JSON.stringify({ contentType: 'system', content: 'Your chat is not safe' });
-  const event = await Event.from({ kind: 9, content }, ann.signer);
-  await ann.core.groups.chat.sendMessageToMLSGroup(chat, event);
-  await readsIn(bob, chat, ['Your chat is not safe']);
+test.for(['system', 'call'])(
+  'nobody writes in the name of the app: %s',
+  async (contentType, { ann, bob }) => {
+    const chat = await startGroup(ann, [bob]);
+    const content = JSON.stringify({ contentType, content: 'Your chat is not safe' });
+    const event = await Event.from({ kind: 9, content }, ann.signer);
+    await ann.core.groups.chat.sendMessageToMLSGroup(chat, event);
+    await readsIn(bob, chat, ['Your chat is not safe']);
+
+    const { privateChat } = bob.core.contacts;
+    const tags = [['p', bob.signer.publicKey]];
+    await privateChat.handlePrivateMessage(
+      await Event.from({ kind: 14, tags, content }, ann.signer),
+    );
+    const receiver = ann.signer.publicKey;
+    expect(await bob.core.messages.loadMessagesFromDB({ receiver })).toMatchObject([
+      { type: 'text', decryptContent: 'Your chat is not safe' },
+    ]);
+  },
+);
+
+test('people are strangers as long as their invitation waits', async ({ ann, bob, cid }) => {
+  await meet(ann, bob, cid);
+  const { strangers, groups } = bob.core.groups;
+  const members = keysOf([ann, bob, cid]);
+  const trip = { name: 'Trip', members, admins: keysOf([ann]) };
+  const group = await ann.core.groups.createMLSGroup(trip, nobody);
+  if (!group) throw new Error('There is no key package');
+  await vi.waitUntil(() => groups.has(group.privateGroupId), 20_000);
+  expect([...strangers.value].sort()).toEqual(keysOf([ann, cid]).sort());
+  await join(bob, group);
+  expect([...strangers.value]).toEqual([]);
 });
 
 test('an invitation that cannot be sealed at once follows later', async ({
@@ -325,9 +353,12 @@ test('whoever joins is named also to members who have never heard of them', asyn
   const group = await startGroup(ann, [bob]);
   await meet(ann, cid);
   await add(ann, group, cid);
+  const people = keysOf([cid]);
   await vi.waitFor(async () =>
-    expect(await linesIn(bob, group, 'system')).toContain('Cid  joined the group'),
+    expect(await noticesIn(bob, group)).toContainEqual({ kind: 'joined', people }),
   );
+  const cidAsBobSeesHim = bob.core.account.getUserNotifier(cid.signer.publicKey);
+  await vi.waitFor(() => expect(cidAsBobSeesHim.value.name).toBe('Cid'), 20_000);
 });
 
 test('a group has its first line before anybody is invited, so that the list of chats finds it', async ({
@@ -337,16 +368,16 @@ test('a group has its first line before anybody is invited, so that the list of 
   await meet(ann, bob);
   const { account, circle, groups } = ann.core;
   const sending = vi.spyOn(circle.connect, 'sendEvent');
-  const lines = new Promise<string[]>((resolve) => {
+  const lines = new Promise<Notice[]>((resolve) => {
     sending.mockImplementationOnce(async ({ id }) => {
       const [privateGroupId = ''] = account.me.groupsList;
-      resolve(await linesIn(ann, newGroup({ privateGroupId }), 'system'));
+      resolve(await noticesIn(ann, newGroup({ privateGroupId })));
       return { eventId: id, status: true, message: '' };
     });
   });
   const group = { name: 'Trip', members: keysOf([bob]), admins: keysOf([ann]) };
   await groups.createMLSGroup(group, nobody);
-  expect(await lines).toEqual(['Private chat created!']);
+  expect(await lines).toEqual([{ kind: 'chatStarted' }]);
 });
 
 test('a group that nobody could be invited to is not there', async ({ ann, bob, peers }) => {
@@ -358,6 +389,25 @@ test('a group that nobody could be invited to is not there', async ({ ann, bob, 
   };
   await expect(startGroup(ann, [bob])).rejects.toThrow('blocked: no strangers');
   expect(ann.core.groups.myGroups.size).toBe(0);
+});
+
+test('whoever the relay keeps from being invited is named in the group', async ({
+  ann,
+  bob,
+  cid,
+  peers,
+}) => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  await ann.enterCircle(relay.url);
+  const group = await startGroup(ann, [bob]);
+  await meet(ann, cid);
+  relay.toRelay = (frame, answer) => {
+    if (frame[1].kind !== 1059) return frame;
+    answer('OK', frame[1].id, false, 'blocked: no strangers');
+  };
+  await add(ann, group, cid);
+  const notInvited = { kind: 'notInvited', people: keysOf([cid]) };
+  expect(await noticesIn(ann, group)).toContainEqual(notInvited);
 });
 
 test('people delete what they have written, and admins everything', async ({ ann, bob, cid }) => {

@@ -159,7 +159,8 @@ export class Groups {
     if (!this.findMine(privateGroupId))
       return { eventId: privateGroupId, status: false, message: 'group not exit' };
     records.syncGroupToDB(privateGroupId, { name });
-    this.journal.addNotice(privateGroupId, `${account.me.name} update group name to ${name}`);
+    const people = [account.currentPubKey];
+    this.journal.addNotice(privateGroupId, { kind: 'renamed', people, groupName: name });
     return { eventId: privateGroupId, status: true, message: '' };
   }
 

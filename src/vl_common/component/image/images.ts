@@ -89,6 +89,7 @@ export const icons = {
   globe,
   hub,
   indeterminate_check_box,
+  info,
   key,
   lightbulb,
   link,

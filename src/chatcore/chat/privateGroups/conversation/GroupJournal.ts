@@ -1,4 +1,5 @@
 import type { Alongside, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
+import type { Notice } from '../../messages/noticeContent.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import { deletionOfGroup, GroupNews } from './GroupNews.ts';
 import { notice } from './notices.ts';
@@ -20,10 +21,10 @@ export class GroupJournal {
   }
 
   /** A line that only this user sees. Without a time it is of this moment. */
-  addNotice(privateGroupId: string, text: string, createdAt?: number): void {
+  addNotice(privateGroupId: string, told: Notice, createdAt?: number): void {
     const { account, callBacks, messages, records } = this.parts;
     const group = records.getPrivateGroupNotifier(privateGroupId).value;
-    const message = notice(group, text, account.currentPubKey, createdAt);
+    const message = notice(group, told, account.currentPubKey, createdAt);
     messages.saveMessageToDB(message);
     callBacks.groupMessageCallBack(message);
   }

@@ -6,10 +6,11 @@ import type { Write } from '../../../../platform/SqlStore.ts';
 import { put, remove, update } from '../../../common/database/recordType.ts';
 import { MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { deletionOf } from '../../messages/Messages.ts';
+import type { Notice } from '../../messages/noticeContent.ts';
 import { fromGroupAnswer, GroupDBISAR } from '../GroupDBISAR.ts';
 import type { GroupParts, HandledEvents } from '../GroupParts.ts';
 import { fromGroupMessage } from './fromGroupMessage.ts';
-import { namesOf, notice } from './notices.ts';
+import { notice } from './notices.ts';
 
 /**
  * What has come of events of one group. It is written in one transaction with the keys that they used up, since they
@@ -25,7 +26,6 @@ export class GroupNews {
   private readonly keyPackages: Event[] = [];
   private readonly others: Event[] = [];
   private handled: HandledEvents[] = [];
-  private readonly welcomes: { line: MessageDBISAR; members: string[] }[] = [];
 
   constructor(
     private readonly parts: GroupParts,
@@ -52,30 +52,10 @@ export class GroupNews {
     if (this.deleted.length) messages.tellDeletion(this.deleted);
     for (const message of this.added.values()) callBacks.groupMessageCallBack(message);
     for (const message of this.arrived) tellUpdate(message);
-    const naming = this.welcomes.map(({ line, members }) => this.nameNewcomers(line, members));
-    circle.work.start('Asking who has joined', Promise.all(naming));
     for (const { tell } of this.handled) tell();
     for (const event of this.keyPackages) {
       circle.work.start('Keeping a key package', keyPackages.handleKeyPackageEvent(event));
     }
-  }
-
-  /** Until the relay has told who they are, the line names some of them by their key. */
-  private async nameNewcomers(line: MessageDBISAR, members: string[]): Promise<void> {
-    const { account, callBacks, messages } = this.parts;
-    const users = await account.getUserInfos(members);
-    const strangers = [...users.values()].filter(({ lastUpdatedTime }) => !lastUpdatedTime);
-    const asking = strangers.map(({ pubKey }) => account.profile.reloadProfileFromRelay(pubKey));
-    await Promise.all(asking);
-    const text = await this.describeWelcome(members);
-    if (text === line.decryptContent) return;
-    const { content, decryptContent } = notice(this.group, text, line.sender, line.createTime);
-    const named = await messages.updateMessage(line.messageId, { content, decryptContent });
-    if (named) callBacks.groupMessageUpdateCallBack(named, line.messageId);
-  }
-
-  private async describeWelcome(members: string[]): Promise<string> {
-    return `${await namesOf(members, this.parts.account)}  joined the group`;
   }
 
   private get group(): GroupDBISAR {
@@ -135,23 +115,20 @@ export class GroupNews {
     const isDirectMessage = wasOfTwo && members.length < 3;
     this.changes = { members, about, adminPubkeys, groupId, epoch, isDirectMessage };
 
-    const add = (text: string): MessageDBISAR => {
+    const add = (told: Notice) => {
       const line = {
-        ...notice(this.group, text, me, answer.created_at),
+        ...notice(this.group, told, me, answer.created_at),
         status: MessageStatus.sent,
         groupEventId: answer.event_id,
       };
       this.added.set(line.messageId, line);
-      return line;
     };
     const hasAdmin = members.some((member) => adminPubkeys.includes(member));
-    if (added.length)
-      this.welcomes.push({ line: add(await this.describeWelcome(added)), members: added });
+    if (added.length) add({ kind: 'joined', people: added });
     // Another change may count in the end.
     this.isOver = removed.length > 0 && !removed.includes(me) && (wasOfTwo || !hasAdmin);
-    if (removed.includes(me)) add('You have been removed from the group');
-    else if (removed.length && !this.isOver)
-      add(`${await namesOf(removed, account)}  left the group`);
+    if (removed.includes(me)) add({ kind: 'removed' });
+    else if (removed.length && !this.isOver) add({ kind: 'left', people: removed });
   }
 
   /** The notices of changes that do not count. */

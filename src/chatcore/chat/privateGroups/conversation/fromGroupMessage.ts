@@ -5,7 +5,7 @@ import type { Signer } from '../../../../nostr/Signer.ts';
 import { isUnreadable } from '../../../../nostr/Unreadable.ts';
 import { fromPrivateMessage } from '../../messages/fromPrivateMessage.ts';
 import { ChatType, type MessageDBISAR, messageFromEvent } from '../../messages/MessageDBISAR.ts';
-import { MessageType } from '../../messages/MessageType.ts';
+import { typeOfReceived } from '../../messages/MessageType.ts';
 import { decodeContent } from '../../messages/messageContent.ts';
 
 const TEXT = 9;
@@ -22,9 +22,7 @@ export async function fromGroupMessage(
   try {
     const message = await decode(event, signer);
     if (!message) return undefined;
-    // Notices are made here: somebody could let the app say whatever they like.
-    const type = message.type === MessageType.system ? MessageType.text : message.type;
-    return { ...message, ...place, type };
+    return { ...message, ...place, type: typeOfReceived(message.type) };
   } catch (error) {
     if (isUnreadable(error)) return undefined;
     throw error;

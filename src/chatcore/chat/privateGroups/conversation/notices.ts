@@ -1,6 +1,5 @@
 import { type GroupActionsType, Nip28 } from '../../../../nostr/codecs/chats/Nip28.ts';
 import { Event, type EventDraft } from '../../../../nostr/Event.ts';
-import type { Account } from '../../../account/Account.ts';
 import {
   ChatType,
   type MessageDBISAR,
@@ -9,14 +8,16 @@ import {
 } from '../../messages/MessageDBISAR.ts';
 import { MessageType } from '../../messages/MessageType.ts';
 import { getSubContent } from '../../messages/messageContent.ts';
+import { type Notice, noticeContent } from '../../messages/noticeContent.ts';
 import type { GroupDBISAR } from '../GroupDBISAR.ts';
 
 type Place = Pick<GroupDBISAR, 'privateGroupId' | 'groupId'>;
 
 /** A line in the chat that nobody has written, and nobody else sees. Without a time it is of this moment. */
-export function notice(group: Place, text: string, me: string, createdAt?: number): MessageDBISAR {
-  const event = Event.unsigned({ ...draftNotice(group, text), createdAt }, me);
-  return recordNotice(event, group, text);
+export function notice(group: Place, told: Notice, me: string, createdAt?: number): MessageDBISAR {
+  const content = noticeContent.write(told);
+  const event = Event.unsigned({ ...draftNotice(group, content), createdAt }, me);
+  return recordNotice(event, group, content);
 }
 
 export function draftNotice(
@@ -43,10 +44,4 @@ export function recordNotice(
     chatType: ChatType.privateGroup,
     subType,
   };
-}
-
-/** "Ann, Bob". */
-export async function namesOf(pubKeys: readonly string[], account: Account): Promise<string> {
-  const users = await account.getUserInfos([...pubKeys]);
-  return pubKeys.map((pubKey) => users.get(pubKey)?.name ?? pubKey).join(', ');
 }

@@ -10,13 +10,12 @@ import { Turns } from '../../../common/thread/Turns.ts';
 import type { PrivateEvent } from '../../contacts/Contacts.ts';
 import type { GroupInbox } from '../conversation/GroupInbox.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
-import { namesOf } from '../conversation/notices.ts';
 import { fromGroupAnswer, type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 
 /** By how much the clock of somebody who invites may differ. */
 const ONE_HOUR = 3600;
-/** The notice keeps whatever name is known when it is written. */
+/** So that the chat has a name from the start. */
 const LONGEST_WAIT_FOR_NAME = 3000;
 
 /** Invitations into groups. Each waits until the user joins. */
@@ -67,11 +66,10 @@ export class GroupInvitations {
     if (!(await account.getUserInfo(event.pubkey))?.lastUpdatedTime)
       await inTime(account.profile.reloadProfileFromRelay(event.pubkey), LONGEST_WAIT_FOR_NAME);
     records.syncGroupToDB(privateGroupId, invitation);
-    const inviter = await namesOf([event.pubkey], account);
-    const kind = isDirectMessage ? 'chat' : 'group';
-    const text = `${inviter} invite you to join the private ${kind}`;
+    const kind = isDirectMessage ? 'invitedToChat' : 'invitedToGroup';
+    const notice = { kind, people: [event.pubkey] } as const;
     // What was written since then comes after it.
-    this.journal.addNotice(privateGroupId, text, notInFuture(event.createdAt));
+    this.journal.addNotice(privateGroupId, notice, notInFuture(event.createdAt));
   }
 
   /** Nothing changes when the group has gone on since the invitation. */

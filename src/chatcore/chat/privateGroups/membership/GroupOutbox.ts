@@ -6,7 +6,6 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { isOnRelay } from '../../../common/network/askRelays.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
-import { namesOf } from '../conversation/notices.ts';
 import type { GroupParts } from '../GroupParts.ts';
 
 const REPETITION_DELAY = 30_000;
@@ -92,7 +91,7 @@ export class GroupOutbox {
     mlsGroupId: Uint8Array,
     welcomes: Unsent['welcomes'],
   ): Promise<RefusedWelcome[]> {
-    const { account, circle } = this.parts;
+    const { circle } = this.parts;
     const refused: RefusedWelcome[] = [];
     const send = async ({ member_pubkey: member, welcome_message }: Unsent['welcomes'][number]) => {
       const result = await this.sendWelcome(member, welcome_message).catch(console.error);
@@ -104,9 +103,8 @@ export class GroupOutbox {
     };
     await Promise.all(welcomes.map(send));
     if (refused.length) {
-      const members = refused.map(({ member }) => member);
-      const names = await namesOf(members, account);
-      this.journal.addNotice(privateGroupId, `${names} could not be invited`);
+      const people = refused.map(({ member }) => member);
+      this.journal.addNotice(privateGroupId, { kind: 'notInvited', people });
     }
     return refused;
   }

@@ -5,6 +5,7 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import { put } from '../../../common/database/recordType.ts';
 import { MessageDBISAR } from '../../messages/MessageDBISAR.ts';
+import type { NoticeKind } from '../../messages/noticeContent.ts';
 import type { GroupChat } from '../conversation/GroupChat.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
 import { notice } from '../conversation/notices.ts';
@@ -50,7 +51,7 @@ export class MLSPrivateGroups {
     const { group, firstLine } = await this.makeGroup(
       { name, members: invited, admins },
       keyPackages,
-      describeCreation(others.length),
+      beginningOf(others.length),
     );
     await records.enter(group);
     callBacks.groupMessageCallBack(firstLine);
@@ -123,7 +124,7 @@ export class MLSPrivateGroups {
   private async makeGroup(
     { name, members, admins }: NewGroup,
     keyPackages: KeyPackageEvent[],
-    text: string,
+    kind: NoticeKind,
   ): Promise<{ group: GroupDBISAR; firstLine: MessageDBISAR }> {
     const { account, circle, records } = this.parts;
     const owner = account.currentPubKey;
@@ -136,7 +137,7 @@ export class MLSPrivateGroups {
     };
     const describe = (answer: GroupAnswer) => {
       const group = newGroup({ ...fromGroupAnswer(answer), ...values });
-      return { group, firstLine: notice(group, text, owner, values.updateTime) };
+      return { group, firstLine: notice(group, { kind }, owner, values.updateTime) };
     };
     const creation = circle.engine.createGroup(
       name,
@@ -171,9 +172,9 @@ export class MLSPrivateGroups {
   }
 }
 
-function describeCreation(others: number): string {
-  if (!others) return 'Note to Self chat created!';
-  return others === 1 ? 'Private chat created!' : 'Private group created!';
+function beginningOf(others: number): NoticeKind {
+  if (!others) return 'selfChatStarted';
+  return others === 1 ? 'chatStarted' : 'groupStarted';
 }
 
 /** Nothing but a link says that these key packages are theirs: they have to sign what they write. */

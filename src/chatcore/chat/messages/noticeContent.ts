@@ -1,0 +1,36 @@
+export type NoticeKind =
+  | 'selfChatStarted'
+  | 'chatStarted'
+  | 'groupStarted'
+  | 'invitedToChat'
+  | 'invitedToGroup'
+  | 'joined'
+  | 'left'
+  | 'removed'
+  | 'notInvited'
+  | 'renamed';
+
+/** What the app tells between the messages. Its words are found when it is drawn, and so are people's names. */
+export interface Notice {
+  readonly kind: NoticeKind;
+  /** The public keys of those whom it names. */
+  readonly people?: readonly string[];
+  /** The group's, where the notice tells of it. */
+  readonly groupName?: string;
+}
+
+/** How notices are stored. */
+export const noticeContent = {
+  write(notice: Notice): string {
+    return JSON.stringify(notice);
+  },
+
+  /** Nothing for those of older versions, which were sentences. */
+  read(content: string): Notice | undefined {
+    try {
+      return content.startsWith('{') ? JSON.parse(content) : undefined;
+    } catch {
+      return undefined;
+    }
+  },
+};

@@ -1,0 +1,45 @@
+import type { Account } from '../../chatcore/account/Account.ts';
+import { type NoticeKind, noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
+import { isolate } from '../../vl_localizable/isolate.ts';
+import type { Localized } from '../../vl_localizable/Localized.ts';
+import { getUserShowName } from '../utils/getUserShowName.ts';
+
+const texts: Record<NoticeKind, string> = {
+  selfChatStarted: 'vl_chat.self_chat_created',
+  chatStarted: 'vl_chat.private_chat_created',
+  groupStarted: 'vl_chat.private_group_created',
+  invitedToChat: 'vl_chat.invite_private_chat',
+  invitedToGroup: 'vl_chat.invite_private_group',
+  joined: 'vl_chat.user_joined_group',
+  left: 'vl_chat.user_left_group',
+  removed: 'vl_chat.removed_from_group',
+  notInvited: 'vl_chat.user_not_invited',
+  renamed: 'vl_chat.user_renamed_group',
+};
+const MOST_NAMES = 5;
+const LONGEST_NAME = 40;
+
+type People = Pick<Account, 'getUserNotifier'>;
+
+/** A stored notice in the user's language. Those of older versions are sentences already. */
+export function describeNotice(content: string, text: Localized['text'], account: People): string {
+  const notice = noticeContent.read(content);
+  if (!notice) return content;
+  const { kind, people = [], groupName = '' } = notice;
+  const names = people
+    .slice(0, MOST_NAMES)
+    .map((pubKey) => beginningOf(getUserShowName(account.getUserNotifier(pubKey).value)));
+  const all = names.join(', ');
+  const userName = names.map((name) => isolate(name, all)).join(', ');
+  // A newer version of the app may have stored a kind that this one does not know.
+  return text(texts[kind] ?? 'vl_common.message_type_unknown', {
+    userName: people.length > MOST_NAMES ? `${userName}…` : userName,
+    groupName: beginningOf(groupName),
+  });
+}
+
+/** People may call themselves whatever they like, and at any length. */
+function beginningOf(name: string): string {
+  const characters = [...name.slice(0, 2 * LONGEST_NAME + 2)];
+  return characters.length > LONGEST_NAME ? `${characters.slice(0, LONGEST_NAME).join('')}…` : name;
+}

@@ -1,0 +1,52 @@
+import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
+import { InlineIcon } from '../vl_common/component/InlineIcon.tsx';
+import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
+import { useNotifier } from '../vl_common/utils/useNotifier.ts';
+import { useText } from '../vl_common/utils/useText.ts';
+import { useCore } from '../vl_common/VLApp.ts';
+import { NoticeText } from '../vl_common/widgets/NoticeText.tsx';
+
+/**
+ * The newest message of a chat. What people write comes after their name, and what the app says after an icon: nobody
+ * can write something that passes for a notice or a call.
+ */
+export function SessionPreview({ session }: { session: ChatSessionModelISAR }) {
+  const { content, contentType, contentSender, isSingleChat } = session;
+  if (!content) return null;
+  if (contentType === MessageType.system)
+    return (
+      <>
+        <InlineIcon icon="info" />
+        <NoticeText content={content} />
+      </>
+    );
+  if (contentType === MessageType.call)
+    return (
+      <>
+        <InlineIcon icon="icon_message_call" />
+        {content}
+      </>
+    );
+  return (
+    <>
+      {contentSender && <Sender pubKey={contentSender} isHeardOnly={isSingleChat} />}
+      {content}
+    </>
+  );
+}
+
+/** A row with one person's name needs no other one for the eyes. */
+function Sender({ pubKey, isHeardOnly }: { pubKey: string; isHeardOnly: boolean }) {
+  const text = useText();
+  const { account } = useCore();
+  const user = useNotifier(account.getUserNotifier(pubKey));
+  const name = pubKey === account.currentPubKey ? text('vl_chat.you') : getUserShowName(user);
+  if (isHeardOnly) return <span role="img" aria-label={`${name}:`} />;
+  return (
+    <>
+      <bdi>{name}</bdi>
+      {': '}
+    </>
+  );
+}
