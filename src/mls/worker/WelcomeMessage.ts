@@ -11,6 +11,9 @@ import { decodeStart } from './mlsMessages.ts';
 
 /** As hexadecimal text in an event, in a seal, in a gift wrap, where no text may have more than 65,535 bytes. */
 const LONGEST = 20_000;
+/** Of the tree of the largest group that can invite. A forged one may be a thousand times smaller while it is packed. */
+const LONGEST_TREE = 65_536;
+const MOST_PLACES = 255;
 
 export interface WelcomeMessage {
   readonly welcome: Welcome;
@@ -19,10 +22,7 @@ export interface WelcomeMessage {
 
 /** Fails when it would not fit in an event. */
 export async function welcomeMessage(welcome: Welcome, tree: RatchetTree): Promise<WelcomeMessage> {
-  const compressedTree = await pass(
-    encode(ratchetTreeEncoder)(tree),
-    new CompressionStream(FORMAT),
-  );
+  const compressedTree = await pack(encode(ratchetTreeEncoder)(tree));
   const message = { welcome, compressedTree };
   if (encodeWelcome(forOne(message, 0)).length > LONGEST) {
     throw new Error('The group is too large: its invitations would not fit in a message');
@@ -49,16 +49,44 @@ export function decodeWelcome(bytes: Uint8Array): WelcomeMessage {
   return { welcome: message.welcome, compressedTree: bytes.subarray(end) };
 }
 
+/** The library takes minutes for a tree with millions of empty places: only one that a group can have gets there. */
 export async function treeOf({ compressedTree }: WelcomeMessage): Promise<RatchetTree> {
-  const bytes = await pass(compressedTree, new DecompressionStream(FORMAT));
-  const [tree] = decodeRatchetTree(bytes, 0) ?? [];
+  const [tree] = decodeRatchetTree(await unpack(compressedTree), 0) ?? [];
   if (!tree) throw new Unreadable('The tree of the group is damaged');
+  if (tree.length > MOST_PLACES) throw new Unreadable('The tree is larger than that of any group');
   return tree;
 }
 
 const FORMAT = 'deflate-raw';
+const PIECE = 256;
 
-async function pass(bytes: Uint8Array, through: GenericTransformStream): Promise<Uint8Array> {
-  const stream = new Blob([Uint8Array.from(bytes)]).stream().pipeThrough(through);
-  return new Uint8Array(await new Response(stream).arrayBuffer());
+async function pack(bytes: Uint8Array): Promise<Uint8Array> {
+  const packed = inPieces(bytes).pipeThrough(new CompressionStream(FORMAT));
+  return new Uint8Array(await new Response(packed).arrayBuffer());
+}
+
+async function unpack(bytes: Uint8Array): Promise<Uint8Array> {
+  const reader = inPieces(bytes).pipeThrough(new DecompressionStream(FORMAT)).getReader();
+  const parts: Uint8Array[] = [];
+  let length = 0;
+  for (let next = await reader.read(); next.value; next = await reader.read()) {
+    parts.push(next.value);
+    length += next.value.length;
+    if (length <= LONGEST_TREE) continue;
+    await reader.cancel();
+    throw new Unreadable('The invitation unpacks to more than any group needs');
+  }
+  return concatBytes(...parts);
+}
+
+/** Browsers unpack each piece to its end, whether anybody reads it or not. */
+function inPieces(bytes: Uint8Array): ReadableStream<Uint8Array<ArrayBuffer>> {
+  let position = 0;
+  return new ReadableStream({
+    pull(controller) {
+      if (position < bytes.length) controller.enqueue(bytes.slice(position, position + PIECE));
+      else controller.close();
+      position += PIECE;
+    },
+  });
 }

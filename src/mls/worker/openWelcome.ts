@@ -1,12 +1,15 @@
 /** Invitations: a kind-444 event carries the MLS welcome message as hexadecimal text. */
 import { bytesToHex, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import {
+  type CiphersuiteImpl,
   type ClientState,
   type Extension,
   emptyPskIndex,
   joinGroupWithExtensions,
   type Welcome,
 } from 'ts-mls';
+import { makeKeyPackageRef } from 'ts-mls/keyPackage.js';
+import { decryptGroupInfo, decryptGroupSecrets } from 'ts-mls/welcome.js';
 import type { Event } from '../../nostr/Event.ts';
 import { Unreadable } from '../../nostr/Unreadable.ts';
 import { adminsOf } from './commitRule.ts';
@@ -30,25 +33,44 @@ export async function openWelcome(
   { keyPackages, suite }: EngineParts,
 ): Promise<{ state: ClientState; startedAt: number }> {
   const message = readWelcome(event);
-  const { publicPackage, privatePackage } = await findOwn(message.welcome, keyPackages);
-  const [state, extensions] = await untrusted(async () =>
-    joinGroupWithExtensions(
+  const own = await findOwn(message.welcome, keyPackages);
+  const [state, extensions] = await untrusted(async () => {
+    await refuseOtherTree(message.welcome, own, suite);
+    return joinGroupWithExtensions(
       message.welcome,
-      publicPackage,
-      privatePackage,
+      own.publicPackage,
+      own.privatePackage,
       emptyPskIndex,
       suite,
       await treeOf(message),
       undefined,
       clientConfig,
-    ),
-  );
+    );
+  });
   const members = membersOf(state);
   if (!adminsOf(state).includes(event.pubkey) || new Set(members).size < members.length) {
     throw new Unreadable('The invitation does not come from an admin of the group');
   }
   const start = extensions.find(({ extensionType }) => extensionType === START_EXTENSION);
   return { state, startedAt: Number(new TextDecoder().decode(start?.extensionData)) || 0 };
+}
+
+/** The library would prefer a tree inside the message, of any size, to the one behind it. */
+async function refuseOtherTree(
+  welcome: Welcome,
+  { publicPackage, privatePackage }: OwnKeyPackage,
+  suite: CiphersuiteImpl,
+): Promise<void> {
+  const { hash, hpke, kdf } = suite;
+  const reference = await makeKeyPackageRef(publicPackage, hash);
+  const key = await hpke.importPrivateKey(privatePackage.initPrivateKey);
+  const secrets = await decryptGroupSecrets(key, reference, welcome, hpke);
+  const nothingElse = new Uint8Array(kdf.size);
+  const info =
+    secrets && (await decryptGroupInfo(welcome, secrets.joinerSecret, nothingElse, suite));
+  if (!info || info.extensions.some(({ extensionType }) => extensionType === 'ratchet_tree')) {
+    throw new Unreadable('The invitation has its tree in the wrong place');
+  }
 }
 
 /** The position of the key package that the invitation was made with, or -1. */
