@@ -19,8 +19,6 @@ import { untrusted } from './untrusted.ts';
 
 /** Nobody is believed to be later than this: events from before the user came would wait for nothing. */
 const SLOWEST_CLOCK = 86_400;
-/** Of one group. */
-const MOST_STAGED = 1000;
 
 /** `moved`: events that had to wait may be readable now. */
 type Outcome = 'done' | 'waits' | 'moved';
@@ -59,22 +57,21 @@ export class GroupReader {
   private async loadStaged(): Promise<GroupEvent[]> {
     if (this.hasLoadedStaged) return [];
     this.hasLoadedStaged = true;
-    return this.staged.load(this.group.id);
+    return this.staged.load(this.group.notes.nostrGroupId);
   }
 
   private async stage(): Promise<void> {
     const { group, staged, waiting, hasLoadedStaged } = this;
-    if (hasLoadedStaged) group.others.push(staged.removeAll(group.id));
-    if (!waiting.length) return;
-    const room = MOST_STAGED - (hasLoadedStaged ? 0 : await staged.count(group.id));
     const { notes } = group;
-    group.others.push(
-      staged.removeOld(group.id),
-      staged.put(group.id, notes.nostrGroupId, waiting.slice(0, room)),
-    );
-    if (waiting.length <= room) return;
+    const { nostrGroupId } = notes;
+    if (hasLoadedStaged) group.others.push(staged.removeAll(nostrGroupId));
+    if (!waiting.length) return;
+    const others = hasLoadedStaged ? undefined : await staged.size(nostrGroupId);
+    const kept = staged.choose(waiting, others);
+    group.others.push(staged.removeOld(), staged.put(group.id, nostrGroupId, kept));
+    if (kept.length === waiting.length) return;
     group.notes = { ...notes, isMissingEvents: true };
-    for (const event of waiting.slice(room)) this.tell(event, { is_dropped: true });
+    for (const event of waiting) if (!kept.includes(event)) this.tell(event, { is_dropped: true });
   }
 
   private async tryToRead(event: GroupEvent): Promise<Outcome> {

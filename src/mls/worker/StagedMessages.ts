@@ -9,7 +9,14 @@ export type GroupEvent = Pick<Event, 'id' | 'pubkey' | 'createdAt' | 'content'>;
 
 const TABLE = 'StagedMessageDBISAR';
 
-/** Events that may belong to an epoch which a group has not reached here. Anybody can send rubbish that looks so. */
+/** Of one group. */
+const MOST_EVENTS = 1000;
+const MOST_BYTES = 4_000_000;
+
+/**
+ * Events that may belong to an epoch which a group has not reached here. Anybody can send rubbish that looks so. They
+ * are kept by the group's name at the relays: when a stranger's group has the same one, they outlast it for the true one.
+ */
 export class StagedMessages {
   static readonly schema: Table = {
     name: TABLE,
@@ -21,14 +28,14 @@ export class StagedMessages {
       senderPubkey: 'TEXT NOT NULL',
       createTime: 'INTEGER NOT NULL',
     },
-    indexes: [{ columns: ['mlsGroupId'] }],
+    indexes: [{ columns: ['nostrGroupId'] }],
   };
 
   constructor(private readonly database: OpenDatabase) {}
 
-  async load(groupId: string): Promise<GroupEvent[]> {
-    const sql = `SELECT * FROM ${TABLE} WHERE mlsGroupId = ? AND createTime > ?`;
-    const rows = await this.database.read(sql, [groupId, oneWeekAgo()]);
+  async load(nostrGroupId: string): Promise<GroupEvent[]> {
+    const sql = `SELECT * FROM ${TABLE} WHERE nostrGroupId = ? AND createTime > ?`;
+    const rows = await this.database.read(sql, [nostrGroupId, oneWeekAgo()]);
     return rows.map((row) => ({
       id: String(row.eventId),
       pubkey: String(row.senderPubkey),
@@ -37,10 +44,23 @@ export class StagedMessages {
     }));
   }
 
-  async count(groupId: string): Promise<number> {
-    const sql = `SELECT count(*) AS count FROM ${TABLE} WHERE mlsGroupId = ?`;
-    const [row] = await this.database.read(sql, [groupId]);
-    return Number(row?.count);
+  /** Those that there is room for, beside `others`. */
+  choose(events: GroupEvent[], others = { count: 0, bytes: 0 }): GroupEvent[] {
+    let { count, bytes } = others;
+    return events.filter(({ content }) => {
+      const fits = count < MOST_EVENTS && bytes + content.length <= MOST_BYTES;
+      count += Number(fits);
+      bytes += fits ? content.length : 0;
+      return fits;
+    });
+  }
+
+  /** What waits is counted without being read: the database knows how long each content is. */
+  async size(nostrGroupId: string): Promise<{ count: number; bytes: number }> {
+    const sql = `SELECT count(*) AS count, total(length(messageBytes)) AS bytes
+      FROM ${TABLE} WHERE nostrGroupId = ?`;
+    const [row] = await this.database.read(sql, [nostrGroupId]);
+    return { count: Number(row?.count), bytes: Number(row?.bytes) };
   }
 
   put(groupId: string, nostrGroupId: string, events: GroupEvent[]): Write {
@@ -57,14 +77,15 @@ export class StagedMessages {
     return { table: TABLE, sql, rows };
   }
 
-  /** What nobody could read for a week stays unreadable. */
-  removeOld(groupId: string): Write {
-    const sql = `DELETE FROM ${TABLE} WHERE mlsGroupId = ? AND createTime <= ?`;
-    return { table: TABLE, sql, rows: [[groupId, oneWeekAgo()]] };
+  /** What nobody could read for a week stays unreadable, in whatever group. */
+  removeOld(): Write {
+    const sql = `DELETE FROM ${TABLE} WHERE createTime <= ?`;
+    return { table: TABLE, sql, rows: [[oneWeekAgo()]] };
   }
 
-  removeAll(groupId: string): Write {
-    return { table: TABLE, sql: `DELETE FROM ${TABLE} WHERE mlsGroupId = ?`, rows: [[groupId]] };
+  removeAll(nostrGroupId: string): Write {
+    const sql = `DELETE FROM ${TABLE} WHERE nostrGroupId = ?`;
+    return { table: TABLE, sql, rows: [[nostrGroupId]] };
   }
 }
 

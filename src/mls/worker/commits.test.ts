@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, vi } from 'vitest';
 import { keysOf, type Phone, type TestGroup, textsOf } from '../../../tests/support/Phone.ts';
 import { test } from '../../../tests/support/phones.ts';
-import { Event } from '../../nostr/Event.ts';
+import type { Event } from '../../nostr/Event.ts';
 
 afterEach(() => vi.useRealTimers());
 
@@ -154,27 +154,29 @@ describe('a backlog', () => {
     expect(textsOf(await bob.receive([addition]))).toEqual(['hello', 'goodbye']);
   });
 
-  test('of rubbish ends somewhere, and what it displaced is asked for', async ({
-    ann,
-    bob,
-    cid,
-  }) => {
-    const group = await ann.createGroup([bob]);
-    const engine = await bob.engine();
-    const message = await ann.say(group, 'x');
-    const rubbish = Array.from({ length: 1000 }, (_, i) => ({
-      ...message,
-      id: i.toString(16).padStart(64, '0'),
-      content: Event.processEventId({ ...message, createdAt: i }),
-    }));
-    await engine.processMessageForGroup(rubbish);
-    const addition = await ann.add(group, cid);
-    const hello = await ann.say(group, 'hello');
-    expect(await bob.hear(hello)).toEqual([]);
-    const [change] = await bob.receive([addition]);
-    expect(change).toMatchObject({ ask_again_since: addition.createdAt });
-    expect(await bob.hear(hello)).toEqual(['hello']);
-  });
+  test.for([
+    ['many short', 1000, 64],
+    ['some long', 46, 87_000],
+  ] as const)(
+    'of %s pieces of rubbish ends somewhere, and what it displaced is asked for',
+    async ([, length, size], { ann, bob, cid }) => {
+      const group = await ann.createGroup([bob]);
+      const engine = await bob.engine();
+      const message = await ann.say(group, 'x');
+      const rubbish = Array.from({ length }, (_, i) => ({
+        ...message,
+        id: i.toString(16).padStart(64, '0'),
+        content: 'A'.repeat(size),
+      }));
+      await engine.processMessageForGroup(rubbish);
+      const addition = await ann.add(group, cid);
+      const hello = await ann.say(group, 'hello');
+      expect(await bob.hear(hello)).toEqual([]);
+      const [change, ...others] = await bob.receive([addition]);
+      expect(change).toMatchObject({ ask_again_since: addition.createdAt });
+      expect([...textsOf(others), ...(await bob.hear(hello))]).toEqual(['hello']);
+    },
+  );
 });
 
 /** Everybody reads all there is and sends what is due, until nothing is left to do. */

@@ -2,15 +2,24 @@
  * The outer layer of a group's events: the MLS message under NIP-44, with the key that the epoch's exporter secret
  * shares with itself. https://github.com/nostr-protocol/nips/blob/master/EE.md
  */
+import { equalBytes } from '@noble/ciphers/utils.js';
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
 import { type CiphersuiteImpl, type ClientState, mlsExporter, type PrivateMessage } from 'ts-mls';
 import { GROUP_EVENT } from '../../nostr/codecs/chats/Nip104.ts';
 import { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars, type Keychain } from '../../nostr/Keychain.ts';
-import { decryptBytes, encryptBytes, getConversationKey } from '../../nostr/worker/Nip44v2.ts';
+import {
+  decryptBytes,
+  decryptStart,
+  encryptBytes,
+  getConversationKey,
+} from '../../nostr/worker/Nip44v2.ts';
 import { getPublicKey, shareSecret, sign } from '../../nostr/worker/secp256k1.ts';
 import type { Epoch } from './epochs.ts';
 import { decodePrivateMessage } from './mlsMessages.ts';
+
+/** How each MLS message to a group begins: its version, then its kind. */
+const PRIVATE_MESSAGE = Uint8Array.of(0, 1, 0, 2);
 
 export function exporterSecretOf(
   { keySchedule }: ClientState,
@@ -58,8 +67,11 @@ export function openGroupEvent(
 }
 
 function tryKey(content: string, conversationKey: string): Uint8Array | undefined {
+  const key = hexToBytes(conversationKey);
   try {
-    return decryptBytes(content, hexToBytes(conversationKey));
+    // Anybody can send long rubbish to a group: whoever tries its keys on all of it has no time for messages.
+    const isMessage = equalBytes(decryptStart(content, key).subarray(0, 4), PRIVATE_MESSAGE);
+    return isMessage ? decryptBytes(content, key) : undefined;
   } catch {
     return undefined;
   }

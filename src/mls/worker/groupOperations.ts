@@ -44,7 +44,7 @@ export function groupOperations(parts: EngineParts) {
       const id = bytesToHex(groupId);
       return groups.inTurn(id, async () => {
         const others = (await alongside?.()) ?? [];
-        await groups.remove(await groups.get(id), [staged.removeAll(id), ...others]);
+        await groups.remove(await groups.get(id), [staged.removeOld(), ...others]);
       });
     },
 

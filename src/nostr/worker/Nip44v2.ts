@@ -19,6 +19,7 @@ const SHORTEST_DATA = 99;
 const SHORTEST_PAYLOAD = 132;
 const LONGEST_PAYLOAD = 87_472;
 const LONGEST_TEXT = 65_535;
+const CHARACTERS_OF_START = 64;
 
 export function encrypt(text: string, conversationKey: Uint8Array, nonce?: Uint8Array): string {
   const bytes = utf8ToBytes(text);
@@ -53,6 +54,20 @@ export function decryptBytes(payload: string, conversationKey: Uint8Array): Uint
     throw new Error('Invalid MAC');
   }
   return unpad(chacha20(keys.chachaKey, keys.chachaNonce, ciphertext));
+}
+
+/**
+ * The first bytes of what `decryptBytes` gives. Nothing proves yet that they are genuine, but they show at once whether
+ * the key can be the right one, however long the payload is.
+ */
+export function decryptStart(payload: string, conversationKey: Uint8Array): Uint8Array {
+  const data = decodeBase64(payload.slice(0, CHARACTERS_OF_START));
+  const { chachaKey, chachaNonce } = getMessageKeys(
+    conversationKey,
+    data.subarray(1, 1 + NONCE_LENGTH),
+  );
+  const start = chacha20(chachaKey, chachaNonce, data.subarray(1 + NONCE_LENGTH));
+  return start.subarray(startOfText(start));
 }
 
 /** `sharedSecret` is what the keys of both sides have in common, not hashed. */
@@ -106,14 +121,19 @@ function pad(bytes: Uint8Array): Uint8Array {
 
 function unpad(padded: Uint8Array): Uint8Array {
   const view = new DataView(padded.buffer, padded.byteOffset);
-  const isLong = view.getUint16(0) === 0;
-  const start = isLong ? 6 : 2;
+  const start = startOfText(padded);
+  const isLong = start > 2;
   const length = isLong ? view.getUint32(2) : view.getUint16(0);
   const isRightForm = isLong === length > LONGEST_TEXT;
   if (!isRightForm || padded.length !== start + calcPaddedLen(length)) {
     throw new Error('Invalid padding');
   }
   return padded.slice(start, start + length);
+}
+
+/** Behind the length, which is longer for a long text. */
+function startOfText(padded: Uint8Array): number {
+  return padded[0] || padded[1] ? 2 : 6;
 }
 
 function lengthPrefix(length: number): Uint8Array {
