@@ -127,6 +127,7 @@ export class SessionActions {
     if (action !== 'singleDeleteForMe' && isIn)
       await ChatSessionUtils.leaveGroup(groupId, action === 'groupDeleteForAll', this.app);
     await this.sessions?.deleteSession(chatId);
+    if (!isIn) await this.core.groups.deleteInvitation(groupId);
   }
 
   /** Of the circle in which the list was drawn, and of no other. */

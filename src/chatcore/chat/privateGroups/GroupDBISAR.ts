@@ -32,6 +32,8 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   welcomeWrapperEventId: 'text?',
   /** When the group got into the state that the invitation is for. */
   welcomeTime: 'integer',
+  /** Into the same group, from others than whoever invited first: a `PrivateEvent` each, in JSON. */
+  otherInvitations: 'texts',
 });
 export type GroupDBISAR = RecordWith<typeof GroupDBISAR.fields>;
 

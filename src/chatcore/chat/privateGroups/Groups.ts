@@ -176,6 +176,11 @@ export class Groups {
     return this.track(joining);
   }
 
+  /** One that waits. When somebody else has invited the user into the same group, theirs takes its place. */
+  deleteInvitation(privateGroupId: string): Promise<void> {
+    return this.track(this.invitations.delete(privateGroupId));
+  }
+
   /** A group with keys goes from this device, with its messages. */
   async leaveGroup(privateGroupId: string, content = ''): Promise<OKEvent> {
     const group = this.getPrivateGroupNotifier(privateGroupId).value;
@@ -207,9 +212,10 @@ export class Groups {
     return records.checkInMyGroupList(privateGroupId) ? records.get(privateGroupId) : undefined;
   }
 
+  /** Also while the invitation waits. */
   private setMute(privateGroupId: string, mute: boolean): void {
-    if (this.checkInMyGroupList(privateGroupId))
-      this.parts.records.syncGroupToDB(privateGroupId, { mute });
+    const { records } = this.parts;
+    if (records.get(privateGroupId)) records.syncGroupToDB(privateGroupId, { mute });
   }
 
   private track<Result>(task: Promise<Result>): Promise<Result> {

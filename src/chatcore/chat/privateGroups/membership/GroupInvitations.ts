@@ -3,7 +3,7 @@ import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
-import { Unreadable } from '../../../../nostr/Unreadable.ts';
+import { isUnreadable, Unreadable } from '../../../../nostr/Unreadable.ts';
 import { notInFuture } from '../../../common/network/notInFuture.ts';
 import { inTime } from '../../../common/thread/inTime.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
@@ -17,6 +17,8 @@ import type { GroupParts } from '../GroupParts.ts';
 const ONE_HOUR = 3600;
 /** So that the chat has a name from the start. */
 const LONGEST_WAIT_FOR_NAME = 3000;
+/** Into one group. */
+const MOST_OTHERS = 8;
 
 /** Invitations into groups. Each waits until the user joins. */
 export class GroupInvitations {
@@ -49,12 +51,37 @@ export class GroupInvitations {
 
   joinMLSGroup(eventId: string): Promise<OKEvent> {
     return this.turns.run(eventId, async () => {
-      const group = this.parts.records.get(eventId);
-      if (!group?.welcomeEventString)
-        return { eventId, status: false, message: 'no welcome messages' };
-      await this.join(group, Event.fromJson(parseJson(group.welcomeEventString)));
+      const { circle, records } = this.parts;
+      const group = records.get(eventId);
+      const welcome = group && welcomeOf(group);
+      if (!welcome) return { eventId, status: false, message: 'no welcome messages' };
+      await this.join({ ...group, otherInvitations: [] }, welcome);
+      // Whoever has invited the user since may have changed their keys.
+      const reading = this.handleAgain(group.otherInvitations);
+      circle.work.start('Reading other invitations into a group', reading);
       return { eventId, status: true, message: '' };
     });
+  }
+
+  /** One that waits. That of somebody else into the same group is shown instead. */
+  async delete(privateGroupId: string): Promise<void> {
+    const { records } = this.parts;
+    const others = await this.turns.run(privateGroupId, async () => {
+      const group = records.get(privateGroupId);
+      if (!group?.welcomeEventString || records.checkInMyGroupList(privateGroupId)) return [];
+      await this.journal.deleteMLSGroup(privateGroupId);
+      return group.otherInvitations;
+    });
+    await this.handleAgain(others);
+  }
+
+  private async handleAgain(invitations: readonly string[]): Promise<void> {
+    for (const text of invitations) {
+      const invitation: PrivateEvent = JSON.parse(text);
+      await this.handleWelcomeMessageEvent(invitation).catch((error) => {
+        if (!isUnreadable(error)) throw error;
+      });
+    }
   }
 
   private async take(invitation: GroupDBISAR, event: Event): Promise<void> {
@@ -62,14 +89,31 @@ export class GroupInvitations {
     const { privateGroupId, isDirectMessage, welcomeTime } = invitation;
     // Somebody invites the user again, who may have lost the keys.
     if (records.checkInMyGroupList(privateGroupId)) return this.join(invitation, event);
-    if (welcomeTime <= (records.get(privateGroupId)?.welcomeTime ?? 0)) return;
+    const waiting = records.get(privateGroupId);
+    const first = waiting && welcomeOf(waiting);
+    if (first && first.pubkey !== event.pubkey) return this.putAside(waiting, invitation, event);
+    if (welcomeTime <= (waiting?.welcomeTime ?? 0)) return;
     if (!(await account.getUserInfo(event.pubkey))?.lastUpdatedTime)
       await inTime(account.profile.reloadProfileFromRelay(event.pubkey), LONGEST_WAIT_FOR_NAME);
-    records.syncGroupToDB(privateGroupId, invitation);
+    const { mute, otherInvitations } = records.getPrivateGroupNotifier(privateGroupId).value;
+    records.syncGroupToDB(privateGroupId, { ...invitation, mute, otherInvitations });
     const kind = isDirectMessage ? 'invitedToChat' : 'invitedToGroup';
     const notice = { kind, people: [event.pubkey] } as const;
     // What was written since then comes after it.
     this.journal.addNotice(privateGroupId, notice, notInFuture(event.createdAt));
+  }
+
+  /** Otherwise a stranger who knows the group's id could lead the user into another one under the same name. */
+  private putAside(
+    { otherInvitations, privateGroupId }: GroupDBISAR,
+    { relay = '', welcomeWrapperEventId: wrapId = '' }: GroupDBISAR,
+    event: Event,
+  ): void {
+    if (otherInvitations.length >= MOST_OTHERS) return;
+    const other: PrivateEvent = { event, wrapId, relay };
+    this.parts.records.syncGroupToDB(privateGroupId, {
+      otherInvitations: [...otherInvitations, JSON.stringify(other)],
+    });
   }
 
   /** Nothing changes when the group has gone on since the invitation. */
@@ -96,4 +140,8 @@ export class GroupInvitations {
     }
     await memberKeyPackages.trackKeyPackageUsageForWelcome(welcome);
   }
+}
+
+function welcomeOf({ welcomeEventString }: GroupDBISAR): Event | undefined {
+  return welcomeEventString ? Event.fromJson(parseJson(welcomeEventString)) : undefined;
 }
