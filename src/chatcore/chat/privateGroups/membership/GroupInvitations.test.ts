@@ -1,13 +1,21 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../../../../tests/clients/clients.ts';
-import { keysOf, meet, nobody } from '../../../../../tests/clients/groups.ts';
+import {
+  areTogether,
+  join,
+  keysOf,
+  meet,
+  nobody,
+  readsIn,
+  say,
+} from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { falseGroup } from '../../../../../tests/support/falseGroup.ts';
 import { Phone, type TestGroup } from '../../../../../tests/support/Phone.ts';
 import { startExtension } from '../../../../mls/worker/openWelcome.ts';
 import { encodeWelcome, welcomeMessage } from '../../../../mls/worker/WelcomeMessage.ts';
 import { Nip17 } from '../../../../nostr/codecs/chats/Nip17.ts';
-import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { GROUP_EVENT, Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { GroupDBISAR } from '../GroupDBISAR.ts';
 
@@ -31,6 +39,33 @@ test('an invitation that waits is replaced by nobody else, whose own is shown on
   expect(shown()).toMatchObject({ mute: false, adminPubkeys: [stranger.publicKey] });
   await groups.deleteInvitation(privateGroupId);
   expect(groups.groups.has(privateGroupId)).toBe(false);
+});
+
+test('a false group in the way is named, and after it the true one can be joined', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const group = await invite(ann, bob);
+  const stranger = await Phone.create();
+  const trap = { ...idsOf(group), id: new Uint8Array(32) };
+  await inviteFalsely(stranger, bob, trap, ann);
+  const trapId = '00'.repeat(32);
+  const { groups } = bob.core;
+  await vi.waitUntil(() => groups.groups.has(trapId), PATIENCE);
+  await groups.joinGroup(trapId);
+  await bob.core.account.saveUserToDB(stranger.publicKey, { name: 'Mallory' });
+  await say(ann, group, 'Where are you?');
+  const sent = peers.relay.events().filter(({ kind }) => kind === GROUP_EVENT);
+  const { seenEventIds } = bob.core.circle.eventCache;
+  await vi.waitUntil(() => sent.every(({ id }) => seenEventIds.has(id)), PATIENCE);
+
+  const joining = groups.joinGroup(group.privateGroupId);
+  await expect(joining).rejects.toMatchObject({ name: 'ChatInTheWayError', message: 'Mallory' });
+  await groups.leaveGroup(trapId);
+  await join(bob, group);
+  await readsIn(bob, group, ['Where are you?']);
+  await areTogether(group, ann, bob);
 });
 
 /** The invitation has come, and waits. */

@@ -4,13 +4,14 @@ import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimest
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { isUnreadable, Unreadable } from '../../../../nostr/Unreadable.ts';
+import { Failure } from '../../../../platform/Failure.ts';
 import { notInFuture } from '../../../common/network/notInFuture.ts';
 import { inTime } from '../../../common/thread/inTime.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { PrivateEvent } from '../../contacts/Contacts.ts';
 import type { GroupInbox } from '../conversation/GroupInbox.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
-import { fromGroupAnswer, type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
+import { fromGroupAnswer, type GroupDBISAR, newGroup, otherPubkey } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 
 /** By how much the clock of somebody who invites may differ. */
@@ -55,6 +56,7 @@ export class GroupInvitations {
       const group = records.get(eventId);
       const welcome = group && welcomeOf(group);
       if (!welcome) return { eventId, status: false, message: 'no welcome messages' };
+      await this.refuseNamesake(group);
       await this.join({ ...group, otherInvitations: [] }, welcome);
       // Whoever has invited the user since may have changed their keys.
       const reading = this.handleAgain(group.otherInvitations);
@@ -82,6 +84,16 @@ export class GroupInvitations {
         if (!isUnreadable(error)) throw error;
       });
     }
+  }
+
+  /** Whoever knows under which name relays know a group can make another one of that name. */
+  private async refuseNamesake({ groupId, privateGroupId }: GroupDBISAR): Promise<void> {
+    const { account, records } = this.parts;
+    const namesake = records.findMine(groupId);
+    if (!namesake || namesake.privateGroupId === privateGroupId) return;
+    if (!namesake.isDirectMessage) throw new Failure('GroupInTheWayError', namesake.name);
+    const user = await account.getUserInfo(otherPubkey(namesake, account.currentPubKey));
+    throw new Failure('ChatInTheWayError', user?.nickName || user?.name || namesake.name);
   }
 
   private async take(invitation: GroupDBISAR, event: Event): Promise<void> {
