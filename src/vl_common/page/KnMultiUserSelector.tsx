@@ -26,7 +26,7 @@ interface KnMultiUserSelectorProps {
   selected$: ValueNotifier<readonly User[]>;
   /** Without them: everybody known in the circle. */
   userPubkeys?: readonly string[];
-  /** Never offered, but found by their key. */
+  /** Never offered, however people search. */
   excludeUserPubkeys?: readonly string[];
 }
 

@@ -29,6 +29,8 @@ test('people are found by any of their names, and strangers by their npub', asyn
   expect(await find(Nip19.encodePubkey(stranger))).toEqual([stranger]);
   expect(search.allUsers.map((user) => user.value.pubKey)).toContain(stranger);
   expect(await find('   ')).toEqual([]);
+  await search.initialize(undefined, [stranger]);
+  expect(await find(Nip19.encodePubkey(stranger))).toEqual([]);
 });
 
 function searchIn(

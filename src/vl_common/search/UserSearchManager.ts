@@ -15,6 +15,7 @@ export type User = ValueNotifier<UserDBISAR>;
 /** Finds people of the circle by their names, and anybody by their npub or their address. */
 export class UserSearchManager extends SearchManager<User> {
   private users: User[] = [];
+  private excluded: ReadonlySet<string> = new Set();
   private readonly npubs = new Map<string, string>();
 
   constructor(
@@ -24,14 +25,14 @@ export class UserSearchManager extends SearchManager<User> {
     super();
   }
 
-  /** Without `users`: everybody known in the circle. */
+  /** Without `users`: everybody known in the circle. Nobody finds the excluded, by their key neither. */
   async initialize(
     users?: readonly User[],
     excludedPubkeys: readonly string[] = [],
   ): Promise<void> {
     const all = users ?? [...this.account.userCache.values()];
-    const excluded = new Set(excludedPubkeys);
-    this.users = all.filter((user) => !excluded.has(user.value.pubKey));
+    this.excluded = new Set(excludedPubkeys);
+    this.users = all.filter((user) => !this.excluded.has(user.value.pubKey));
     for (const [index, user] of [...this.users].entries()) {
       if (index % SLICE === SLICE - 1) await nextTask();
       this.npubOf(user);
@@ -54,7 +55,7 @@ export class UserSearchManager extends SearchManager<User> {
 
   protected async searchRemotely(query: string): Promise<readonly User[]> {
     const pubKey = await this.findPubkey(query);
-    if (!pubKey) return [];
+    if (!pubKey || this.excluded.has(pubKey)) return [];
     const user = this.account.getUserNotifier(pubKey);
     if (!this.users.includes(user)) this.users.push(user);
     this.account.profile.reloadProfileFromRelay(pubKey).catch(console.error);
