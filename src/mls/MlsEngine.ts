@@ -54,8 +54,8 @@ export interface MlsEngine {
     admins: string[],
     relays: string[],
     mustSign?: string[],
-    alongside?: Alongside<GroupAnswer>,
-  ): Promise<GroupAnswer>;
+    alongside?: Alongside<GroupPreview>,
+  ): Promise<GroupPreview>;
 
   getGroup(groupId: Uint8Array): Promise<GroupAnswer>;
 
@@ -171,8 +171,12 @@ export interface GroupAnswer {
   };
 }
 
+/** The group as it begins for somebody. */
 export interface GroupPreview extends GroupAnswer {
-  /** Of the change that the invitation came with, in seconds. Of two invitations the later one counts. */
+  /**
+   * Of the change that the invitation came with, in seconds: the same for whoever invites and the invited. Of two
+   * invitations the later one counts.
+   */
   started_at: number;
 }
 

@@ -15,13 +15,7 @@ export async function meet(...people: Person[]): Promise<void> {
     const { encodedKeyPackage, pubkey } =
       await person.core.groups.keyPackages.createPermanentKeyPackage();
     for (const other of people.filter((one) => one !== person)) {
-      const { inviteLinks } = other.core.groups;
-      const { keyPackageId } = await inviteLinks.handleOneTimeInviteLink(
-        encodedKeyPackage,
-        [],
-        pubkey,
-      );
-      await inviteLinks.recordScannedKeyPackageId(pubkey, keyPackageId);
+      await other.core.groups.inviteLinks.handleOneTimeInviteLink(encodedKeyPackage, [], pubkey);
     }
   }
 }
@@ -39,6 +33,11 @@ export async function startGroup(
   );
   if (!group) throw new Error('There is no key package');
   for (const other of others) await join(other, group);
+  // A test may count what else comes to the relay.
+  for (const { core } of [creator, ...others]) {
+    const record = core.groups.getPrivateGroupNotifier(group.privateGroupId);
+    await vi.waitUntil(() => !record.value.owesKeyPackage, PATIENCE);
+  }
   return group;
 }
 

@@ -56,13 +56,7 @@ const person = {
   },
 
   async scan({ encodedKeyPackage, pubkey }: { encodedKeyPackage: string; pubkey: string }) {
-    const { inviteLinks } = core().groups;
-    const { keyPackageId } = await inviteLinks.handleOneTimeInviteLink(
-      encodedKeyPackage,
-      [],
-      pubkey,
-    );
-    await inviteLinks.recordScannedKeyPackageId(pubkey, keyPackageId);
+    await core().groups.inviteLinks.handleOneTimeInviteLink(encodedKeyPackage, [], pubkey);
   },
 
   async startChat(...members: string[]): Promise<string> {

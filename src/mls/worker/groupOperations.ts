@@ -27,7 +27,7 @@ export function groupOperations(parts: EngineParts) {
       const invited = checked.filter(({ leafNode }) => ownerOf(leafNode) !== creator);
       const data = { name, description, admin_pubkeys: admins, relays };
       const group = await createGroup({ creator, data, invited, mustSign }, parts);
-      const answer = await describe(group);
+      const answer = { ...(await describe(group)), started_at: group.epoch.startedAt };
       await groups.add(group, await alongside?.(answer));
       return answer;
     },

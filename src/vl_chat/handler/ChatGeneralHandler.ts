@@ -1,5 +1,6 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
@@ -11,6 +12,7 @@ import {
   type ChatSessionModelISAR,
   getOtherPubkey,
   isSelfChat,
+  sessionOfGroup,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatDraftManager } from '../manager/ChatDraftManager.ts';
@@ -146,6 +148,19 @@ export class ChatGeneralHandler implements ChatParts {
     const { account, groups } = this.core;
     const join = () => groups.joinGroup(groupId, `${account.me.name} join the group`);
     if (await this.succeeds(join)) this.app.client.hub.tell('didGroupsUpdatedCallBack');
+  }
+
+  /** For a chat that has taken the place of this one. What has not been sent yet goes along. */
+  async goOnIn(newer: GroupDBISAR): Promise<void> {
+    const { app, core, inputController } = this;
+    const { hub } = app.client;
+    const row = await hub.sessions?.getSessionModel(newer.privateGroupId);
+    const session = row ?? sessionOfGroup(newer, core.account.currentPubKey);
+    const draft = [session.draft, inputController.value].filter(Boolean).join('\n');
+    await hub.sessions?.updateDraft(session.chatId, draft);
+    inputController.value = '';
+    const options = { isPushWithReplace: true };
+    await app.modules.module('vl_chat')?.ChatMessagePage({ ...session, draft }, options);
   }
 
   async unblockOtherUser(): Promise<void> {

@@ -51,6 +51,9 @@ test('whoever uses several other apps is invited in the chosen one', async ({ an
   const [chat] = [...ann.core.groups.myGroups.values()];
   if (!chat) throw new Error('There is no chat');
   expect(chat.value.name).not.toContain('Never on time'); // he gets the name, too
+  await starter.createSecretChatWithConfirmation(remarked);
+  expect(open).toHaveBeenCalledTimes(2);
+  expect([...ann.core.groups.myGroups.values()]).toEqual([chat]);
   await join(bob, chat.value);
   await areTogether(chat.value, ann, bob);
 });

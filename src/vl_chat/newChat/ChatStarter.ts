@@ -25,8 +25,10 @@ export class ChatStarter {
     private readonly core: ChatCoreManager,
   ) {}
 
-  /** The chat takes the place of the page on top. */
+  /** Begins a chat only where there is none, or for a new link of theirs. It takes the place of the page on top. */
   async createSecretChatWithConfirmation(user: UserDBISAR): Promise<void> {
+    const known = await this.core.groups.chatsOfTwo.find(user.pubKey);
+    if (known) return this.open(known, true);
     const isWanted = await this.ask('vl_common.confirm', {
       title: this.text('vl_chat.create_secret_chat_confirm_title'),
       content: this.text('vl_chat.create_secret_chat_confirm_content'),
@@ -51,9 +53,12 @@ export class ChatStarter {
     if (group) await this.open(group, true);
   }
 
-  /** Home lies below the new group. */
+  /** Home lies below the new group. With one other person it is the chat of the two. */
   async createGroup(name: string, members: readonly string[]): Promise<void> {
-    const group = await this.create({ name, members }, () => this.createGroup(name, members));
+    const [other = '', ...more] = members;
+    const known = more.length ? undefined : await this.core.groups.chatsOfTwo.find(other);
+    const again = () => this.createGroup(name, members);
+    const group = known ?? (await this.create({ name, members }, again));
     if (!group) return;
     await this.app.navigator.popToRoot();
     await this.open(group, false);
@@ -130,8 +135,10 @@ export class ChatStarter {
     if (isWanted) await this.app.modules.module('vl_usercenter')?.QRCodeDisplayPage();
   }
 
-  private open(group: GroupDBISAR, isPushWithReplace: boolean): Promise<void> {
-    const session = sessionOfGroup(group, this.core.account.currentPubKey);
+  private async open(group: GroupDBISAR, isPushWithReplace: boolean): Promise<void> {
+    const { client } = this.app;
+    const row = await client.hub.sessions?.getSessionModel(group.privateGroupId);
+    const session = row ?? sessionOfGroup(group, this.core.account.currentPubKey);
     return ChatMessagePage.open(this.app, session, { isPushWithReplace });
   }
 

@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react';
 import type { ChatHintParam } from '../../vl_chat_ui/chat/Chat.tsx';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
@@ -12,8 +13,11 @@ interface ChatGroupMessagePageProps {
 
 /** A group, or a chat of two, which is one too. */
 export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProps) {
+  const text = useText();
   const hint = useHint(chat, groupId);
-  return <CommonChatWidget chat={chat} bottomHintParam={hint} />;
+  const { isUnanswered } = useNotifier(chat.core.groups.getPrivateGroupNotifier(groupId));
+  const statusText = isUnanswered ? text('vl_chat.waiting_for_answer') : undefined;
+  return <CommonChatWidget chat={chat} bottomHintParam={hint} statusText={statusText} />;
 }
 
 /** Why nobody can write here at the moment, and what to do about it. */
@@ -21,11 +25,16 @@ function useHint(chat: ChatGeneralHandler, groupId: string): ChatHintParam | und
   const { author, core } = chat;
   const text = useText();
   const blockedHint = useBlockedHint(chat);
-  const { members } = useNotifier(core.groups.getPrivateGroupNotifier(groupId));
+  const { groups } = core;
+  const group = useNotifier(groups.getPrivateGroupNotifier(groupId));
   const { groupsList } = useNotifier(author.profileRecord);
-  if (!members.includes(author.id))
+  const newer = useSyncExternalStore(groups.lastChanged.subscribe, () =>
+    groups.chatsOfTwo.findNewer(group),
+  );
+  if (!group.members.includes(author.id))
     return { text: text('vl_chat_ui.not_in_group'), onTap: () => {} };
   if (!groupsList.includes(groupId))
     return { text: text('vl_chat_ui.group_join'), onTap: () => void chat.joinGroup(groupId) };
+  if (newer) return { text: text('vl_chat.newer_chat_hint'), onTap: () => void chat.goOnIn(newer) };
   return blockedHint;
 }

@@ -10,11 +10,12 @@ import { ReplyMessageWidget } from './ReplyMessageWidget.tsx';
 
 interface CommonChatWidgetProps {
   chat: ChatGeneralHandler;
-  bottomHintParam?: ChatHintParam;
+  bottomHintParam?: ChatHintParam | undefined;
+  statusText?: string | undefined;
 }
 
 /** What every conversation looks like. */
-export function CommonChatWidget({ chat, bottomHintParam }: CommonChatWidgetProps) {
+export function CommonChatWidget({ chat, bottomHintParam, statusText }: CommonChatWidgetProps) {
   const { dataController, isSelfChat, otherUser, replyHandler } = chat;
   const { messages, hasMoreNewMessage, hasMoreOldMessage } = useNotifier(dataController.loaded);
   const [uiConfig] = useState(() => chatUIConfig(chat));
@@ -37,6 +38,7 @@ export function CommonChatWidget({ chat, bottomHintParam }: CommonChatWidgetProp
         onScrolledAwayChanged={(isAway) => dataController.readerMoved(isAway)}
         uiConfig={uiConfig}
         bottomHintParam={bottomHintParam}
+        statusText={statusText}
         inputText$={chat.inputController}
         onSendPressed={chat.sendText}
         onInputFocusGained={() => void chat.scrollToNewestMessage()}

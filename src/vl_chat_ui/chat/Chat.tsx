@@ -1,6 +1,8 @@
 import { type ReactNode, type Ref, useImperativeHandle, useRef } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { Input } from '../input/Input.tsx';
 import styles from './Chat.module.css';
 import { ChatList, type ChatListProps, type ChatListState } from './ChatList.tsx';
@@ -18,6 +20,8 @@ export interface ChatState extends ChatListState {
 
 export interface ChatProps extends ChatListProps {
   bottomHintParam?: ChatHintParam;
+  /** A line above the input bar, for what people should know before they write. */
+  statusText?: string | undefined;
   /** What is being written. The draft may be put in from outside, and is heard of here. */
   inputText$: ValueNotifier<string>;
   /**
@@ -33,7 +37,7 @@ export interface ChatProps extends ChatListProps {
 
 /** The message area of an open conversation and the bar to write in. */
 export function Chat(props: ChatProps) {
-  const { bottomHintParam, ref } = props;
+  const { bottomHintParam, statusText, ref } = props;
   const list = useRef<ChatListState>(null);
   const input = useRef<HTMLTextAreaElement>(null);
 
@@ -46,6 +50,13 @@ export function Chat(props: ChatProps) {
   return (
     <div className={styles.chat}>
       <ChatList {...props} ref={list} />
+      {statusText && !bottomHintParam && (
+        <div className={styles.status} role="status">
+          <KnText.labelSmall colorToken={ColorToken.onSurfaceVariant}>
+            {statusText}
+          </KnText.labelSmall>
+        </div>
+      )}
       {bottomHintParam ? (
         <div className={styles.hint}>
           <KnButton.filled expanded onTap={bottomHintParam.onTap}>

@@ -81,8 +81,9 @@ test('an invitation leads into its circle, and its key package starts the next c
 
   await scan.analysis(InviteLink.write(ORIGIN, { ...link, pubkey }));
   expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey });
-  const user = await bob.core.account.getUserInfo(pubkey);
-  expect(user?.lastSelectedKeyPackageId).toBeTruthy();
+  const { store } = bob.core.groups.keyPackages;
+  const { encodedKeyPackage } = keyPackage;
+  expect(await store.findForNextChat(pubkey)).toMatchObject({ encodedKeyPackage });
 });
 
 test('an invitation holds nobody up whose relay is gone', async ({ ann, bob }) => {

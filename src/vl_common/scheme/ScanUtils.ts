@@ -95,11 +95,10 @@ export class ScanUtils {
     const { inviteLinks } = core.groups;
     if (link.type === 'permanent')
       await inTime(connect.waitForRelayConnection({ relay }), LONGEST_WAIT);
-    const { keyPackageId, ownerPubkey } =
+    const { ownerPubkey } =
       link.type === 'permanent'
         ? await inviteLinks.handlePermanentInviteLink(link.eventid)
         : await inviteLinks.handleOneTimeInviteLink(link.keypackage, [link.relay], link.pubkey);
-    await inviteLinks.recordScannedKeyPackageId(ownerPubkey, keyPackageId);
     return ownerPubkey;
   }
 

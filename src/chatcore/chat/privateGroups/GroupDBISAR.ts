@@ -3,6 +3,8 @@ import type { GroupAnswer } from '../../../mls/MlsEngine.ts';
 import { newRecord, type RecordWith, recordType } from '../../common/database/recordType.ts';
 import { plainName } from '../../common/plainName.ts';
 
+const ONE_HOUR = 3600;
+
 /** An encrypted group. A chat between two people is one, too. Times are in seconds. */
 export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   /** The group's name everywhere in the app: `mlsGroupId` in hexadecimal, or else `groupId`. */
@@ -30,10 +32,14 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   /** The invitation, in JSON, and the gift wrap that it came in. */
   welcomeEventString: 'text?',
   welcomeWrapperEventId: 'text?',
-  /** When the group got into the state that the invitation is for. */
+  /** When the group got into the state that the invitation is for. Whoever invites has the same time. */
   welcomeTime: 'integer',
   /** Into the same group, from others than whoever invited first: a `PrivateEvent` each, in JSON. */
   otherInvitations: 'texts',
+  /** Of two people: nothing has come from the other one yet, who may never have got the invitation. */
+  isUnanswered: 'truth',
+  /** The others are still to get the user's key package. It also tells one of two that the user is there. */
+  owesKeyPackage: 'truth',
 });
 export type GroupDBISAR = RecordWith<typeof GroupDBISAR.fields>;
 
@@ -52,6 +58,20 @@ export function shortGroupId({ privateGroupId: id }: GroupDBISAR): string {
 /** The other one of two people. Alone, people talk to themselves. */
 export function otherPubkey({ members }: GroupDBISAR, me: string): string {
   return members.find((member) => member !== me) ?? members[0] ?? '';
+}
+
+/** Of two chats with somebody, the same one is the later on both phones. */
+export function isLater(one: GroupDBISAR, other: GroupDBISAR): boolean {
+  const difference = beginningOf(one) - beginningOf(other);
+  return difference ? difference > 0 : one.privateGroupId > other.privateGroupId;
+}
+
+/**
+ * The inviter's clock may be far ahead, and their next phone's is not. Earlier versions kept no `welcomeTime` for whoever
+ * invites.
+ */
+function beginningOf({ welcomeTime, updateTime }: GroupDBISAR): number {
+  return Math.min(welcomeTime || updateTime, updateTime + ONE_HOUR);
 }
 
 /** What the group engine tells about a group. */

@@ -10,6 +10,8 @@ import { GroupDBISAR, newGroup, shortGroupId } from './GroupDBISAR.ts';
 export class GroupRecords {
   /** By their `privateGroupId`. A notifier stays the same for the whole stay. */
   readonly groups: ReadonlyMap<string, ValueNotifier<GroupDBISAR>>;
+  /** For whoever has to look at all of them. Of new ones the user's list tells. */
+  readonly lastChanged = new ValueNotifier<GroupDBISAR | undefined>(undefined);
   private readonly notifiers = new Map<string, ValueNotifier<GroupDBISAR>>();
 
   constructor(
@@ -124,7 +126,10 @@ export class GroupRecords {
   private show(group: GroupDBISAR): ValueNotifier<GroupDBISAR> {
     const known = this.notifiers.get(group.privateGroupId);
     const areSame = String(known?.value.members) === String(group.members);
-    if (known) known.value = group;
+    if (known) {
+      known.value = group;
+      this.lastChanged.value = group;
+    }
     const notifier = known ?? new ValueNotifier(group);
     this.notifiers.set(group.privateGroupId, notifier);
     if (!areSame) this.membersChanged();

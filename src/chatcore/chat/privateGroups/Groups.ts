@@ -15,6 +15,7 @@ import { GroupRecords } from './GroupRecords.ts';
 import { InviteLinks } from './keyPackages/InviteLinks.ts';
 import { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
 import { type KeyPackageSelection, MemberKeyPackages } from './keyPackages/MemberKeyPackages.ts';
+import { ChatsOfTwo } from './membership/ChatsOfTwo.ts';
 import { GroupInvitations } from './membership/GroupInvitations.ts';
 import { GroupOutbox } from './membership/GroupOutbox.ts';
 import { MLSPrivateGroups, type NewGroup } from './membership/MLSPrivateGroups.ts';
@@ -25,6 +26,7 @@ export class Groups {
   readonly chat: GroupChat;
   readonly keyPackages: KeyPackageManager;
   readonly inviteLinks: InviteLinks;
+  readonly chatsOfTwo: ChatsOfTwo;
   /** Services that live on events inside groups add theirs before the first one arrives. */
   readonly handlers: GroupEventHandler[] = [];
   /**
@@ -47,7 +49,7 @@ export class Groups {
     callBacks: GroupsCallBacks,
   ) {
     this.keyPackages = new KeyPackageManager(circle);
-    this.inviteLinks = new InviteLinks(circle, account, this.keyPackages);
+    this.inviteLinks = new InviteLinks(circle, this.keyPackages);
     this.parts = {
       circle,
       account,
@@ -59,6 +61,7 @@ export class Groups {
       callBacks,
       handlers: this.handlers,
     };
+    this.chatsOfTwo = new ChatsOfTwo(this.parts);
     this.journal = new GroupJournal(this.parts);
     this.older = new OlderGroups(this.parts);
     const { journal } = this;
@@ -66,7 +69,7 @@ export class Groups {
     this.chat = new GroupChat(this.parts);
     this.inbox = new GroupInbox(this.parts, journal, outbox, this.chat);
     this.invitations = new GroupInvitations(this.parts, journal, this.inbox);
-    this.mlsGroups = new MLSPrivateGroups(this.parts, journal, outbox, this.chat);
+    this.mlsGroups = new MLSPrivateGroups(this.parts, journal, outbox);
     account.whenMineChanges(['groupsList'], () => {
       this.inbox.updateMLSGroupSubscription();
       this.peopleChanged?.();
@@ -94,6 +97,10 @@ export class Groups {
   /** All that are known, the user's or not. */
   get groups(): ReadonlyMap<string, ValueNotifier<GroupDBISAR>> {
     return this.parts.records.groups;
+  }
+
+  get lastChanged(): ValueNotifier<GroupDBISAR | undefined> {
+    return this.parts.records.lastChanged;
   }
 
   /** In the order of the user's list. */

@@ -48,6 +48,7 @@ export class GroupInbox {
     this.feed?.askAgain(groupId, since);
     if (mlsGroupId)
       await this.read(group, (alongside) => engine.processStagedMessages(mlsGroupId, alongside));
+    this.outbox.sendSoon(group.privateGroupId);
   }
 
   private async receiveMLSGroupMessages(events: Event[]): Promise<void> {

@@ -74,7 +74,10 @@ export class GroupNews {
   }
 
   private async read(event: Event, known: Map<string, MessageDBISAR>): Promise<void> {
-    const { blockList, circle } = this.parts;
+    const { account, blockList, circle } = this.parts;
+    // Somebody whom the user does not want to hear is there all the same.
+    if (this.group.isUnanswered && event.pubkey !== account.currentPubKey)
+      this.changes = { ...this.changes, isUnanswered: false };
     if (blockList.inBlockList(event.pubkey)) return;
     this.delete(event, known);
     if (event.kind === KEY_PACKAGE && event.sig) this.keyPackages.push(event);
@@ -113,7 +116,9 @@ export class GroupNews {
     const wasOfTwo = this.group.isDirectMessage;
     const { members, about, adminPubkeys, groupId, epoch } = fromGroupAnswer(after);
     const isDirectMessage = wasOfTwo && members.length < 3;
-    this.changes = { members, about, adminPubkeys, groupId, epoch, isDirectMessage };
+    const isUnanswered = isDirectMessage && this.group.isUnanswered;
+    const changes = { members, about, adminPubkeys, groupId, epoch, isDirectMessage, isUnanswered };
+    this.changes = changes;
 
     const add = (told: Notice) => {
       const line = {

@@ -1,10 +1,12 @@
 import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
-import type { Account } from '../../../account/Account.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { fetchEvents } from '../../../common/network/askRelays.ts';
 import { fromKeyPackageEvent, type KeyPackageDBISAR } from './KeyPackageDBISAR.ts';
 import { CLIENT, KEY_PACKAGES, type KeyPackageManager } from './KeyPackageManager.ts';
+
+/** One that is known already stays as it is. */
+const FOR_NEXT_CHAT = { isForNextChat: true };
 
 /**
  * Links and codes with which people let others start a chat with them. Each operation fails with a sentence when the
@@ -13,7 +15,6 @@ import { CLIENT, KEY_PACKAGES, type KeyPackageManager } from './KeyPackageManage
 export class InviteLinks {
   constructor(
     private readonly circle: OpenCircle,
-    private readonly account: Account,
     private readonly keyPackages: KeyPackageManager,
   ) {}
 
@@ -28,8 +29,9 @@ export class InviteLinks {
     const keyPackage = Nip104.decodeKeyPackageEvent(event);
     await this.keyPackages.checkOwner(keyPackage);
     const old = await store.getLocalKeyPackagesByType(keyPackage.pubkey);
-    const record = await store.saveKeyPackage(fromKeyPackageEvent(keyPackage));
-    await store.delete(old.filter(({ keyPackageId }) => keyPackageId !== record.keyPackageId));
+    const record = await store.saveKeyPackage(fromKeyPackageEvent(keyPackage, FOR_NEXT_CHAT));
+    // A link may be older than what its owner has published since.
+    await store.delete(old.filter(({ createTime }) => createTime < record.createTime));
     return record;
   }
 
@@ -49,22 +51,20 @@ export class InviteLinks {
     const { ciphersuite } = await engine.getCiphersuite();
     const { extensions } = await engine.getExtensions();
     return this.keyPackages.store.saveKeyPackage(
-      fromKeyPackageEvent({
-        pubkey,
-        encodedKeyPackage,
-        relays,
-        eventId: '',
-        createTime: currentUnixTimestampSeconds(),
-        mlsProtocolVersion: '1.0',
-        ciphersuite,
-        extensions: [extensions],
-        client: CLIENT,
-      }),
+      fromKeyPackageEvent(
+        {
+          pubkey,
+          encodedKeyPackage,
+          relays,
+          eventId: '',
+          createTime: currentUnixTimestampSeconds(),
+          mlsProtocolVersion: '1.0',
+          ciphersuite,
+          extensions: [extensions],
+          client: CLIENT,
+        },
+        FOR_NEXT_CHAT,
+      ),
     );
-  }
-
-  /** For the next chat with them. */
-  async recordScannedKeyPackageId(pubKey: string, keyPackageId: string): Promise<void> {
-    await this.account.saveUserToDB(pubKey, { lastSelectedKeyPackageId: keyPackageId });
   }
 }

@@ -33,6 +33,8 @@ export const KeyPackageDBISAR = recordType(
     notes: 'text?',
     /** The user's own, which others can find. */
     isPublished: 'truth',
+    /** It was new when a link brought it, and no chat of two with its owner has begun since. */
+    isForNextChat: 'truth',
   },
   { indexes: [['ownerPubkey', 'createTime']] },
 );

@@ -1,7 +1,7 @@
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { Records } from '../../../common/database/Records.ts';
-import { remove } from '../../../common/database/recordType.ts';
+import { remove, update } from '../../../common/database/recordType.ts';
 import { KeyPackageDBISAR, KeyPackageType } from './KeyPackageDBISAR.ts';
 import { KeyPackageError } from './KeyPackageError.ts';
 
@@ -32,7 +32,8 @@ export class KeyPackageStore {
       await this.records.add(record);
       return record;
     }
-    if (!eventId || createTime < known.createTime) return known;
+    // What came in a link has the time at which it came.
+    if (!eventId || (known.eventId && createTime < known.createTime)) return known;
     const isPublished = known.isPublished || record.isPublished;
     const changes = { eventId, createTime, isPublished };
     return (await this.records.change(known.keyPackageId, changes)) ?? record;
@@ -57,6 +58,21 @@ export class KeyPackageStore {
   async getAllUsersWithLocalKeyPackages(): Promise<string[]> {
     const usable = await this.usable(await this.find('ORDER BY id'));
     return [...new Set(usable.map(({ ownerPubkey }) => ownerPubkey))];
+  }
+
+  /** From a link that has been followed since the last chat with its owner began. */
+  async findForNextChat(ownerPubkey: string): Promise<KeyPackageDBISAR | undefined> {
+    const isIt = `WHERE ownerPubkey = ? AND isForNextChat ${NEWEST_FIRST}`;
+    const [newest] = await this.find(isIt, ownerPubkey);
+    return newest;
+  }
+
+  /** The user is in a new chat of two with them. */
+  async chatHasBegun(ownerPubkey: string): Promise<void> {
+    const isTheirs = 'WHERE ownerPubkey = ? AND isForNextChat';
+    await this.circle.database.write(
+      update(KeyPackageDBISAR, { isForNextChat: false }, isTheirs, [ownerPubkey]),
+    );
   }
 
   async markKeyPackageAsUsed(keyPackageId: string, usedByPubkey: string): Promise<void> {

@@ -1,6 +1,13 @@
 import { describe, expect } from 'vitest';
 import { test } from '../../../../../tests/clients/clients.ts';
-import { areTogether, join, keysOf, nobody } from '../../../../../tests/clients/groups.ts';
+import {
+  areTogether,
+  join,
+  keysOf,
+  meet,
+  nobody,
+  startGroup,
+} from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 
 const keyPackagesOf = ({ core }: Person) => core.groups.keyPackages;
@@ -53,20 +60,42 @@ describe('a link', () => {
     expect(await keyPackages.store.getAllUsersWithLocalKeyPackages()).toEqual([]);
   });
 
-  test('is taken for the next chat only, when there is something better', async ({ ann, bob }) => {
-    const published = await keyPackagesOf(bob).getKeyPackageEventForGroup();
-    const { encodedKeyPackage: linked } = await keyPackagesOf(bob).recreatePermanentKeyPackage();
-    const { inviteLinks, keyPackages } = ann.core.groups;
-    await keyPackages.handleKeyPackageEvent(published);
-    const [pubkey = ''] = keysOf([bob]);
-    const { keyPackageId } = await inviteLinks.handleOneTimeInviteLink(linked, [], pubkey);
-    await inviteLinks.recordScannedKeyPackageId(pubkey, keyPackageId);
-    const used = async () => {
-      await startChat(ann, bob);
-      const { lastSelectedKeyPackageId } = ann.core.account.getUserNotifier(pubkey).value;
-      return lastSelectedKeyPackageId;
+  test('whose key package somebody else has made spoils one chat at most', async ({
+    ann,
+    bob,
+    cid,
+  }) => {
+    const chat = await startGroup(bob, [ann]);
+    const [annsKey = '', bobsKey = ''] = keysOf([ann, bob]);
+    const { chatsOfTwo, inviteLinks, keyPackages } = ann.core.groups;
+    const signed = async () => {
+      const known = await keyPackages.store.getAvailableLocalKeyPackages(bobsKey);
+      return known.filter(({ eventId }) => eventId);
     };
-    expect(await keyPackages.store.getAvailableLocalKeyPackages(pubkey)).toHaveLength(2);
-    expect(await used()).toBeUndefined();
+    await expect.poll(signed, { timeout: 10_000 }).toHaveLength(1);
+    expect(await chatsOfTwo.find(bobsKey)).toMatchObject({ privateGroupId: chat.privateGroupId });
+
+    const { encoded_key_package: forged } = await cid.core.circle.engine.createKeyPackageForEvent(
+      bobsKey,
+      [],
+      'Sovna',
+      1000,
+    );
+    await inviteLinks.handleOneTimeInviteLink(forged, [], bobsKey);
+    const members = keysOf([bob, cid]);
+    await meet(ann, cid);
+    const group = await ann.core.groups.createMLSGroup(
+      { name: 'Trip', members, admins: [annsKey] },
+      nobody,
+    );
+    if (!group) throw new Error('There is no key package');
+    for (const person of [bob, cid]) await join(person, group);
+    await areTogether(group, ann, bob, cid);
+
+    expect(await chatsOfTwo.find(bobsKey)).toBeUndefined();
+    expect(await startChat(ann, bob)).toMatchObject({ isUnanswered: true });
+    expect(await chatsOfTwo.find(bobsKey)).toMatchObject({ privateGroupId: chat.privateGroupId });
+    await inviteLinks.handleOneTimeInviteLink(forged, [], bobsKey);
+    expect(await chatsOfTwo.find(bobsKey)).toMatchObject({ privateGroupId: chat.privateGroupId });
   });
 });

@@ -19,15 +19,19 @@ export class MemberKeyPackages {
     private readonly keyPackages: KeyPackageManager,
   ) {}
 
-  /** In the order of the members. Who has none is missing. */
+  /** For a chat of two, or for a group. In the order of the members. Who has none is missing. */
   async getMembersKeyPackages(
     members: readonly string[],
     select: KeyPackageSelection,
+    isChatOfTwo = false,
   ): Promise<KeyPackageEvent[]> {
     const chosen: KeyPackageEvent[] = [];
     // One after the other: the user may have to choose for each of them.
     for (const member of members) {
-      const keyPackage = await this.getBestKeyPackageForUser(member, select);
+      const fromLink = isChatOfTwo && (await this.keyPackages.store.findForNextChat(member));
+      const keyPackage = fromLink
+        ? toKeyPackageEvent(fromLink)
+        : await this.getBestKeyPackageForUser(member, select);
       if (keyPackage) chosen.push(keyPackage);
     }
     return chosen;
@@ -37,14 +41,11 @@ export class MemberKeyPackages {
   async trackOneTimeKeyPackageUsage(used: readonly KeyPackageEvent[]): Promise<void> {
     const { currentPubKey } = this.account;
     const { store } = this.keyPackages;
-    for (const { pubkey, encodedKeyPackage, eventId } of used) {
+    for (const { pubkey, encodedKeyPackage } of used) {
       const records = await store.getAvailableLocalKeyPackages(pubkey);
       const record = records.find((one) => one.encodedKeyPackage === encodedKeyPackage);
       if (record?.type === KeyPackageType.oneTime)
         await store.markKeyPackageAsUsed(record.keyPackageId, currentPubKey);
-      // Anybody can write a link: it counts for one chat, unless nothing else is known.
-      if (!eventId)
-        await this.account.saveUserToDB(pubkey, { lastSelectedKeyPackageId: undefined });
     }
   }
 
@@ -94,7 +95,7 @@ export class MemberKeyPackages {
   }
 }
 
-/** Of this app, and rather from an event that its owner has signed than from a link. */
+/** Of this app, and rather from an event that its owner has signed than from a link, which anybody can write. */
 function preferred(keyPackages: KeyPackageEvent[]): KeyPackageEvent | undefined {
   const ours = keyPackages.filter(({ client }) => client === CLIENT);
   return ours.find(({ eventId }) => eventId) ?? ours[0];

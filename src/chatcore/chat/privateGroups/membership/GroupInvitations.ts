@@ -130,17 +130,18 @@ export class GroupInvitations {
 
   /** Nothing changes when the group has gone on since the invitation. */
   private async join(invitation: GroupDBISAR, welcome: Event): Promise<void> {
-    const { circle, memberKeyPackages, records } = this.parts;
+    const { circle, keyPackages, memberKeyPackages, records } = this.parts;
     const { privateGroupId } = invitation;
     const isIn = records.checkInMyGroupList(privateGroupId);
     // What the user has changed here stays.
     const { mute, name, owner, picture, pinned } =
       (isIn && records.get(privateGroupId)) || invitation;
     const kept = { mute, name, owner, picture, pinned };
-    const updateTime = currentUnixTimestampSeconds();
+    const { isDirectMessage } = invitation;
+    const values = { updateTime: currentUnixTimestampSeconds(), owesKeyPackage: isDirectMessage };
     const joined: GroupDBISAR[] = [];
     await circle.engine.joinGroupFromWelcome(welcome, (answer) => {
-      const group = { ...invitation, ...fromGroupAnswer(answer), ...kept, updateTime };
+      const group = { ...invitation, ...fromGroupAnswer(answer), ...kept, ...values };
       joined.push(group);
       return circle.database.alongside(...records.writesForEntering(group));
     });
@@ -150,6 +151,7 @@ export class GroupInvitations {
       await records.enter(group);
       await this.inbox.enteredAgain(group, group.welcomeTime - ONE_HOUR);
     }
+    if (isDirectMessage) await keyPackages.store.chatHasBegun(welcome.pubkey);
     await memberKeyPackages.trackKeyPackageUsageForWelcome(welcome);
   }
 }

@@ -39,6 +39,8 @@ export class GroupOutbox {
       for (const id of privateGroupIds) {
         if (work.signal.aborted) return;
         await this.change(id, async () => {}).catch(console.error);
+        const sendKeyPackage = () => this.sendKeyPackageEventToMLSGroup(id);
+        await this.turns.run(id, sendKeyPackage).catch(console.error);
       }
     };
     work.start('Sending changes of groups', sendAll());
@@ -53,6 +55,20 @@ export class GroupOutbox {
       await prepare();
       return this.sendAll(privateGroupId);
     });
+  }
+
+  /** What the relay refuses goes out again with the next connection. */
+  private async sendKeyPackageEventToMLSGroup(privateGroupId: string): Promise<void> {
+    const { circle, keyPackages, records } = this.parts;
+    const { mlsGroupId, owesKeyPackage } = records.get(privateGroupId) ?? {};
+    if (!mlsGroupId || !owesKeyPackage) return;
+    const keyPackage = await keyPackages.getKeyPackageEventForGroup();
+    const { event } = await circle.engine.createMessageForGroup(mlsGroupId, keyPackage);
+    const refusal = await this.publish(event).catch(() => {
+      this.repeatLater(privateGroupId);
+      return 'without an answer';
+    });
+    if (!refusal) records.syncGroupToDB(privateGroupId, { owesKeyPackage: false });
   }
 
   /** Says why the relay refuses it, or nothing when the relay has it. Fails without an answer. */

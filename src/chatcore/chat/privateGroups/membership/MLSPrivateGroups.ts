@@ -1,4 +1,4 @@
-import type { GroupAnswer } from '../../../../mls/MlsEngine.ts';
+import type { GroupPreview } from '../../../../mls/MlsEngine.ts';
 import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
@@ -6,7 +6,6 @@ import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import { put } from '../../../common/database/recordType.ts';
 import { MessageDBISAR } from '../../messages/MessageDBISAR.ts';
 import type { NoticeKind } from '../../messages/noticeContent.ts';
-import type { GroupChat } from '../conversation/GroupChat.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
 import { notice } from '../conversation/notices.ts';
 import { fromGroupAnswer, type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
@@ -34,7 +33,6 @@ export class MLSPrivateGroups {
     private readonly parts: GroupParts,
     private readonly journal: GroupJournal,
     private readonly outbox: GroupOutbox,
-    private readonly chat: GroupChat,
   ) {}
 
   /** Gives nothing when there is no key package of somebody: they cannot be invited. */
@@ -45,7 +43,7 @@ export class MLSPrivateGroups {
     const { account, callBacks, records } = this.parts;
     const others = [...new Set(members)].filter((member) => member !== account.currentPubKey);
     const invited = others.length ? others : [account.currentPubKey];
-    const keyPackages = await this.findKeyPackages(invited, select);
+    const keyPackages = await this.findKeyPackages(invited, select, others.length === 1);
     if (!keyPackages) return undefined;
 
     const { group, firstLine } = await this.makeGroup(
@@ -61,10 +59,9 @@ export class MLSPrivateGroups {
       await this.journal.deleteMLSGroup(id);
       throw new InviteSendFailureException(refused[0]?.message || 'Failed to send invite');
     }
-    if (others.length) {
-      const sending = this.sendKeyPackageEventToMLSGroup(group);
-      this.parts.circle.work.start('Sending the own key package to a group', sending);
-    }
+    this.outbox.sendSoon(id);
+    const [other] = others;
+    if (other && group.isDirectMessage) await this.parts.keyPackages.store.chatHasBegun(other);
     await this.parts.memberKeyPackages.trackOneTimeKeyPackageUsage(keyPackages);
     return group;
   }
@@ -114,12 +111,6 @@ export class MLSPrivateGroups {
     return { eventId: privateGroupId, status: true, message: '' };
   }
 
-  /** So that the others can invite the user into more groups. */
-  private async sendKeyPackageEventToMLSGroup(group: GroupDBISAR): Promise<void> {
-    const event = await this.parts.keyPackages.getKeyPackageEventForGroup();
-    await this.chat.sendMessageToMLSGroup(group, event);
-  }
-
   /** Its first line is stored with it: without one, the list of chats would not show it after a crash. */
   private async makeGroup(
     { name, members, admins }: NewGroup,
@@ -129,14 +120,19 @@ export class MLSPrivateGroups {
     const { account, circle, records } = this.parts;
     const owner = account.currentPubKey;
     const relay = circle.relay;
+    const isDirectMessage = members.length < 2;
+    const isForOthers = !members.includes(owner);
     const values = {
       owner,
       relay,
       updateTime: currentUnixTimestampSeconds(),
-      isDirectMessage: members.length < 2,
+      isDirectMessage,
+      isUnanswered: isDirectMessage && isForOthers,
+      owesKeyPackage: isForOthers,
     };
-    const describe = (answer: GroupAnswer) => {
-      const group = newGroup({ ...fromGroupAnswer(answer), ...values });
+    const describe = (answer: GroupPreview) => {
+      const welcomeTime = answer.started_at;
+      const group = newGroup({ ...fromGroupAnswer(answer), ...values, welcomeTime });
       return { group, firstLine: notice(group, { kind }, owner, values.updateTime) };
     };
     const creation = circle.engine.createGroup(
@@ -161,13 +157,18 @@ export class MLSPrivateGroups {
   private async findKeyPackages(
     members: readonly string[],
     select: KeyPackageSelection,
+    isChatOfTwo = false,
   ): Promise<KeyPackageEvent[] | undefined> {
     const { account, circle, keyPackages } = this.parts;
     if (isPaidRelay(circle.relay, circle.needs.operator)) {
       const others = members.filter((member) => member !== account.currentPubKey);
       await Promise.all(others.map((member) => keyPackages.searchAndStoreKeyPackages(member)));
     }
-    const found = await this.parts.memberKeyPackages.getMembersKeyPackages(members, select);
+    const found = await this.parts.memberKeyPackages.getMembersKeyPackages(
+      members,
+      select,
+      isChatOfTwo,
+    );
     return found.length === members.length ? found : undefined;
   }
 }
