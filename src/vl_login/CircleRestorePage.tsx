@@ -55,11 +55,25 @@ export function CircleRestorePage({ circles, onSkip }: CircleRestorePageProps) {
 
   async function restore() {
     const failed = await VLLoading.during(app.overlays, restoreAll);
-    if (failed.length < chosen.length) await app.navigator.popToRoot();
-    if (!failed.length) return;
-    const names = failed.map(nameOf).join(', ');
-    const content = text('vl_login.restore_failed', { names });
-    await KnAlertDialog.show(app.overlays, [KnAlertAction.ok], { content });
+    const isRestored = failed.length < chosen.length;
+    if (isRestored) await app.navigator.popToRoot();
+    if (failed.length) {
+      const names = failed.map(nameOf).join(', ');
+      const content = text('vl_login.restore_failed', { names });
+      await KnAlertDialog.show(app.overlays, [KnAlertAction.ok], { content });
+    }
+    if (isRestored) await explainMissingChats();
+  }
+
+  /** Their friends don't know yet that what they write to the old device reaches nobody. */
+  async function explainMissingChats() {
+    const showLink = { label: text('vl_login.restored_show_link'), value: 'link' };
+    const ok = { ...KnAlertAction.ok, value: 'ok' };
+    const answer = await KnAlertDialog.show(app.overlays, [showLink, ok], {
+      title: text('vl_login.restored_title'),
+      content: text('vl_login.restored_content'),
+    });
+    if (answer === 'link') await app.modules.module('vl_usercenter')?.QRCodeDisplayPage();
   }
 
   return (
