@@ -6,6 +6,7 @@ import { KnListTileActions } from '../vl_common/component/overlay/KnListTileActi
 import { type ChatSessionModelISAR, isSelfChat } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { type ChatEntity, ChatSessionUtils } from '../vl_common/hub/ChatSessionUtils.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
+import { shorten } from '../vl_common/utils/shorten.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useLocalized, useText } from '../vl_common/utils/useText.ts';
 import { VLDateUtils } from '../vl_common/utils/VLDateUtils.ts';
@@ -123,7 +124,7 @@ function Subtitle({ session }: { session: ChatSessionModelISAR }) {
       colorToken={ColorToken.onSecondaryContainer}
     >
       {marker && <span className={styles.marker}>[{marker}] </span>}
-      {showsDraft ? draft : <SessionPreview session={session} />}
+      {showsDraft ? shorten(draft) : <SessionPreview session={session} />}
     </KnText.bodyMedium>
   );
 }

@@ -2,6 +2,7 @@ import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import { InlineIcon } from '../vl_common/component/InlineIcon.tsx';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
+import { shorten } from '../vl_common/utils/shorten.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useCore } from '../vl_common/VLApp.ts';
@@ -31,7 +32,7 @@ export function SessionPreview({ session }: { session: ChatSessionModelISAR }) {
   return (
     <>
       {contentSender && <Sender pubKey={contentSender} isHeardOnly={isSingleChat} />}
-      {content}
+      {shorten(content)}
     </>
   );
 }

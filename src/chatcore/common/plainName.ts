@@ -1,8 +1,13 @@
+/** In characters. Longer ones only push aside what stands beside them. */
+export const LONGEST_NAME = 100;
 /** The joiners (200c and 200d) stay: Persian words and many emoji need them. */
 const MARKS_OF_DIRECTION = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 const CONTROL_CHARACTERS = /[\p{Cc}\u2028\u2029]+/gu;
 
-/** A name that somebody else has chosen, in one line and without what would rearrange the words around it. */
+/**
+ * A name that somebody else has chosen: in one line, not too long, and without what would rearrange the words around it.
+ */
 export function plainName(name: string): string {
-  return name.replace(MARKS_OF_DIRECTION, '').replace(CONTROL_CHARACTERS, ' ').trim();
+  const plain = name.replace(MARKS_OF_DIRECTION, '').replace(CONTROL_CHARACTERS, ' ').trim();
+  return plain.length > LONGEST_NAME ? [...plain].slice(0, LONGEST_NAME).join('') : plain;
 }

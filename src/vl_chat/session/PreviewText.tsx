@@ -1,5 +1,6 @@
 import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { InlineIcon } from '../../vl_common/component/InlineIcon.tsx';
+import { shorten } from '../../vl_common/utils/shorten.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { NoticeText } from '../../vl_common/widgets/NoticeText.tsx';
 import { CustomMessageType } from '../message/customMessage.ts';
@@ -9,7 +10,8 @@ import { messagePreviewText } from '../message/messagePreviewText.ts';
 export function PreviewText({ message }: { message: UIMessage }) {
   const text = useText();
   if (message.type === 'system') return <NoticeText content={String(message.metadata.text)} />;
-  const isCall = message.type === 'custom' && message.metadata.type === CustomMessageType.call;
+  if (message.type === 'text') return shorten(message.text);
+  const isCall = message.metadata.type === CustomMessageType.call;
   return (
     <>
       {isCall && <InlineIcon icon="icon_message_call" />}

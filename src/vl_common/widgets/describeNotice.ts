@@ -3,6 +3,7 @@ import { type NoticeKind, noticeContent } from '../../chatcore/chat/messages/not
 import { isolate } from '../../vl_localizable/isolate.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
+import { shorten } from '../utils/shorten.ts';
 
 const texts: Record<NoticeKind, string> = {
   selfChatStarted: 'vl_chat.self_chat_created',
@@ -28,18 +29,12 @@ export function describeNotice(content: string, text: Localized['text'], account
   const { kind, people = [], groupName = '' } = notice;
   const names = people
     .slice(0, MOST_NAMES)
-    .map((pubKey) => beginningOf(getUserShowName(account.getUserNotifier(pubKey).value)));
+    .map((pubKey) => shorten(getUserShowName(account.getUserNotifier(pubKey).value), LONGEST_NAME));
   const all = names.join(', ');
   const userName = names.map((name) => isolate(name, all)).join(', ');
   // A newer version of the app may have stored a kind that this one does not know.
   return text(texts[kind] ?? 'vl_common.message_type_unknown', {
     userName: people.length > MOST_NAMES ? `${userName}…` : userName,
-    groupName: beginningOf(groupName),
+    groupName: shorten(groupName, LONGEST_NAME),
   });
-}
-
-/** People may call themselves whatever they like, and at any length. */
-function beginningOf(name: string): string {
-  const characters = [...name.slice(0, 2 * LONGEST_NAME + 2)];
-  return characters.length > LONGEST_NAME ? `${characters.slice(0, LONGEST_NAME).join('')}…` : name;
 }
