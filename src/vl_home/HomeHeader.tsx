@@ -1,5 +1,4 @@
 import { CircleType } from '../chatcore/circle/Circle.ts';
-import { ConnectStatus } from '../chatcore/common/network/ConnectStatus.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import { KnProgressIndicator } from '../vl_common/component/KnProgressIndicator.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
@@ -9,6 +8,7 @@ import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp } from '../vl_common/VLApp.ts';
+import { useMissingConnection } from '../vl_common/widgets/useMissingConnection.ts';
 import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './HomeHeader.module.css';
@@ -51,25 +51,20 @@ export function HomeHeader({ onAvatarTap }: { onAvatarTap: () => void }) {
 
 function Title() {
   const text = useText();
-  const status = useNotifier(useApp().client.hub.circleRelayStatus);
-  if (status === ConnectStatus.open) {
+  const missing = useMissingConnection();
+  if (!missing) {
     return (
       <h1 className={styles.title}>
         <KnText.titleLarge maxLines={1}>{text('vl_usercenter.chat')}</KnText.titleLarge>
       </h1>
     );
   }
-  const isConnecting = status === ConnectStatus.connecting;
   return (
     <h1 className={styles.title}>
-      {isConnecting && (
+      {missing.isConnecting && (
         <KnProgressIndicator.circular size={Adapt.px(20)} color={ColorToken.onSurfaceVariant} />
       )}
-      <KnText.titleMedium maxLines={1}>
-        {isConnecting
-          ? text('vl_home.circle_status_connecting')
-          : text('vl_home.circle_status_disconnected')}
-      </KnText.titleMedium>
+      <KnText.titleMedium maxLines={1}>{missing.words}</KnText.titleMedium>
     </h1>
   );
 }

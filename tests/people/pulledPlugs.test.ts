@@ -40,6 +40,7 @@ test('nothing is lost when the relay dies while sending, or the browser while re
   await write(ada, '1: The relay');
   await write(ada, '2: dies');
   await peers.close();
+  await expect(ada.getByRole('banner').last()).toContainText(/Connecting…|Not connected/);
   await write(ada, '3: and comes');
   peers = await startPeers({ directory, port: Number(new URL(relayUrl).port) });
   await write(ada, '4: back');

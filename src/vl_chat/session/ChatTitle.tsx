@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
@@ -6,7 +7,9 @@ import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { SmartGroupAvatar } from '../../vl_common/widgets/SmartGroupAvatar.tsx';
+import { useMissingConnection } from '../../vl_common/widgets/useMissingConnection.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
+import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import styles from './ChatTitle.module.css';
 
@@ -25,7 +28,7 @@ function SelfTitle() {
   return (
     <div className={styles.title}>
       <KnIcon icon="icon_self_chat" size={SIZE} />
-      <KnText.titleLarge maxLines={1}>{text('vl_chat.file_transfer_assistant')}</KnText.titleLarge>
+      <Name>{text('vl_chat.file_transfer_assistant')}</Name>
       <KnIcon icon="verified" size={Adapt.px(16)} />
     </div>
   );
@@ -39,9 +42,7 @@ function PersonTitle({ chat, pubkey }: { chat: ChatGeneralHandler; pubkey: strin
   return (
     <button type="button" className={styles.title} onClick={() => void openPage()}>
       <VLUserAvatar size={SIZE} user={user} />
-      <KnText.titleLarge maxLines={1} dir="auto">
-        {getUserShowName(user)}
-      </KnText.titleLarge>
+      <Name dir="auto">{getUserShowName(user)}</Name>
     </button>
   );
 }
@@ -51,9 +52,24 @@ function GroupTitle({ core, groupId }: { core: ChatCoreManager; groupId: string 
   return (
     <div className={styles.title}>
       <SmartGroupAvatar size={SIZE} groupId={groupId} core={core} />
-      <KnText.titleLarge maxLines={1} dir="auto">
-        {name}
-      </KnText.titleLarge>
+      <Name dir="auto">{name}</Name>
     </div>
+  );
+}
+
+/** With what is wrong with the connection below it. */
+function Name({ dir, children }: { dir?: 'auto'; children: ReactNode }) {
+  const missing = useMissingConnection();
+  return (
+    <span className={styles.name}>
+      <KnText.titleLarge maxLines={1} dir={dir}>
+        {children}
+      </KnText.titleLarge>
+      {missing && (
+        <KnText.bodySmall maxLines={1} colorToken={ColorToken.onSurfaceVariant}>
+          {missing.words}
+        </KnText.bodySmall>
+      )}
+    </span>
   );
 }

@@ -1,0 +1,14 @@
+import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
+import { useNotifier } from '../utils/useNotifier.ts';
+import { useText } from '../utils/useText.ts';
+import { useApp } from '../VLApp.ts';
+
+/** For titles, while the circle's relay is not there: all of them say the same. */
+export function useMissingConnection() {
+  const text = useText();
+  const status = useNotifier(useApp().client.hub.circleRelayStatus);
+  if (status === ConnectStatus.open) return undefined;
+  return status === ConnectStatus.connecting
+    ? { isConnecting: true, words: text('vl_home.circle_status_connecting') }
+    : { isConnecting: false, words: text('vl_home.circle_status_disconnected') };
+}
