@@ -59,6 +59,7 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
       id: 'delete',
       label: text('vl_chat.delete'),
       icon: 'delete',
+      isDestructive: true,
       onTap: () => void actions.delete(session),
     },
   ] as const;

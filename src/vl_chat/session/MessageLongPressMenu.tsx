@@ -29,7 +29,12 @@ export function MessageLongPressMenu({ chat, message, children }: MessageLongPre
   if (message.type === 'text')
     add('vl_chat.message_menu_copy', 'icon_copy', () => void menu.copy(message.text));
   if (!isMe) add('vl_chat.message_menu_report', 'error', () => void menu.report(message));
-  add('vl_chat.message_menu_delete', 'delete', () => void menu.delete(message));
+  items.push({
+    title: text('vl_chat.message_menu_delete'),
+    icon: 'delete',
+    isDestructive: true,
+    onTap: () => void menu.delete(message),
+  });
   return (
     <KnPopupMenu trigger="longPress" items={items}>
       {children}

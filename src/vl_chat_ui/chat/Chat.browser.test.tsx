@@ -146,7 +146,16 @@ test('a bubble that cuts its text opens the whole, by length or by lines', async
   }
 });
 
-test('the menu of a message can be used with the keyboard', async () => {
+test('who has written a message, and when, is read before its text', async () => {
+  const createdAt = new Date(2026, 0, 5, 9, 7).getTime();
+  const mine = sampleMessage('Hello Ada', { createdAt, isMe: true });
+  await showChat([mine, sampleMessage('Hello', { createdAt })]);
+  const bubble = (text: string) => page.getByText(text, { exact: true }).element().parentElement;
+  expect(bubble('Hello')).toHaveTextContent('Ada Lind, 09:07Hello');
+  expect(bubble('Hello Ada')).toHaveTextContent('You, 09:07Hello Ada');
+});
+
+test.each(['ContextMenu', 'Enter'])('the menu of a message opens with a key (%s)', async (key) => {
   const onTap = vi.fn();
   const contextMenuBuilder: ChatProps['uiConfig']['contextMenuBuilder'] = (_, bubble) => (
     <KnPopupMenu trigger="longPress" items={[{ title: 'Copy', onTap }]}>
@@ -157,7 +166,7 @@ test('the menu of a message can be used with the keyboard', async () => {
   await showChat([sampleMessage('Mine', { isMe: true })], { uiConfig });
   await field.click();
   await userEvent.tab({ shift: true });
-  await userEvent.keyboard('{ContextMenu}');
+  await userEvent.keyboard(`{${key}}`);
   await expect.element(page.getByRole('menuitem', { name: 'Copy' })).toBeVisible();
   await userEvent.keyboard('{ArrowDown}{Enter}');
   await expect.poll(() => onTap).toHaveBeenCalledOnce();

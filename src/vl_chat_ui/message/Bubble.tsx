@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
 import type { ChatUIConfig } from '../chat/ChatUIConfig.ts';
-import type { UICustomMessage, UITextMessage } from '../models/UIMessage.ts';
+import type { UICustomMessage, UIMessage, UITextMessage } from '../models/UIMessage.ts';
 import styles from './Bubble.module.css';
+import { Byline } from './Byline.tsx';
 import { beginningOf } from './beginningOf.ts';
 import { isConsistsOfEmojis } from './isConsistsOfEmojis.ts';
 import { TextMessage } from './TextMessage.tsx';
@@ -12,13 +13,13 @@ interface BubbleProps {
 }
 
 export function Bubble({ message, uiConfig }: BubbleProps) {
-  const { isMe, repliedMessageId } = message;
+  const { repliedMessageId } = message;
   const quote = repliedMessageId ? uiConfig.repliedMessageBuilder(message) : undefined;
   const onTap = () => uiConfig.onMessageTap(message);
 
   if (message.type === 'custom') {
     return (
-      <Background isMe={isMe} isBare={message.viewWithoutBubble} onTap={onTap}>
+      <Background message={message} isBare={message.viewWithoutBubble} onTap={onTap}>
         {quote}
         {uiConfig.customMessageBuilder(message)}
       </Background>
@@ -29,14 +30,14 @@ export function Bubble({ message, uiConfig }: BubbleProps) {
   const isCut = beginning.length < text.length;
   if (!isCut && isConsistsOfEmojis(message.text)) {
     return (
-      <Background isMe={isMe} isBare={!quote}>
+      <Background message={message} isBare={!quote}>
         {quote}
         <div className={styles.emoji}>{message.text}</div>
       </Background>
     );
   }
   return (
-    <Background isMe={isMe} onTap={isCut ? onTap : undefined}>
+    <Background message={message} onTap={isCut ? onTap : undefined}>
       {quote}
       <TextMessage text={beginning} isCut={isCut} uiConfig={uiConfig} />
     </Background>
@@ -44,18 +45,19 @@ export function Bubble({ message, uiConfig }: BubbleProps) {
 }
 
 interface BackgroundProps {
-  isMe: boolean;
+  message: UIMessage;
   /** The content stands alone. */
   isBare?: boolean;
   onTap?: () => void;
   children: ReactNode;
 }
 
-function Background({ isMe, isBare, onTap, children }: BackgroundProps) {
-  const look = isBare ? '' : `${styles.bubble} ${isMe ? styles.own : ''}`;
+function Background({ message, isBare, onTap, children }: BackgroundProps) {
+  const look = isBare ? '' : `${styles.bubble} ${message.isMe ? styles.own : ''}`;
   return (
-    // biome-ignore lint/a11y: whatever a tap opens has a button of its own; the keyboard's menu key needs the focus here
+    // biome-ignore lint/a11y: whatever a tap opens has a button of its own; Enter and the menu key need the focus here
     <div className={look} onClick={onTap} tabIndex={0}>
+      <Byline message={message} />
       {children}
     </div>
   );

@@ -1,4 +1,5 @@
 import {
+  type KeyboardEvent,
   type MouseEvent,
   type PointerEvent,
   type SyntheticEvent,
@@ -9,7 +10,7 @@ import {
 const LONG_PRESS_MS = 500;
 const TREMOR_PX = 10;
 
-/** For the element around what is pressed. A right click counts too. What follows a long press is no tap. */
+/** For the element around what is pressed. A right click counts too, and Enter. What follows a long press is no tap. */
 export function useLongPress(onLongPress: () => void) {
   const timer = useRef(0);
   const start = useRef({ x: 0, y: 0 });
@@ -49,6 +50,10 @@ export function useLongPress(onLongPress: () => void) {
     onKeyDownCapture() {
       wasLong.current = false;
     },
+    /** On what can have the focus, but does nothing else when Enter is pressed. */
+    onKeyDown(event: KeyboardEvent) {
+      if (event.key === 'Enter' && isWithin(event) && !isControl(event)) press();
+    },
     onContextMenu(event: MouseEvent) {
       event.preventDefault();
       if (isWithin(event)) press();
@@ -60,6 +65,10 @@ export function useLongPress(onLongPress: () => void) {
       wasLong.current = false;
     },
   };
+}
+
+function isControl({ target }: SyntheticEvent): boolean {
+  return target instanceof Element && target.closest('button, a') !== null;
 }
 
 /** React also tells what happens in the menu that the long press has opened, although it lies elsewhere on the page. */

@@ -7,6 +7,7 @@ export interface ItemAction {
   id: string;
   label: string;
   icon: IconName;
+  isDestructive?: boolean;
   onTap: () => void;
 }
 
@@ -18,7 +19,7 @@ export function KnListTileActions({
   actions: readonly ItemAction[];
   children: ReactNode;
 }) {
-  const items = actions.map(({ label, icon, onTap }) => ({ title: label, icon, onTap }));
+  const items = actions.map(({ id, label, ...item }) => ({ title: label, ...item }));
   return (
     <KnPopupMenu trigger="longPress" items={items}>
       {children}

@@ -14,6 +14,7 @@ export function Samples() {
         items={[
           { title: 'Photo', icon: 'add', onTap },
           { title: 'File', onTap },
+          { title: 'Delete', icon: 'delete', isDestructive: true, onTap },
         ]}
       >
         <KnIcon icon="more_vert" />

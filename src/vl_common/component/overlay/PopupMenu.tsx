@@ -9,6 +9,8 @@ import { useSlideToChoose } from './useSlideToChoose.ts';
 export interface KnPopupMenuItem {
   title: string;
   icon?: IconName;
+  /** Takes something away, and is red. */
+  isDestructive?: boolean;
   /** Runs when the menu has left the screen. */
   onTap: () => void;
 }
@@ -60,7 +62,7 @@ export function PopupMenu(props: PopupMenuProps) {
             {items.map((item) => (
               <Menu.Item
                 key={item.title}
-                className={styles.item}
+                className={`${styles.item} ${item.isDestructive ? styles.destructive : ''}`}
                 onClick={() => {
                   chosen.current = item;
                 }}
