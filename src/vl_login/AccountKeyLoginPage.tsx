@@ -25,7 +25,9 @@ export function AccountKeyLoginPage() {
   const [input$] = useState(() => new ValueNotifier(''));
   const input = useNotifier(input$).trim();
   const login = wayIn(input);
-  const isWrongKey = !login && input.startsWith('nsec') && input.length >= KEY_LENGTH;
+  /** What people have confirmed, or left in the field. */
+  const [given, setGiven] = useState('');
+  const isWrong = input !== '' && !login && (input === given || input.length >= KEY_LENGTH);
 
   function wayIn(typed: string): (() => Promise<boolean>) | undefined {
     const manager = app.client.login;
@@ -41,13 +43,15 @@ export function AccountKeyLoginPage() {
     return privateKey ? () => manager.loginWithPrivateKey(privateKey) : undefined;
   }
 
-  const submit = () =>
-    during(async () => {
+  const submit = () => {
+    setGiven(input);
+    return during(async () => {
       const { client, localized, navigator } = app;
       if (!login || !(await attemptLogin(client.login, localized, login))) return;
       if (client.login.state.value.account?.circles.length) await navigator.popToRoot();
       else await enterCircle(app);
     });
+  };
 
   return (
     <StepPage
@@ -65,7 +69,8 @@ export function AccountKeyLoginPage() {
           enabled={!isBusy}
           textInputAction="done"
           onSubmitted={submit}
-          error={isWrongKey ? text('vl_login.str_nesc_invalid_hint') : undefined}
+          onLeft={() => setGiven(input)}
+          error={isWrong ? text(whatIsWrong(input)) : undefined}
         />
         <KnDescription
           text={`${text('vl_login.enter_nostr_key_or_remote_signer')} ${text('vl_login.learn_more')}`}
@@ -79,6 +84,13 @@ export function AccountKeyLoginPage() {
       </div>
     </StepPage>
   );
+}
+
+/** The name of the sentence that says it. */
+function whatIsWrong(typed: string): string {
+  if (/^nsec/i.test(typed)) return 'vl_login.str_nesc_invalid_hint';
+  if (/^(npub|nprofile)1/i.test(typed)) return 'vl_login.key_is_public';
+  return 'vl_login.not_a_key';
 }
 
 /** In hexadecimal. Empty while the text is none. */

@@ -12,6 +12,8 @@ export interface KnTextFieldProps {
   maxLines?: number;
   onChanged?: (text: string) => void;
   onSubmitted?: (text: string) => void;
+  /** The field has lost the focus. */
+  onLeft?: () => void;
   /** A text of ours that typing replaces, as long as nobody has changed it. */
   proposal?: string;
   /** What the keyboard's action key says. */
@@ -32,7 +34,7 @@ const SECRET = {
 
 export function KnTextField(props: KnTextFieldProps) {
   const { text$, placeholder, enabled = true, maxLines = 1, onChanged, onSubmitted } = props;
-  const { proposal, textInputAction, isSecret, error, ref } = props;
+  const { onLeft, proposal, textInputAction, isSecret, error, ref } = props;
   const text = useNotifier(text$);
   const id = useId();
   const isOneLine = maxLines === 1;
@@ -63,6 +65,7 @@ export function KnTextField(props: KnTextFieldProps) {
     onFocus({ target }: FocusEvent<HTMLInputElement | HTMLTextAreaElement>) {
       if (text && text === proposal) target.select();
     },
+    onBlur: onLeft,
     onKeyDown,
   };
   const growth = Number.isFinite(maxLines) ? `calc(${maxLines} * 1.5rem + 32px)` : undefined;
