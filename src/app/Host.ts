@@ -3,6 +3,7 @@ import type { Connections } from '../platform/Connections.ts';
 import type { Files } from '../platform/Files.ts';
 import type { OpenPicture } from '../platform/OpenPicture.ts';
 import type { Preferences } from '../platform/Preferences.ts';
+import type { SafePlace } from '../platform/SafePlace.ts';
 import type { SecureStore } from '../platform/SecureStore.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
 import type { TorHost } from '../platform/TorHost.ts';
@@ -20,6 +21,8 @@ export interface Host {
   readonly newAvatar: typeof newAvatar;
   readonly preferences: Preferences;
   readonly secureStore: SecureStore;
+  /** Only there does what the app keeps outlast a week in which nobody opens it. None where it does so anyway. */
+  readonly safePlace?: SafePlace;
   /** A browser has neither of them. */
   readonly signerApps?: SignerApps;
   readonly tor?: TorHost;

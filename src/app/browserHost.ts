@@ -1,6 +1,7 @@
 import { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
 import { openPicture } from '../platform/browser/openPicture.ts';
+import { safePlace } from '../platform/browser/safePlace.ts';
 import { xhrUpload } from '../platform/browser/xhrUpload.ts';
 import type { Files } from '../platform/Files.ts';
 import { WorkerThread } from '../platform/threads/WorkerThread.ts';
@@ -39,6 +40,7 @@ export function browserHost(): Host {
     openPicture,
     newAvatar,
     preferences: new BrowserPreferences(),
+    safePlace: safePlace(),
     secureStore: {
       get: storage.getSecret,
       set: storage.setSecret,

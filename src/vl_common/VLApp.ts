@@ -2,7 +2,9 @@ import { createContext, useContext, useState } from 'react';
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
+import type { SafePlace } from '../platform/SafePlace.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
+import type { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import type { Localized } from '../vl_localizable/Localized.ts';
 import type { VLModuleService } from '../vl_module_service/VLModuleService.ts';
 import type { ThemeManager } from '../vl_theme/ThemeManager.ts';
@@ -22,8 +24,10 @@ export interface VLClient {
   readonly host: {
     readonly threads: ThreadPoolManager;
     readonly signerApps?: SignerApps;
+    readonly safePlace?: SafePlace;
   };
   readonly needs: CoreNeeds;
+  readonly cache: VLCacheManager;
   readonly login: LoginManager;
   readonly loginUser: LoginUserNotifier;
   readonly ownProfile: OwnProfile;

@@ -1,19 +1,27 @@
 import { useEffect, useState } from 'react';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
+import { useIsCurrentPage } from '../vl_common/navigator/NavigatorView.tsx';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useApp } from '../vl_common/VLApp.ts';
 import { CircleEmptyWidget } from './CircleEmptyWidget.tsx';
 import { HomeHeader } from './HomeHeader.tsx';
 import { SessionListWidget } from './SessionListWidget.tsx';
 import { SideDrawer } from './SideDrawer.tsx';
+import { tellSafePlace } from './tellSafePlace.tsx';
 
 /** Where people are when no other page is open. It outlives all circles. */
 export function HomeScaffold() {
-  const { client, modules } = useApp();
+  const app = useApp();
+  const { client, modules } = app;
   const { circle, core } = useNotifier(client.login.state);
   const [isDrawerOpen, setDrawerOpen] = useState(false);
   const circleId = circle?.id;
   useEffect(() => setDrawerOpen(false), [circleId]); // it has led somewhere
+
+  const isResting = useIsCurrentPage() && !isDrawerOpen;
+  useEffect(() => {
+    if (isResting) return tellSafePlace(app);
+  }, [isResting, app]);
   return (
     <SideDrawer
       isOpen={isDrawerOpen}

@@ -3,7 +3,7 @@ import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp } from '../../vl_common/VLApp.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
-import { confirmDeleteAccount, confirmLogout } from './accountActions.ts';
+import { confirmDeleteAccount, confirmLogout } from './accountActions.tsx';
 
 /** For the end of a list: a section to log out, and below it a button that deletes the account. */
 export function useWaysOut() {

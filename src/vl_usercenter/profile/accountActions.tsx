@@ -2,15 +2,21 @@ import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.t
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
+import { KeyAdvice } from '../../vl_common/widgets/KeyAdvice.tsx';
 
 /** Asks first. Fails with a sentence for the user. */
 export async function confirmLogout({ client, localized, navigator, overlays }: VLApp) {
   const { text } = localized;
   const logout = { label: text('vl_usercenter.Logout'), value: true, isDestructive: true };
-  const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, logout], {
-    title: text('vl_usercenter.warn_title'),
-    content: text('vl_usercenter.sign_out_dialog_content'),
-  });
+  const isSure = await KnAlertDialog.showWithWidget(
+    overlays,
+    <KeyAdvice
+      withKey={text('vl_usercenter.sign_out_dialog_content')}
+      withSigner={text('vl_usercenter.sign_out_dialog_content_signer')}
+    />,
+    [KnAlertAction.cancel, logout],
+    { title: text('vl_usercenter.warn_title') },
+  );
   if (!isSure) return;
   await VLLoading.during(overlays, () => client.login.logoutAccount());
   await navigator.popToRoot();
@@ -24,10 +30,15 @@ export async function confirmDeleteAccount({ client, localized, navigator, overl
     value: true,
     isDestructive: true,
   };
-  const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, deletion], {
-    title: text('vl_usercenter.delete_account_confirm_title'),
-    content: text('vl_usercenter.delete_account_confirm_content'),
-  });
+  const isSure = await KnAlertDialog.showWithWidget(
+    overlays,
+    <KeyAdvice
+      withKey={text('vl_usercenter.delete_account_confirm_content')}
+      withSigner={text('vl_usercenter.delete_account_confirm_content_signer')}
+    />,
+    [KnAlertAction.cancel, deletion],
+    { title: text('vl_usercenter.delete_account_confirm_title') },
+  );
   if (!isSure) return;
   const isGone = await VLLoading.during(overlays, () => client.login.deleteAccount());
   if (!isGone) throw new Error(text('vl_usercenter.delete_account_failed'));

@@ -1,0 +1,59 @@
+import type { Page } from 'playwright';
+import { follow, readInvitation, write } from './chatting.ts';
+import { expect, test } from './people.ts';
+import { signUp } from './signUp.ts';
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).last();
+
+test('whoever logs out is offered their key, and comes back with it', async ({ person }) => {
+  const ada = await person();
+  await signUp(ada, 'Ada');
+  await button(ada, 'Settings').click();
+  await button(ada, /npub1/).click();
+  await button(ada, 'Log out').click();
+  const dialog = ada.getByRole('alertdialog');
+  const key = await copyKey(ada);
+  await expect(dialog.getByRole('status')).toContainText('paste it into a safe place');
+  await dialog.getByRole('button', { name: 'Log out' }).click();
+
+  await button(ada, 'I have an account').click();
+  await ada.getByRole('textbox').fill(key);
+  await button(ada, 'Log in').click();
+  await expect(ada.getByRole('heading', { name: 'Chats' })).toBeVisible();
+});
+
+test('where the browser deletes what nobody opens, people with a chat hear once what to do', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await ada.addInitScript(() => {
+    Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' });
+  });
+  await ada.reload();
+  await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben')]);
+  await follow(ada, await readInvitation(ben));
+  await write(ada, 'Hello Ben');
+  const advice = ada.getByRole('alertdialog', { name: 'Keep your account' });
+  await expect(advice).toBeHidden();
+  await button(ada, 'Back').click();
+  await expect(advice).toContainText('“Add to Home Screen”');
+  expect(await copyKey(ada)).toMatch(/^nsec1/);
+  await advice.getByRole('button', { name: 'OK' }).click();
+  await expect(advice).toBeHidden();
+
+  await ada.reload();
+  await expect(ada.getByRole('listitem').filter({ hasText: 'Hello Ben' })).toBeVisible();
+  // It would come with all that waits until there is time, like the drawer.
+  await expect(ada.getByText('Add a circle')).toBeAttached();
+  await ada.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)));
+  await expect(advice).toBeHidden();
+});
+
+async function copyKey(page: Page): Promise<string> {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const dialog = page.getByRole('alertdialog');
+  await dialog.getByRole('button', { name: 'Copy key' }).click();
+  await expect(dialog.getByRole('button', { name: 'Copied' })).toBeVisible();
+  return page.evaluate(() => navigator.clipboard.readText());
+}
