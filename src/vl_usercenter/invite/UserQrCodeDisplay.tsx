@@ -3,7 +3,7 @@ import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { drawQrCode } from './drawQrCode.ts';
-import { isWhite, type QrColor } from './qrColors.ts';
+import { inkOn, isWhite, type QrColor } from './qrColors.ts';
 import styles from './UserQrCodeDisplay.module.css';
 
 interface UserQrCodeDisplayProps {
@@ -33,7 +33,7 @@ export function UserQrCodeDisplay(props: UserQrCodeDisplayProps) {
         </span>
       </div>
       {name && (
-        <span className={styles.name} style={{ color: isWhite(color) ? '#000' : '#fff' }}>
+        <span className={styles.name} style={{ color: inkOn(color) }}>
           {showsIcon && <KnIcon icon="description" size={Adapt.px(16)} color="currentColor" />}
           <KnText.bodyLarge isBold maxLines={1} dir="auto">
             {name}

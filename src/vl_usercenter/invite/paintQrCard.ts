@@ -1,5 +1,5 @@
 import type { QrCode } from './drawQrCode.ts';
-import { isWhite, type QrColor } from './qrColors.ts';
+import { inkOn, isWhite, type QrColor } from './qrColors.ts';
 
 /** In pixels, as the page shows it on a good screen. */
 const CARD = 930;
@@ -34,7 +34,7 @@ export async function paintQrCard(code: QrCode, color: QrColor, name: string): P
   fill('#fff', () => context.arc(middle, middle, mark / 2, 0, 2 * Math.PI));
   drawCentred(await load('/app-icon.svg'), mark * 0.8);
 
-  context.fillStyle = isWhite(color) ? '#000' : '#fff';
+  context.fillStyle = inkOn(color);
   context.font = '700 48px "Roboto Variable", sans-serif';
   context.textAlign = 'center';
   context.fillText(name, middle, CARD + 12, white);

@@ -15,3 +15,8 @@ export type QrColor = (typeof qrColors)[number];
 export function isWhite(color: QrColor): boolean {
   return color === '#ffffff';
 }
+
+/** For the words on the card. Only one colour is dark enough for white ones. */
+export function inkOn(color: QrColor): string {
+  return color === '#424242' ? '#ffffff' : '#000000';
+}

@@ -18,7 +18,8 @@ interface PageProps {
 function Page({ title, subtitle, children }: PageProps) {
   return (
     <KnScaffold appBar={<KnAppBar title={title} />}>
-      <div className={styles.page}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll, and often there is nothing else to focus */}
+      <div className={styles.page} tabIndex={0}>
         <header className={styles.header}>
           <KnText.headlineSmall>{subtitle}</KnText.headlineSmall>
         </header>

@@ -1,0 +1,208 @@
+import axe, { type AxeResults } from 'axe-core';
+import type { Page } from 'playwright';
+import { inject } from 'vitest';
+import { accessibilityFaults } from '../support/accessibilityFaults.ts';
+import { meet, write } from './chatting.ts';
+import { expect, test } from './people.ts';
+import { createAccount, joinRelay, signUp } from './signUp.ts';
+
+/** A menu belongs to no part of the page. */
+const OPTIONS = { rules: { region: { enabled: false } } };
+
+/** Goes through the app and collects what keeps people from using it, in both themes. */
+class Visitor {
+  readonly faults: string[] = [];
+
+  constructor(readonly page: Page) {}
+
+  /** Looks around as soon as there is such a text. */
+  async look(expected: string | RegExp): Promise<void> {
+    const { page } = this;
+    await page.emulateMedia({ reducedMotion: 'reduce' });
+    await expect(page.getByText(expected).filter({ visible: true }).last()).toBeVisible();
+    await page.evaluate(axe.source);
+    for (const colorScheme of ['light', 'dark'] as const) {
+      await page.emulateMedia({ colorScheme });
+      await page.waitForFunction(isStill);
+      const results: AxeResults = await page.evaluate(`axe.run(${JSON.stringify(OPTIONS)})`);
+      const faults = accessibilityFaults(results);
+      this.faults.push(...faults.map((fault) => `${expected}, ${colorScheme}: ${fault}`));
+    }
+  }
+
+  /** Of several buttons with that name it is the one on top. */
+  async tap(...names: (string | RegExp)[]): Promise<void> {
+    for (const name of names)
+      await this.page.getByRole('button', { name, exact: true }).last().click();
+  }
+
+  async open(name: string | RegExp, expected: string | RegExp): Promise<void> {
+    await this.tap(name);
+    await this.look(expected);
+  }
+
+  async openMenu(of: string, expected: string): Promise<void> {
+    await this.page.getByText(of).last().click({ button: 'right' });
+    await this.look(expected);
+  }
+
+  async choose(name: string, expected: string | RegExp): Promise<void> {
+    await this.page.getByRole('menuitem', { name }).click();
+    await this.look(expected);
+  }
+
+  /** A menu, a sheet or a dialog. */
+  async leave(): Promise<void> {
+    await this.page.keyboard.press('Escape');
+    await expect(this.page.locator('[data-base-ui-portal]')).toHaveCount(0);
+  }
+}
+
+/** What turns forever, like the sign that something loads, does not count. */
+function isStill(): boolean {
+  return document.getAnimations().every(({ effect, playState }) => {
+    const isEndless = effect?.getComputedTiming().iterations === Number.POSITIVE_INFINITY;
+    return isEndless || playState !== 'running';
+  });
+}
+
+test('everybody can use the pages on the way in', async ({ person }) => {
+  const visitor = new Visitor(await person());
+  const { page } = visitor;
+  await visitor.look('Welcome to Sovna');
+  await visitor.open('I have an account', 'Enter your private key');
+  for (const [key, answer] of [
+    ['hunter2', 'Passwords don’t work here'],
+    ['nsec1vl029mgpspedva04g90vltkh6fvh240', 'Copy the whole key'],
+    ['npub1sn0wdenkukak0d9dfczzeacvhkrgz92ak56egt7vdgzn8pv2wfqqhrjdv9', 'your public key'],
+  ] as const) {
+    await page.getByRole('textbox').fill(key);
+    await page.getByRole('textbox').blur();
+    await visitor.look(answer);
+  }
+  await visitor.open('Learn more', 'What is Nostr?');
+  await visitor.tap('Back', 'Back');
+  await visitor.open('Create an account', 'What’s your name?');
+  await visitor.open('Choose a photo', 'Camera');
+  await visitor.leave();
+  await visitor.tap('Back');
+  await createAccount(page, 'Ada');
+  await visitor.look('Add a circle');
+  await visitor.tap(/^I have an invitation/);
+  await visitor.open('Continue', 'Paste an invitation link');
+  await visitor.tap('Back', /^Choose a relay/);
+  await visitor.open('Continue', 'Join with a relay');
+  await visitor.open('What is a relay?', 'What is a circle?');
+  expect(visitor.faults).toEqual([]);
+});
+
+test('everybody can use the chats', async ({ person }) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  const visitor = new Visitor(ada);
+  await meet(ada, ben, 'Hello Ada');
+  await write(ben, 'A long story. '.repeat(400));
+  await visitor.look('Read more');
+  await write(ada, 'Hello Ben');
+  await visitor.open('Read more', /\d\d-\d\d \d\d:/);
+  await visitor.tap('Back');
+  await visitor.open('Learn more', 'What protects you');
+  await visitor.tap('Back');
+  await visitor.openMenu('Hello Ada', 'Report');
+  await visitor.choose('Reply', 'Hello Ada');
+  await visitor.tap('Cancel');
+  await visitor.openMenu('Hello Ada', 'Report');
+  await visitor.choose('Report', 'Spam');
+  await visitor.tap('Cancel');
+  await visitor.openMenu('Hello Ben', 'Delete');
+  await visitor.choose('Delete', 'Delete this message?');
+  await visitor.leave();
+
+  await visitor.open('Ben', 'Private name');
+  await visitor.open('Update this profile?', 'latest name and photo');
+  await visitor.tap('Cancel');
+  await visitor.open(/^Private name/, 'Save');
+  await visitor.tap('Back');
+  await visitor.open('Block', 'They won’t be told');
+  await visitor.tap('Cancel', 'Back', 'Back');
+
+  await visitor.look('Hello Ben');
+  await visitor.openMenu('Hello Ben', 'Archive');
+  await visitor.choose('Delete', 'Delete for me');
+  await visitor.leave();
+  await visitor.openMenu('Hello Ben', 'Archive');
+  await visitor.choose('Archive', 'Archived chats');
+  await visitor.open('Archived chats', 'Hello Ben');
+  await visitor.tap('Back');
+
+  await visitor.open('New message', 'Note to self');
+  await visitor.open('Note to self', 'A chat with yourself');
+  await visitor.tap('Cancel');
+  await visitor.open('New group', 'Ben');
+  await visitor.tap(/^Ben/);
+  await visitor.open('Next', 'Members (2)');
+  expect(visitor.faults).toEqual([]);
+});
+
+test('everybody can use the settings and invitations', async ({ person }) => {
+  const visitor = new Visitor(await person());
+  const { page } = visitor;
+  await signUp(page, 'Ada');
+  await visitor.look('Your chats appear here');
+  await visitor.open('Add friends', 'Scan QR code');
+  await visitor.tap('Back');
+  await visitor.open('Invite friends with a link', 'Reset invitation');
+  await visitor.open('Link', 'Copy link');
+  await visitor.tap('Cancel');
+  await visitor.open('Color', 'Ada');
+  await visitor.tap('Close');
+  await visitor.open('Reset invitation', 'Reset the invitation?');
+  await visitor.tap('Cancel');
+  await page.getByRole('radio', { name: 'Scan' }).check();
+  await visitor.look('Point your camera at a QR code');
+  await visitor.tap('Back');
+
+  await visitor.open('Settings', 'Add a circle');
+  await visitor.open(/npub1/, 'Keys');
+  await visitor.open(/^Nickname/, 'Save');
+  await visitor.tap('Back');
+  await visitor.open('Keys', 'This key is your account');
+  await visitor.open('Show private key', /^nsec1/);
+  await visitor.tap('Back');
+  await visitor.open('Edit photo', 'Edit photo');
+  await visitor.open('Edit photo', 'Remove photo');
+  await visitor.leave();
+  await visitor.tap('Back');
+  await visitor.open('Update your profile?', 'latest name and photo');
+  await visitor.tap('Cancel');
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await visitor.open('Log out', 'Copy key');
+  await visitor.open('Copy key', 'Copied');
+  await visitor.tap('Cancel');
+  await visitor.open('Delete account', 'Delete your account?');
+  expect(visitor.faults).toEqual([]);
+});
+
+test('everybody can use the pages around circles', async ({ person }) => {
+  const [old, young] = await Promise.all([person(), person()]);
+  const before = new Visitor(old);
+  await old.goto(`/sovna/invite?${inject('invitation')}`);
+  await before.look('Create an account');
+  await createAccount(old, 'Ada');
+  await before.look('Join circle');
+  await before.tap('Join circle');
+  await before.look('Your chats appear here');
+  await before.tap('Settings', /npub1/, 'Keys', 'Show private key');
+  const key = await old.getByText(/^nsec1/).textContent();
+  const second = new Visitor(await old.context().newPage());
+  await second.page.goto('/');
+  await second.look('Sovna is open in another tab');
+
+  const after = new Visitor(young);
+  await after.tap('I have an account');
+  await young.getByRole('textbox').fill(key ?? '');
+  await after.open('Log in', /^Found \d/);
+  await after.tap('Not now');
+  await joinRelay(young);
+  await after.look('Your chats appear here');
+  expect([before, second, after].flatMap(({ faults }) => faults)).toEqual([]);
+});
