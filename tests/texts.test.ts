@@ -24,6 +24,14 @@ test('every text has its English words', async ({ annotate }) => {
   await annotate(`Not used: ${[...written].filter((key) => !used.has(key)).join(', ')}`);
 });
 
+test('people never read what code says about a failure', () => {
+  const screens = files.filter((path) =>
+    /^src\/(app|vl_(?!common\/login)).*(?<!\.test)\.tsx?$/.test(path),
+  );
+  const isShown = /\b(error|failure|reason|cause)\??\.message\b|\bmessageOf\b|new Error\(text\(/;
+  expect(screens.filter((path) => isShown.test(read(path)))).toEqual([]);
+});
+
 function read(path: string): string {
   return readFileSync(path, 'utf8');
 }

@@ -1,6 +1,8 @@
+import { useState } from 'react';
 import { FilledButton, TextButton } from '../vl_common/component/button/PushButton.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
+import { explainFailure } from '../vl_common/utils/explainFailure.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './LaunchFailure.module.css';
@@ -13,15 +15,13 @@ interface LaunchFailureProps {
 /** Somebody is signed in on this device, but their account cannot be opened now. */
 export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
   const text = useText();
+  const [reason] = useState(() => explainFailure(failure, text));
   const isElsewhere = failure.name === 'InUseError';
   return (
     <KnScaffold>
       <div role="alert" className={styles.content}>
-        {!isElsewhere && (
-          <KnText.titleLarge textAlign="center">{text('vl_common.error')}</KnText.titleLarge>
-        )}
         <KnText.bodyMedium textAlign="center" colorToken={ColorToken.onSurfaceVariant}>
-          {failure.message}
+          {reason}
         </KnText.bodyMedium>
         <FilledButton onTap={() => location.reload()}>{text('vl_common.try_again')}</FilledButton>
         {!isElsewhere && <TextButton onTap={onLogin}>{text('vl_login.login_button')}</TextButton>}

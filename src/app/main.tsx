@@ -74,7 +74,7 @@ function showApp(): void {
 
 async function signIn(): Promise<boolean> {
   const login = () => client.login.autoLogin(home);
-  const isSignedIn = await attemptLogin(client.login, app.localized, login);
+  const isSignedIn = await attemptLogin(client.login, login);
   // Of stays that ended without a word. A second tab does not get here, and leaves alone what the first one uses.
   if (isSignedIn) client.paths.clearAllTempFolders().catch(console.error);
   await home; // the first page says so if it cannot be loaded

@@ -5,4 +5,6 @@ export interface OKEvent {
   message: string;
   /** No relay has said anything: one may have the event all the same. */
   isUnanswered?: true;
+  /** A relay has said no: the message is in its own words. */
+  isRefusal?: true;
 }

@@ -1,6 +1,7 @@
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import { CommonImage } from '../vl_common/component/image/CommonImage.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
+import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
 import { scanQrCode } from '../vl_common/page/scanQrCode.tsx';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
 import { CircleIntroductionPage } from '../vl_common/scheme/CircleIntroductionPage.tsx';
@@ -22,7 +23,8 @@ export function CircleEmptyWidget() {
       const code = await scanQrCode(app);
       if (!code) return;
       const isUnderstood = await new ScanUtils(app).analysis(code);
-      if (!isUnderstood) throw new Error(text('vl_common.failed_to_process_invite_link'));
+      if (!isUnderstood)
+        CommonToast.show(app.overlays, text('vl_common.failed_to_process_invite_link'));
     });
 
   return (

@@ -1,5 +1,4 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
-import { messageOf } from '../platform/messageOf.ts';
 import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
@@ -7,6 +6,7 @@ import { KnPicker } from '../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import { type ChatSessionModelISAR, isSelfChat } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { ChatSessionUtils } from '../vl_common/hub/ChatSessionUtils.ts';
+import { explainFailure } from '../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
 /** What can be deleted of a chat, with the texts that offer it, explain it and confirm it. */
@@ -96,7 +96,7 @@ export class SessionActions {
     try {
       await VLLoading.during(overlays, () => this.perform(action, session));
     } catch (error) {
-      CommonToast.show(overlays, messageOf(error));
+      CommonToast.show(overlays, explainFailure(error, localized.text));
     }
   }
 
@@ -117,7 +117,7 @@ export class SessionActions {
     return { title, actions: isIn ? ['clearHistory', 'groupDeleteForAll'] : ['clearHistory'] };
   }
 
-  /** What the relay refuses fails with its sentence, and nothing is deleted. */
+  /** What the relay refuses fails with its words, and nothing is deleted. */
   private async perform(
     action: SessionDeleteAction,
     { chatId, groupId = '' }: ChatSessionModelISAR,

@@ -46,8 +46,8 @@ export function AccountKeyLoginPage() {
   const submit = () => {
     setGiven(input);
     return during(async () => {
-      const { client, localized, navigator } = app;
-      if (!login || !(await attemptLogin(client.login, localized, login))) return;
+      const { client, navigator } = app;
+      if (!login || !(await attemptLogin(client.login, login))) return;
       if (client.login.state.value.account?.circles.length) await navigator.popToRoot();
       else await enterCircle(app);
     });

@@ -11,7 +11,7 @@ export class OnboardingController {
   /** Stays the same for each attempt. */
   private readonly privateKey = generate64RandomHexChars();
 
-  constructor(private readonly app: Pick<VLApp, 'client' | 'localized'>) {}
+  constructor(private readonly app: Pick<VLApp, 'client'>) {}
 
   get fullName(): string {
     return `${this.firstName.value.trim()} ${this.lastName.value.trim()}`.trim();
@@ -26,7 +26,7 @@ export class OnboardingController {
     const { login, ownProfile } = this.app.client;
     if (!login.state.value.account) {
       const signIn = () => login.loginWithPrivateKey(this.privateKey);
-      const isSignedIn = await attemptLogin(login, this.app.localized, signIn);
+      const isSignedIn = await attemptLogin(login, signIn);
       if (!isSignedIn) throw new Error('Failed to create account');
     }
     const profile = { name: this.fullName, picture: this.avatar.value, link: '', time: 0 };

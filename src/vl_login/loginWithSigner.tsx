@@ -1,4 +1,5 @@
 import type { SignerConfig } from '../nostr/signers/SignerConfigs.ts';
+import { Failure } from '../platform/Failure.ts';
 import type { DrawingName } from '../vl_common/component/image/images.ts';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnListView } from '../vl_common/component/list/KnListView.tsx';
@@ -12,12 +13,13 @@ const drawings: Record<string, DrawingName> = { nostr_aegis: 'aegis', nowser: 'n
 
 /** With an app on this phone that holds the key. People choose when there are several. */
 export async function loginWithSigner(app: VLApp): Promise<void> {
-  const { client, localized } = app;
+  const { client } = app;
   const installed = await installedSigners(client);
-  if (!installed.length) throw new Error(localized.text('vl_login.no_signer_installed'));
+  if (!installed.length)
+    throw new Failure('NoSignerAppError', 'There is no signer app on this phone');
   const signerKey = installed.length > 1 ? await choose(installed, app) : installed[0]?.[0];
   if (!signerKey) return;
-  await attemptLogin(client.login, localized, () => client.login.loginWithSigner(signerKey));
+  await attemptLogin(client.login, () => client.login.loginWithSigner(signerKey));
 }
 
 async function installedSigners({ host, needs }: VLApp['client']): Promise<Signer[]> {

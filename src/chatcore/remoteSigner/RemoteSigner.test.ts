@@ -167,7 +167,7 @@ test('a refusal is final only from a signer that knows us', async () => {
   elsewhere.answers = { connect: { error: 'unknown' }, nip44_decrypt: { error: 'unknown' } };
   const signer = await logIn(ann.publicKey);
   const read = () => signer.decryptNip44('payload', ann.publicKey).catch(({ name }) => name);
-  expect(await read()).toBe('Error');
+  expect(await read()).toBe('RefusedBySignerError');
   await signer.encryptNip44('text', ann.publicKey);
   expect(await read()).toBe('Unreadable');
   await signer.close();

@@ -3,6 +3,7 @@ import { keychainOf } from '../../nostr/Keychain.ts';
 import { KeySigner } from '../../nostr/signers/KeySigner.ts';
 import { NIP46Command, Nip46 } from '../../nostr/signers/Nip46.ts';
 import { type Conversion, OutsideSigner } from '../../nostr/signers/OutsideSigner.ts';
+import { Failure } from '../../platform/Failure.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { isValidPubKey } from '../account/isValidPubKey.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
@@ -38,7 +39,7 @@ export class RemoteSigner extends OutsideSigner {
   ): Promise<RemoteSigner> {
     const connection = Nip46.parseBunkerUri(uri);
     if (!isValidPubKey(connection.remotePubkey) || !connection.relays.length) {
-      throw new Error('This is not the whole address of a signer. Copy it again.');
+      throw new Failure('SignerLinkError', 'This is not the whole address of a signer');
     }
     const client = new KeySigner(await keychainOf(clientPrivateKey, needs.nostr), needs.nostr);
     const session = new RemoteSignerSession(connection, client, needs);
@@ -95,6 +96,6 @@ async function askForKey(session: RemoteSignerSession, greeting: Promise<void>):
     await greeting;
     return ask();
   });
-  if (!isValidPubKey(publicKey)) throw new Error('Your signer has not told whose key it holds.');
+  if (!isValidPubKey(publicKey)) throw new Error('The signer has not told whose key it holds');
   return publicKey.toLowerCase();
 }

@@ -9,6 +9,7 @@ import {
   type RemoteSignerConnection,
 } from '../../nostr/signers/Nip46.ts';
 import { Unreadable } from '../../nostr/Unreadable.ts';
+import { Failure } from '../../platform/Failure.ts';
 import { ClosedError } from '../../platform/OpenDatabase.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
@@ -62,7 +63,8 @@ export class RemoteSignerSession {
   async sendConnect(): Promise<void> {
     const { remotePubkey, secret } = this.connection;
     const result = await this.askPeople(NIP46Command.connect(remotePubkey, secret));
-    if (result !== 'ack' && result !== secret) throw new Error('Your signer does not know you.');
+    if (result !== 'ack' && result !== secret)
+      throw new Failure('SignerLinkError', 'The signer does not know this link');
   }
 
   /** Somebody may have to approve the request first. */
@@ -88,7 +90,7 @@ export class RemoteSignerSession {
       this.pendingRequests.set(id, { event, answer, fail });
     });
     const limit = setTimeout(() => {
-      const late = new Error('Your signer does not answer. Open it and try again.');
+      const late = new Failure('SilentSignerError', 'The signer does not answer');
       this.pendingRequests.get(id)?.fail(late);
     }, patience);
     this.send(event, this.connect.relays([RelayKind.remoteSigner]));
@@ -146,8 +148,8 @@ export class RemoteSignerSession {
       this.isAccepted = true;
       request?.answer(result);
     } else {
-      const refusal = 'Your signer refuses to do this.';
-      request?.fail(this.isAccepted ? new Unreadable(refusal) : new Error(refusal));
+      const cause = new Failure('RefusedBySignerError', 'The signer refuses to do this');
+      request?.fail(this.isAccepted ? new Unreadable(cause.message, { cause }) : cause);
     }
   }
 

@@ -1,5 +1,6 @@
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { type ClientState, encodeGroupState } from 'ts-mls';
+import { Failure } from '../../platform/Failure.ts';
 import type { Write } from '../../platform/SqlStore.ts';
 import type { EngineTable } from './EngineTable.ts';
 import { type Epoch, lineOf } from './epochs.ts';
@@ -64,7 +65,8 @@ export class Group {
   }
 
   addressIn({ conversationKey }: Epoch): { nostrGroupId: string; conversationKey: string } {
-    if (conversationKey === undefined) throw new Error('You are no longer in this group');
+    if (conversationKey === undefined)
+      throw new Failure('NotInGroupError', 'You are no longer in this group');
     return { nostrGroupId: this.notes.nostrGroupId, conversationKey };
   }
 

@@ -7,6 +7,7 @@ import { encodeMlsMessage, type RatchetTree, type Welcome } from 'ts-mls';
 import { encode } from 'ts-mls/codec/tlsEncoder.js';
 import { decodeRatchetTree, ratchetTreeEncoder } from 'ts-mls/ratchetTree.js';
 import { Unreadable } from '../../nostr/Unreadable.ts';
+import { Failure } from '../../platform/Failure.ts';
 import { decodeStart } from './mlsMessages.ts';
 
 /** As hexadecimal text in an event, in a seal, in a gift wrap, where no text may have more than 65,535 bytes. */
@@ -25,7 +26,10 @@ export async function welcomeMessage(welcome: Welcome, tree: RatchetTree): Promi
   const compressedTree = await pack(encode(ratchetTreeEncoder)(tree));
   const message = { welcome, compressedTree };
   if (encodeWelcome(forOne(message, 0)).length > LONGEST) {
-    throw new Error('The group is too large: its invitations would not fit in a message');
+    throw new Failure(
+      'LargeGroupError',
+      'The group is too large: its invitations would not fit in a message',
+    );
   }
   return message;
 }

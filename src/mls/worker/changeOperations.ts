@@ -1,5 +1,6 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import { createProposal, encodeMlsMessage, type Proposal } from 'ts-mls';
+import { Failure } from '../../platform/Failure.ts';
 import type { MlsEngine, Unsent } from '../MlsEngine.ts';
 import type { EngineParts } from './EngineParts.ts';
 import type { Group } from './Group.ts';
@@ -22,9 +23,7 @@ export function changeOperations(parts: EngineParts) {
     groups.change(bytesToHex(groupId), async (group) => {
       refuseOutsider(group);
       if (waitingCommit(group)) {
-        throw new Error(
-          'The last change of this group is still on its way. Try again in a moment.',
-        );
+        throw new Failure('BusyGroupError', 'The last change of this group is still on its way');
       }
       await prepareCommit(group, wanted, parts);
       const { notes } = group;
@@ -95,7 +94,7 @@ export function changeOperations(parts: EngineParts) {
 }
 
 function refuseOutsider(group: Group): void {
-  if (!group.isMember) throw new Error('You are no longer in this group');
+  if (!group.isMember) throw new Failure('NotInGroupError', 'You are no longer in this group');
 }
 
 /** One for each member: of several the latest. Who has been removed since needs none. */

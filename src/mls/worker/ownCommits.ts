@@ -8,6 +8,7 @@ import {
   type Proposal,
 } from 'ts-mls';
 import { consumeRatchet } from 'ts-mls/secretTree.js';
+import { Failure } from '../../platform/Failure.ts';
 import { adminsOf, firstToStay, judgeCommit, removedBy } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
 import { departuresAt, lineOf } from './epochs.ts';
@@ -51,7 +52,7 @@ export async function prepareCommit(
   ];
   if (!proposals.length) throw new Error('None of them is in the group');
   if (judgeCommit(state, departures, leafIndex, proposals) !== 'counts') {
-    throw new Error('Only an admin of the group can do this');
+    throw new Failure('NotAdminError', 'Only an admin of the group can do this');
   }
 
   const signingKey = newSigningKey();

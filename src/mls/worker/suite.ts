@@ -9,6 +9,7 @@ import {
   getCiphersuiteImpl,
 } from 'ts-mls';
 import { defaultClientConfig } from 'ts-mls/clientConfig.js';
+import { Failure } from '../../platform/Failure.ts';
 
 export const CIPHERSUITE = 'MLS_128_DHKEMX25519_AES128GCM_SHA256_Ed25519';
 
@@ -17,7 +18,7 @@ export async function loadSuite(): Promise<CiphersuiteImpl> {
   try {
     await Promise.all([suite.hpke.generateKeyPair(), suite.signature.keygen()]);
   } catch {
-    throw new Error('This browser is too old for encrypted chats. Update it, then try again.');
+    throw new Failure('OldBrowserError', 'The browser lacks what encrypted chats need');
   }
   return { ...suite, kdf, hpke: { ...suite.hpke, ...aead } };
 }

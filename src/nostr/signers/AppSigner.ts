@@ -1,3 +1,4 @@
+import { Failure } from '../../platform/Failure.ts';
 import type { SignerAnswer } from '../../platform/SignerApps.ts';
 import type { Event } from '../Event.ts';
 import type { NostrTasks } from '../NostrTasks.ts';
@@ -27,7 +28,10 @@ export class AppSigner extends OutsideSigner {
 }
 
 function outputOf(answer: SignerAnswer | undefined, output: string | undefined): string {
-  if (answer?.rejected === 'true') throw new Unreadable('The signer app refuses to do this.');
-  if (!output) throw new Error('The signer app does not answer. Open it and try again.');
+  if (answer?.rejected === 'true') {
+    const cause = new Failure('RefusedBySignerError', 'The signer app refuses to do this');
+    throw new Unreadable(cause.message, { cause });
+  }
+  if (!output) throw new Failure('SilentSignerError', 'The signer app does not answer');
   return output;
 }

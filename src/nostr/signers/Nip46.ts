@@ -1,4 +1,5 @@
 /** Messages to and from a remote signer: https://github.com/nostr-protocol/nips/blob/master/46.md */
+import { Failure } from '../../platform/Failure.ts';
 import { asObject, asText, parseJson } from '../checked.ts';
 import { expectKind } from '../codecs/reading.ts';
 import { Event } from '../Event.ts';
@@ -82,9 +83,9 @@ function command(method: string, ...params: (string | null)[]): NIP46Command {
 function parseUri(uri: string, scheme: string, error: string) {
   // As a whole, since signers disagree about what they encode.
   const text = decodeURIComponent(uri);
-  if (!text.startsWith(scheme)) throw new Error(error);
+  if (!text.startsWith(scheme)) throw new Failure('SignerLinkError', error);
   const [publicKey, query = ''] = text.slice(scheme.length).split('?');
-  if (!publicKey) throw new Error('Missing remote signer pubkey.');
+  if (!publicKey) throw new Failure('SignerLinkError', 'Missing remote signer pubkey.');
   const items = query
     .split('&')
     .map((item) => item.split('='))

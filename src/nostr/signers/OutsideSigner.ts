@@ -1,3 +1,4 @@
+import { Failure } from '../../platform/Failure.ts';
 import { Nip59 } from '../codecs/chats/Nip59.ts';
 import { embeddedEvent } from '../codecs/notes/embeddedEvent.ts';
 import type { Event } from '../Event.ts';
@@ -20,9 +21,9 @@ export abstract class OutsideSigner implements Signer {
 
   async signEvent(event: Event): Promise<Event> {
     const signed = await embeddedEvent(await this.sign(event), this.tasks);
-    if (!signed) throw new Error('Your signer has not signed. Try it again.');
+    if (!signed) throw new Error('The signer has not signed');
     if (signed.pubkey === this.publicKey) return signed;
-    throw new Error('Your signer has signed as somebody else. Choose your account in it.');
+    throw new Failure('OtherSignerAccountError', 'The signer has signed as somebody else');
   }
 
   encryptNip04(text: string, peer: string): Promise<string> {
@@ -52,6 +53,6 @@ export abstract class OutsideSigner implements Signer {
   private async ask(conversion: Conversion, text: string, peer: string): Promise<string> {
     const answer = await this.convert(conversion, text, peer);
     if (answer && answer !== text) return answer;
-    throw new Error('Your signer has not done it. Try it again.');
+    throw new Error('The signer has not done it');
   }
 }

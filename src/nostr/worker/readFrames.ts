@@ -51,5 +51,6 @@ function readEvent(parts: unknown[]): Event {
 
 function readOk([eventId, status, message]: unknown[]): OKEvent {
   if (typeof status !== 'boolean') throw new TypeError('Neither accepted nor refused');
-  return { eventId: asText(eventId), status, message: asText(message) };
+  const answer = { eventId: asText(eventId), status, message: asText(message) };
+  return status ? answer : { ...answer, isRefusal: true };
 }

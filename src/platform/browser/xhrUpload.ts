@@ -1,4 +1,5 @@
 import type { Connections } from '../Connections.ts';
+import { Failure } from '../Failure.ts';
 
 /** `fetch` does not tell how much has been sent. */
 export const xhrUpload: Connections['httpUpload'] = (url, upload) => {
@@ -16,7 +17,8 @@ export const xhrUpload: Connections['httpUpload'] = (url, upload) => {
       if (status > 599) reject(new Error(`${host} answers with ${status}`));
       else resolve(new Response(response.size ? response : null, { status }));
     };
-    request.onerror = () => reject(new Error(`Nobody answers at ${host}`));
+    request.onerror = () =>
+      reject(new Failure('SilentFileServerError', `Nobody answers at ${host}`));
     request.onabort = () => reject(signal?.reason);
     signal?.addEventListener('abort', () => request.abort(), { once: true });
     if (signal?.aborted) reject(signal.reason);

@@ -1,4 +1,5 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import { failureOf } from '../../nostr/failureOf.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
@@ -19,8 +20,8 @@ export function BlockButton({ user }: { user: UserDBISAR }) {
   const isBlocked = blockedList.includes(user.pubKey);
 
   async function unblock() {
-    const { status, message } = await contacts.blockList.removeBlockList([user.pubKey]);
-    if (!status) throw new Error(message);
+    const result = await contacts.blockList.removeBlockList([user.pubKey]);
+    if (!result.status) throw failureOf(result);
   }
 
   async function block() {
@@ -34,8 +35,8 @@ export function BlockButton({ user }: { user: UserDBISAR }) {
       content: text('vl_chat.block_dialog_content', { userName }),
     });
     if (!isMeant) return;
-    const { status, message } = await contacts.blockList.addToBlockList(user.pubKey);
-    if (!status) throw new Error(message);
+    const result = await contacts.blockList.addToBlockList(user.pubKey);
+    if (!result.status) throw failureOf(result);
   }
 
   return (

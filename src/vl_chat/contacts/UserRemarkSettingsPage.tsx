@@ -1,4 +1,5 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import { Failure } from '../../platform/Failure.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
@@ -15,7 +16,7 @@ export function UserRemarkSettingsPage({ user }: { user: UserDBISAR }) {
       initialValue={user.nickName}
       save={async (nickName) => {
         const { status } = await contacts.updateContactNickName(user.pubKey, nickName);
-        if (!status) throw new Error(text('vl_chat.update_remark_failed'));
+        if (!status) throw new Failure('UnsavedNameError', 'The person is not known');
         CommonToast.show(overlays, text('vl_chat.update_remark_success'));
       }}
     />

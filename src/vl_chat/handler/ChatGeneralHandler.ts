@@ -1,6 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { failureOf } from '../../nostr/failureOf.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
@@ -14,6 +15,7 @@ import {
   isSelfChat,
   sessionOfGroup,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatDraftManager } from '../manager/ChatDraftManager.ts';
 import type { ChatTypeKey } from '../manager/ChatTypeKey.ts';
@@ -169,9 +171,8 @@ export class ChatGeneralHandler implements ChatParts {
   }
 
   showFailure(error: unknown): void {
-    const errMsg = error instanceof Error ? error.message : '';
     const { localized, overlays } = this.app;
-    CommonToast.show(overlays, localized.text('vl_common.operation_failed', { errMsg }));
+    CommonToast.show(overlays, explainFailure(error, localized.text));
   }
 
   dispose(): void {
@@ -201,11 +202,10 @@ export class ChatGeneralHandler implements ChatParts {
 
   /** Otherwise people see why not. */
   private async succeeds(act: () => Promise<OKEvent>): Promise<boolean> {
-    const { overlays } = this.app;
     try {
-      const { status, message } = await VLLoading.during(overlays, act);
-      if (!status) CommonToast.show(overlays, message);
-      return status;
+      const result = await VLLoading.during(this.app.overlays, act);
+      if (!result.status) throw failureOf(result);
+      return true;
     } catch (error) {
       this.showFailure(error);
       return false;

@@ -1,9 +1,11 @@
+import { failureOf } from '../../nostr/failureOf.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnPicker, type KnPickerItem } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { copyText } from '../../vl_common/page/copyText.ts';
+import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { ReportDialog } from '../session/ReportDialog.tsx';
 import type { ChatParts } from './ChatParts.ts';
@@ -57,10 +59,10 @@ export class ChatMenuHandler {
     const { overlays, localized } = this.chat.app;
     try {
       const result = await VLLoading.during(overlays, () => this.deleteMessage(remoteId, option));
-      if (!result.status) throw new Error(result.message);
-    } catch (reason) {
-      const error = reason instanceof Error ? reason.message : '';
-      CommonToast.show(overlays, localized.text('vl_chat.delete_failed', { error }));
+      if (!result.status) throw failureOf(result);
+    } catch (error) {
+      const { text } = localized;
+      CommonToast.show(overlays, explainFailure(error, text, 'vl_chat.delete_failed'));
     }
   }
 

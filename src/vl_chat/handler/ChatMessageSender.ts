@@ -3,6 +3,7 @@ import { MessageType, stringtoMessageType } from '../../chatcore/chat/messages/M
 import type { OutgoingMessage } from '../../chatcore/chat/messages/outgoingMessage.ts';
 import { isOnRelay } from '../../chatcore/common/network/askRelays.ts';
 import { Event } from '../../nostr/Event.ts';
+import { failureOf } from '../../nostr/failureOf.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { Write } from '../../platform/SqlStore.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
@@ -115,7 +116,7 @@ export class ChatMessageSender {
       });
       const sending = async () => {
         const answer = await sendAction();
-        reject(new Error(answer.message)); // too late for one that is stored
+        reject(failureOf(answer)); // too late for one that is stored
         await this.finish(answer);
       };
       sending().catch(reject).finally(leave);

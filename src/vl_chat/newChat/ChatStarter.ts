@@ -3,16 +3,13 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { KeyPackageError } from '../../chatcore/chat/privateGroups/keyPackages/KeyPackageError.ts';
 import type { KeyPackageSelection } from '../../chatcore/chat/privateGroups/keyPackages/MemberKeyPackages.ts';
-import {
-  InviteSendFailureException,
-  type NewGroup,
-} from '../../chatcore/chat/privateGroups/membership/MLSPrivateGroups.ts';
-import { messageOf } from '../../platform/messageOf.ts';
+import type { NewGroup } from '../../chatcore/chat/privateGroups/membership/MLSPrivateGroups.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { isSelfChat, sessionOfGroup } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { getPublicName } from '../../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
@@ -98,8 +95,7 @@ export class ChatStarter {
 
   private async explain(error: unknown, again: () => Promise<void>): Promise<void> {
     if (error instanceof KeyPackageError) return this.handleKeyPackageError(error, again);
-    if (error instanceof InviteSendFailureException) this.toast('vl_chat.invite_send_fail');
-    else CommonToast.show(this.app.overlays, messageOf(error));
+    CommonToast.show(this.app.overlays, explainFailure(error, this.app.localized.text));
   }
 
   private async handleKeyPackageError(
@@ -119,8 +115,9 @@ export class ChatStarter {
       const { keyPackages } = this.core.groups;
       await VLLoading.during(overlays, () => keyPackages.recreatePermanentKeyPackage());
     } catch (failure) {
-      const complaint = this.text('vl_chat.refresh_keypackage_failed');
-      CommonToast.show(overlays, `${complaint}: ${messageOf(failure)}`);
+      const { text } = this.app.localized;
+      const reason = explainFailure(failure, text, 'vl_chat.refresh_keypackage_failed');
+      CommonToast.show(overlays, reason);
       return;
     }
     await again();

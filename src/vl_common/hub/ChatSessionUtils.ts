@@ -2,6 +2,7 @@ import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { failureOf } from '../../nostr/failureOf.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
 import type { VLApp } from '../VLApp.ts';
@@ -51,12 +52,12 @@ export const ChatSessionUtils = {
     const { core } = client.login.state.value;
     if (!core) throw new Error('The circle has been left');
     const name = client.loginUser.name.value;
-    const { status, message } = await (forAll
+    const result = await (forAll
       ? core.groups.deleteAndLeave(groupId, localized.text('vl_chat.disband_group_toast'))
       : core.groups.leaveGroup(
           groupId,
           localized.text('vl_chat.leave_group_system_message', { name }),
         ));
-    if (!status) throw new Error(message || localized.text('vl_common.operation_failed'));
+    if (!result.status) throw failureOf(result);
   },
 };

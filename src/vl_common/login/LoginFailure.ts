@@ -7,9 +7,8 @@ export const LoginFailureType = {
 } as const;
 export type LoginFailureType = (typeof LoginFailureType)[keyof typeof LoginFailureType];
 
-/** Why somebody could not sign in, or enter a circle. */
+/** Why somebody could not sign in, or enter a circle. Its name is its type. */
 export class LoginFailure extends Error {
-  override name = 'LoginFailure';
   readonly circleId: string | undefined;
 
   constructor(
@@ -18,6 +17,7 @@ export class LoginFailure extends Error {
     { circleId, cause }: { circleId?: string; cause?: unknown } = {},
   ) {
     super(message, { cause });
+    this.name = type;
     this.circleId = circleId;
   }
 

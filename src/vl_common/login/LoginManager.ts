@@ -139,7 +139,7 @@ export class LoginManager {
     return this.inTurn(() => this.circleRemoval.deleteCircle(circleId));
   }
 
-  /** Fails with a sentence for the user. */
+  /** Fails when the name is empty, or another circle has it. */
   updateCircleName(circleId: string, name: string): Promise<void> {
     return this.inTurn(() => this.circleService.updateCircleName(circleId, name));
   }

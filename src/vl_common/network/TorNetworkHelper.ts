@@ -1,4 +1,5 @@
 import type { Connections } from '../../platform/Connections.ts';
+import { Failure } from '../../platform/Failure.ts';
 import type { TorHost } from '../../platform/TorHost.ts';
 import { Tor } from '../../tor/Tor.ts';
 
@@ -35,7 +36,7 @@ export class TorNetworkHelper {
 
   /** Starts Tor unless it runs. Whoever comes while it starts waits for the same start. */
   async initialize(): Promise<void> {
-    if (!this.tor) throw new Error('Tor cannot run in a browser.');
+    if (!this.tor) throw new Failure('NoTorError', 'Tor cannot run in a browser.');
     if (this.isTorEnabled) return;
     this.starting ??= this.tor.start().finally(() => {
       this.starting = undefined;
@@ -51,7 +52,7 @@ export class TorNetworkHelper {
   async connections(): Promise<Connections> {
     const isRunning = await this.initializeWaiting;
     if (!this.host || !isRunning)
-      throw new Error('This connection needs Tor, which is not running.');
+      throw new Failure('NoTorError', 'This connection needs Tor, which is not running.');
     return this.host.connectThrough(this.torProxyPort);
   }
 }

@@ -6,6 +6,7 @@ import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { ClosePageContext } from '../component/page/ClosePageContext.ts';
 import { Adapt } from '../utils/Adapt.ts';
+import { explainFailure } from '../utils/explainFailure.ts';
 import { ImagePickerUtils } from '../utils/ImagePickerUtils.ts';
 import { useText } from '../utils/useText.ts';
 import { useApp } from '../VLApp.ts';
@@ -35,10 +36,7 @@ export function CommonScanPage() {
   useEffect(() => {
     if (!video.current) return;
     const failed = (error: Error) => {
-      const isRefused = error.name === 'NotAllowedError';
-      const content = isRefused
-        ? text('vl_common.str_permission_camera_hint')
-        : `${text('vl_common.str_error')}: ${error.message}`;
+      const content = explainFailure(error, text);
       void KnAlertDialog.show(overlays, [KnAlertAction.ok], { title: '', content });
     };
     return watchCamera(video.current, readQrCode, found, failed);

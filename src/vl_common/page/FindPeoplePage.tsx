@@ -46,12 +46,8 @@ export function FindPeoplePage({ wanted }: { wanted: keyof typeof texts }) {
       isInvitation || wanted === 'circle'
         ? text('vl_common.failed_to_process_invite_link')
         : text('vl_common.user_not_found');
-    try {
-      const isUnderstood = await new ScanUtils(app).analysis(words);
-      if (!isUnderstood) setError(complaint);
-    } catch (cause) {
-      throw new Error(complaint, { cause });
-    }
+    const isUnderstood = await new ScanUtils(app).analysis(words);
+    if (!isUnderstood) setError(complaint);
   }
 
   const findAndAdd = () => during(async () => input && follow(input));

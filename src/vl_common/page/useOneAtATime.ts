@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { messageOf } from '../../platform/messageOf.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
+import { explainFailure } from '../utils/explainFailure.ts';
 import { useApp } from '../VLApp.ts';
 
 /**
@@ -8,7 +8,7 @@ import { useApp } from '../VLApp.ts';
  * `const [isBusy, during] = useOneAtATime();`, then `onTap={() => during(save)}`.
  */
 export function useOneAtATime() {
-  const { overlays } = useApp();
+  const { localized, overlays } = useApp();
   const [work] = useState(() => ({ isRunning: false }));
   const [isBusy, setBusy] = useState(false);
 
@@ -19,8 +19,7 @@ export function useOneAtATime() {
     try {
       await run();
     } catch (error) {
-      console.error(error);
-      CommonToast.show(overlays, messageOf(error));
+      CommonToast.show(overlays, explainFailure(error, localized.text));
     } finally {
       work.isRunning = false;
       setBusy(false);

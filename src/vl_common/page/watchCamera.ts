@@ -1,9 +1,12 @@
+import { Failure } from '../../platform/Failure.ts';
+
 const PERIOD = 250;
 
-/** For people: browsers only speak of devices and sources. */
-const REASONS: Record<string, string> = {
-  NotFoundError: 'This device has no camera. Choose a photo of the code.',
-  NotReadableError: 'Another app is using the camera.',
+/** Browsers have the same names for what has nothing to do with cameras. */
+const NAMES: Record<string, string> = {
+  NotAllowedError: 'CameraRefusedError',
+  NotFoundError: 'NoCameraError',
+  NotReadableError: 'BusyCameraError',
 };
 
 /** Shows the camera at the phone's back and looks for a code in what it sees. Gives the function that ends it. */
@@ -18,7 +21,8 @@ export function watchCamera(
 
   async function open(): Promise<void> {
     const { mediaDevices } = navigator as { mediaDevices?: MediaDevices };
-    if (!mediaDevices) throw new Error('The camera needs a page that is served over https.');
+    if (!mediaDevices)
+      throw new Failure('NoCameraError', 'The camera needs a page served over https');
     const stream = await mediaDevices.getUserMedia({
       video: { facingMode: 'environment', width: { ideal: 1920 }, height: { ideal: 1080 } },
     });
@@ -43,8 +47,9 @@ export function watchCamera(
   open()
     .then(look)
     .catch((error: Error) => {
-      const reason = REASONS[error.name];
-      if (!signal.aborted) failed(reason ? new Error(reason, { cause: error }) : error);
+      const name = NAMES[error.name];
+      if (!signal.aborted)
+        failed(name ? new Failure(name, 'The camera shows nothing', { cause: error }) : error);
     });
   return () => ending.abort();
 }

@@ -1,4 +1,5 @@
 import { CircleType } from '../../chatcore/circle/Circle.ts';
+import { Failure } from '../../platform/Failure.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
@@ -54,7 +55,7 @@ export class CircleJoinUtils {
 
   /**
    * Takes a relay's address or a short name for one, with `supportInvite` also an invitation, which then goes its own
-   * way. Fails with a sentence for the user.
+   * way.
    */
   async processJoinCircle(
     input: string,
@@ -79,8 +80,8 @@ export class CircleJoinUtils {
   private async checkRelay(relayUrl: string): Promise<void> {
     const { needs, tor } = this.app.client;
     const { text } = this.app.localized;
-    if (!/^wss?:\/\//.test(relayUrl)) throw new Error(text('vl_common.invalid_url_format'));
-    if (!URL.canParse(relayUrl)) throw new Error(text('vl_common.invalid_relay_url_no_host'));
+    if (!/^wss?:\/\//.test(relayUrl)) throw new Failure('NoRelayAddressError', relayUrl);
+    if (!URL.canParse(relayUrl)) throw new Failure('NoHostError', relayUrl);
     if (TorNetworkHelper.isOnionUrl(relayUrl)) await tor.initialize();
     if (await PingHelper.reachable(needs, relayUrl)) return;
     const joinAnyway = { label: text('vl_common.continue_anyway'), value: true };
@@ -88,7 +89,7 @@ export class CircleJoinUtils {
       title: text('vl_common.network_warning_title'),
       content: text('vl_common.network_warning_message', { relay: relayUrl }),
     });
-    if (!goesOn) throw new Error(text('vl_common.user_cancelled_network_issues'));
+    if (!goesOn) throw new Failure('NotJoinedError', `${relayUrl} does not answer`);
   }
 
   /** These modules may not have been opened yet. */

@@ -5,11 +5,11 @@ import { withoutSlash } from '../../chatcore/circle/relayUrls.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { inTime } from '../../chatcore/common/thread/inTime.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
-import { messageOf } from '../../platform/messageOf.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
+import { explainFailure } from '../utils/explainFailure.ts';
 import type { VLApp } from '../VLApp.ts';
 import { InviteLink } from './InviteLink.ts';
 import { identifierIn } from './identifierIn.ts';
@@ -82,8 +82,9 @@ export class ScanUtils {
         await this.showUser(pubkey);
       }
     } catch (error) {
-      console.error('An invitation could not be used:', error);
-      this.toast('vl_common.failed_to_process_invite_link');
+      const { localized, overlays } = this.app;
+      const complaint = 'vl_common.failed_to_process_invite_link';
+      CommonToast.show(overlays, explainFailure(error, localized.text, complaint));
     }
   }
 
@@ -115,10 +116,10 @@ export class ScanUtils {
       );
       return true;
     } catch (error) {
-      const message = messageOf(error);
-      const content = known
-        ? text('vl_common.failed_to_switch_circle', { message })
-        : text('vl_common.failed_to_join_circle', { message });
+      const complaint = known
+        ? 'vl_common.failed_to_switch_circle'
+        : 'vl_common.failed_to_join_circle';
+      const content = explainFailure(error, text, complaint);
       await KnAlertDialog.show(this.app.overlays, [KnAlertAction.ok], { content });
       return false;
     }

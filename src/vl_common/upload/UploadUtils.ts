@@ -1,4 +1,5 @@
 import { isUnreadable } from '../../nostr/Unreadable.ts';
+import { Failure } from '../../platform/Failure.ts';
 import type { FileServerHelper } from './FileServerHelper.ts';
 import { type FileServerModel, FileServerType, s3ConfigOf } from './FileServerModel.ts';
 import type { FileType } from './FileType.ts';
@@ -59,5 +60,6 @@ export class UploadUtils {
 /** How a server has answered wrongly, or why the browser has not reached it, says nothing to them. */
 function forPeople(error: unknown): Error {
   if (error instanceof Error && !(error instanceof TypeError || isUnreadable(error))) return error;
-  return new Error('Unable to connect to the file storage server.', { cause: error });
+  const message = 'Unable to connect to the file storage server.';
+  return new Failure('SilentFileServerError', message, { cause: error });
 }

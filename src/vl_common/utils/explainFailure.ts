@@ -1,17 +1,86 @@
+import { plainName } from '../../chatcore/common/plainName.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 
-/** What people can do something about, by the failure's name. */
+/** What people can do something about, by the failure's name. Where a text has `words`, the message is somebody's own. */
 const TEXTS: Record<string, string> = {
-  ChatInTheWayError: 'vl_common.chat_in_the_way',
+  // This device
+  BusyCameraError: 'vl_common.camera_is_busy',
+  CameraRefusedError: 'vl_common.str_permission_camera_hint',
   DiskFullError: 'vl_common.device_is_full',
   ForeignKeyError: 'vl_common.key_is_wrong',
+  InUseError: 'vl_common.open_in_other_tab',
+  LostAccountError: 'vl_common.account_is_lost',
+  LostKeyError: 'vl_common.key_is_lost',
+  NoCameraError: 'vl_common.camera_is_missing',
+  NoMeshError: 'vl_common.mesh_is_missing',
+  NoTorError: 'vl_common.tor_is_missing',
+  OldBrowserError: 'vl_common.browser_is_too_old',
+  UndeletedAccountError: 'vl_usercenter.delete_account_failed',
+
+  // Relays and servers
+  LateChangeError: 'vl_common.change_goes_later',
+  RefusedByFileServerError: 'vl_common.file_server_refuses',
+  RefusedByRelayError: 'vl_common.relay_refuses',
+  SilentFileServerError: 'vl_common.file_server_is_silent',
+  SilentRelayError: 'vl_common.relay_is_silent',
+  SilentServiceError: 'vl_common.service_is_silent',
+  UnpublishedProfileError: 'vl_usercenter.profile_not_published',
+
+  // Keys and signers
+  invalidKeyFormat: 'vl_login.private_key_regular_failed',
+  NoSignerAppError: 'vl_login.no_signer_installed',
+  OtherSignerAccountError: 'vl_common.signer_has_other_account',
+  RefusedBySignerError: 'vl_common.signer_refuses',
+  SignerLinkError: 'vl_common.signer_link_is_wrong',
+  SilentSignerError: 'vl_common.signer_is_silent',
+
+  // Circles, chats and groups
+  BusyGroupError: 'vl_common.group_is_busy',
+  ChatInTheWayError: 'vl_common.chat_in_the_way',
   GroupInTheWayError: 'vl_common.group_in_the_way',
+  InviteSendFailureException: 'vl_chat.invite_send_fail',
+  LargeGroupError: 'vl_common.group_is_too_large',
+  NotAdminError: 'vl_common.only_for_admins',
+  NotInGroupError: 'vl_chat_ui.not_in_group',
+  NotJoinedError: 'vl_common.user_cancelled_network_issues',
+  TakenNameError: 'vl_common.circle_name_is_taken',
+  UnsavedNameError: 'vl_chat.update_remark_failed',
+
+  // What people type
+  EmptyInputError: 'vl_common.input_cannot_be_empty',
+  NoHostError: 'vl_common.invalid_relay_url_no_host',
+  NoNameError: 'vl_usercenter.enter_username_tips',
+  NoRelayAddressError: 'vl_common.invalid_url_format',
 };
 
-/** What people read when something has failed. What no text is for goes to the console, too. */
-export function explainFailure(error: unknown, text: Localized['text']): string {
-  const key = error instanceof Error && TEXTS[error.name];
-  if (key) return text(key, { words: error.message });
+/** Fits into a toast. */
+const LONGEST_QUOTATION = 80;
+
+/**
+ * What people read when something has failed. For what they can do nothing about it is `otherwise`, and the reason goes
+ * to the console.
+ */
+export function explainFailure(
+  error: unknown,
+  text: Localized['text'],
+  otherwise = 'vl_common.something_failed',
+): string {
+  const known = findKnown(error);
+  const key = known && TEXTS[known.name];
+  if (key) return text(key, { words: quotable(known.message) });
   console.error(error);
-  return text('vl_common.something_failed');
+  return text(otherwise);
+}
+
+/** What lies deepest says most. */
+function findKnown(error: unknown): Error | undefined {
+  if (!(error instanceof Error)) return undefined;
+  return findKnown(error.cause) ?? (Object.hasOwn(TEXTS, error.name) ? error : undefined);
+}
+
+/** Relays and servers can write anything, and millions of letters: nobody reads more than the beginning. */
+function quotable(words: string): string {
+  const letters = Array.from(plainName(words.slice(0, 10 * LONGEST_QUOTATION)));
+  const beginning = letters.slice(0, LONGEST_QUOTATION).join('');
+  return letters.length > LONGEST_QUOTATION ? `${beginning}…` : beginning;
 }

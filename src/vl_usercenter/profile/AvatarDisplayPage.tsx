@@ -1,3 +1,4 @@
+import { Failure } from '../../platform/Failure.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
@@ -52,7 +53,8 @@ export function AvatarDisplayPage() {
     const published = await VLLoading.during(overlays, async () =>
       core.account.profile.updateProfile({ picture: await upload() }),
     );
-    if (!published) throw new Error(text('vl_usercenter.profile_not_published'));
+    if (!published)
+      throw new Failure('UnpublishedProfileError', 'The relay has not taken the profile');
   }
 
   return (

@@ -1,10 +1,11 @@
+import { Failure } from '../../platform/Failure.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { KeyAdvice } from '../../vl_common/widgets/KeyAdvice.tsx';
 
-/** Asks first. Fails with a sentence for the user. */
+/** Asks first. */
 export async function confirmLogout({ client, localized, navigator, overlays }: VLApp) {
   const { text } = localized;
   const logout = { label: text('vl_usercenter.Logout'), value: true, isDestructive: true };
@@ -22,7 +23,7 @@ export async function confirmLogout({ client, localized, navigator, overlays }: 
   await navigator.popToRoot();
 }
 
-/** Asks first. Fails with a sentence for the user when something of it stays on the device. */
+/** Asks first. Fails when something of it stays on the device. */
 export async function confirmDeleteAccount({ client, localized, navigator, overlays }: VLApp) {
   const { text } = localized;
   const deletion = {
@@ -41,6 +42,6 @@ export async function confirmDeleteAccount({ client, localized, navigator, overl
   );
   if (!isSure) return;
   const isGone = await VLLoading.during(overlays, () => client.login.deleteAccount());
-  if (!isGone) throw new Error(text('vl_usercenter.delete_account_failed'));
+  if (!isGone) throw new Failure('UndeletedAccountError', 'Something of the account is left');
   await navigator.popToRoot();
 }

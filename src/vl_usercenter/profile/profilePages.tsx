@@ -1,4 +1,5 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import { Failure } from '../../platform/Failure.ts';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
@@ -14,7 +15,7 @@ export function NicknameSettingsPage() {
       initialValue={account.me.name}
       save={async (value) => {
         const name = value.trim();
-        if (!name) throw new Error(text('vl_usercenter.enter_username_tips'));
+        if (!name) throw new Failure('NoNameError', 'There is no nickname');
         await save({ name });
       }}
     />
@@ -37,13 +38,13 @@ export function BioSettingsPage() {
 
 /** A profile that no relay has taken is kept here, and saving it again publishes it. */
 function useSaveProfile() {
-  const text = useText();
   const { overlays } = useApp();
   const { account } = useCore();
   return async (changes: Partial<UserDBISAR>) => {
     const published = await VLLoading.during(overlays, () =>
       account.profile.updateProfile(changes),
     );
-    if (!published) throw new Error(text('vl_usercenter.profile_not_published'));
+    if (!published)
+      throw new Failure('UnpublishedProfileError', 'The relay has not taken the profile');
   };
 }

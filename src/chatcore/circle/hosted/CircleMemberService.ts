@@ -1,6 +1,8 @@
 import { asList, asObject, asText, parseJson } from '../../../nostr/checked.ts';
 import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
 import { Event, type EventDraft } from '../../../nostr/Event.ts';
+import { failureOf } from '../../../nostr/failureOf.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import { isValidPubKey } from '../../account/isValidPubKey.ts';
 import { inTime } from '../../common/thread/inTime.ts';
 import type { AccountCircle } from '../AccountCircle.ts';
@@ -110,12 +112,12 @@ export class CircleMemberService {
 
   private async replyTo(event: Event, answered: Promise<string>): Promise<string> {
     const { connect, relay } = this.circle;
-    const sent = connect.sendEvent(event, { toRelays: [relay] }).then(({ status, message }) => {
-      if (status) return answered;
-      throw new Error(message || 'Failed to send event');
+    const sent = connect.sendEvent(event, { toRelays: [relay] }).then((result) => {
+      if (result.status) return answered;
+      throw failureOf(result);
     });
     const reply = await inTime(Promise.race([answered, sent]), PATIENCE);
-    if (reply === undefined) throw new Error('Request timeout');
+    if (reply === undefined) throw new Failure('SilentServiceError', 'Request timeout');
     return reply;
   }
 
@@ -129,8 +131,9 @@ export class CircleMemberService {
 
 function dataOf(content: string, complaint: string): Record<string, unknown> {
   const { status, data, message } = read(content);
-  if (status !== 'success') throw new Error(typeof message === 'string' ? message : complaint);
-  return Object(data);
+  if (status === 'success') return Object(data);
+  if (typeof message === 'string') throw new Failure('RefusedByRelayError', message);
+  throw new Error(complaint);
 }
 
 function read(content: string): Record<string, unknown> {

@@ -1,6 +1,7 @@
 import { asObject, parseJson } from '../../../nostr/checked.ts';
 import { Event, type EventDraft } from '../../../nostr/Event.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import type { CoreNeeds } from '../../CoreNeeds.ts';
 import { inTime } from '../../common/thread/inTime.ts';
 
@@ -32,13 +33,15 @@ export const CircleRequest = {
       signal: AbortSignal.any([ending.signal, signal ?? ending.signal]),
     };
     const exchange = async () => {
-      const response = await httpFetch(url, request);
+      const response = await httpFetch(url, request).catch((cause) => {
+        throw new Failure('SilentServiceError', `Nobody answers at ${url}`, { cause });
+      });
       return { status: response.status, body: await response.text() };
     };
     try {
       const answer = await inTime(exchange(), PATIENCE);
       if (answer) return answerOf(answer, read);
-      throw new Error('The circle service does not answer. Try again later.');
+      throw new Failure('SilentServiceError', 'The circle service does not answer');
     } finally {
       ending.abort();
     }

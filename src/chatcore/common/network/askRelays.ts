@@ -1,5 +1,6 @@
 import type { Event } from '../../../nostr/Event.ts';
 import type { Filter } from '../../../nostr/Filter.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import type { Connect } from './Connect.ts';
 
 /** What the circle's relays have at the moment. Fails when none of them tells all it has. */
@@ -13,7 +14,7 @@ export function fetchEvents(connect: Connect, filter: Filter, relays?: string[])
         isAnswered ||= status;
         if (unfinished.length) return;
         if (isAnswered) resolve(events);
-        else reject(new Error('The relay does not answer'));
+        else reject(new Failure('SilentRelayError', 'The relay does not answer'));
       },
     });
   });
@@ -29,7 +30,7 @@ export function isOnRelay(connect: Connect, id: string, relay: string): Promise<
       },
       eoseCallBack: ({ status }) => {
         if (isThere || status) resolve(isThere);
-        else reject(new Error('The relay does not answer'));
+        else reject(new Failure('SilentRelayError', 'The relay does not answer'));
       },
     });
   });

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react';
-import { messageOf } from '../../../platform/messageOf.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import { Adapt } from '../../utils/Adapt.ts';
+import { explainFailure } from '../../utils/explainFailure.ts';
 import { useText } from '../../utils/useText.ts';
 import { KnButton } from '../button/KnButton.tsx';
 import { KnTextField } from '../input/KnTextField.tsx';
@@ -41,9 +41,9 @@ export function InputBottomSheet(props: InputBottomSheetProps) {
     setLoading(true);
     try {
       if (await onConfirm(input)) return close(input);
-      setError(text('vl_common.operation_failed'));
+      setError(text('vl_common.something_failed'));
     } catch (thrown) {
-      setError(messageOf(thrown));
+      setError(explainFailure(thrown, text));
     }
     setLoading(false);
   }

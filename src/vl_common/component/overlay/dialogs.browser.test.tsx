@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { finger } from '../../../../tests/support/finger.ts';
 import { showWidget } from '../../../../tests/support/showWidget.tsx';
+import { Failure } from '../../../platform/Failure.ts';
 import { KnAlertAction } from './KnAlertAction.tsx';
 import { KnAlertDialog } from './KnAlertDialog.tsx';
 import { KnDialog } from './KnDialog.tsx';
@@ -119,9 +120,9 @@ test('an input sheet stays until its text is accepted', async () => {
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByText('That didn’t work.')).toBeVisible();
 
-  onConfirm.mockRejectedValueOnce(new Error('Nobody answers'));
+  onConfirm.mockRejectedValueOnce(new Failure('SilentRelayError', 'Time Out'));
   await page.getByText('Continue').click();
-  await expect.element(page.getByText('Nobody answers')).toBeVisible();
+  await expect.element(page.getByText('The relay isn’t answering')).toBeVisible();
 
   let accept = (_: boolean) => {};
   onConfirm.mockReturnValueOnce(new Promise((resolve) => (accept = resolve)));

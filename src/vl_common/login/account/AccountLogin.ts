@@ -1,6 +1,7 @@
 import type { DBISAR } from '../../../chatcore/common/database/DBISAR.ts';
 import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import type { Observers } from '../../utils/Observers.ts';
 import type { CurrentLogin } from '../CurrentLogin.ts';
 import type { CircleLogin } from '../circle/CircleLogin.ts';
@@ -226,10 +227,8 @@ export class AccountLogin {
   /** Once: browsers delete what belongs to pages that were not open for long, but not everything. */
   private async sayThatItIsGone(): Promise<never> {
     await this.needs.lastAccount.forget();
-    throw new LoginFailure(
-      LoginFailureType.accountDbFailed,
-      'Your account is no longer on this device: the browser has deleted it. Log in with your private key.',
-    );
+    const cause = new Failure('LostAccountError', 'The account is no longer on this device');
+    throw new LoginFailure(LoginFailureType.accountDbFailed, cause.message, { cause });
   }
 
   private async remember(pubkey: string): Promise<void> {

@@ -11,9 +11,7 @@ export class LostKeyError extends Error {
   override name = 'LostKeyError';
 
   constructor() {
-    super(
-      'The browser has lost the key to what Sovna has stored on this device. Log in with your private key.',
-    );
+    super('The browser has lost the key of the databases');
   }
 }
 

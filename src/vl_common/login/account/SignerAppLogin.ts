@@ -4,6 +4,7 @@ import type { NostrTasks } from '../../../nostr/NostrTasks.ts';
 import { AppSigner } from '../../../nostr/signers/AppSigner.ts';
 import { ExternalSignerTool } from '../../../nostr/signers/ExternalSignerTool.ts';
 import type { SignerConfigs } from '../../../nostr/signers/SignerConfigs.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import type { Preferences } from '../../../platform/Preferences.ts';
 import type { SignerApps } from '../../../platform/SignerApps.ts';
 import type { VLCacheManager } from '../../../vl_cache_manager/VLCacheManager.ts';
@@ -27,15 +28,16 @@ export class SignerAppLogin {
   /** The user allows it in the app. Throws LoginFailure. */
   async login(signerKey: string): Promise<AppSigner> {
     const config = this.signers[signerKey];
-    if (!config) throw failure(`Signer configuration not found: ${signerKey}`);
+    if (!config) throw failure('NoSignerAppError', `Signer configuration not found: ${signerKey}`);
     const { displayName, packageName } = config;
     const { apps, tool } = this;
     const isThere =
       (await apps?.isAppInstalled(packageName)) || (await apps?.isNostrSignerSupported());
-    if (!tool || !isThere) throw failure(`${displayName} app is not installed`);
+    if (!tool || !isThere) throw failure('NoSignerAppError', `${displayName} app is not installed`);
     await tool.setSigner(signerKey);
     const answer = await tool.getPubKey();
-    if (!answer) throw failure(`${displayName} signature request was rejected`);
+    if (!answer)
+      throw failure('RefusedBySignerError', `${displayName} signature request was rejected`);
     const pubkey = answer.startsWith('npub') ? Nip19.decodePubkey(answer) : answer.toLowerCase();
     if (isValidPubKey(pubkey)) return new AppSigner(pubkey, tool, this.nostr);
     throw new LoginFailure(LoginFailureType.invalidKeyFormat, 'Invalid npub format');
@@ -44,7 +46,8 @@ export class SignerAppLogin {
   /** The app that the account has signed in with, or else one that is there. */
   async signerOf(pubkey: string): Promise<AppSigner> {
     const signerKey = this.getSignerForPubkey(pubkey) ?? (await this.detectAvailableSigner());
-    if (!this.tool || !signerKey) throw new Error('There is no signer app on this device.');
+    if (!this.tool || !signerKey)
+      throw new Failure('NoSignerAppError', 'There is no signer app on this device');
     await this.tool.setSigner(signerKey);
     return new AppSigner(pubkey, this.tool, this.nostr);
   }
@@ -77,6 +80,7 @@ function entryOf(pubkey: string): string {
   return `login_manager_signer_${pubkey}`;
 }
 
-function failure(message: string): LoginFailure {
-  return new LoginFailure(LoginFailureType.errorEnvironment, message);
+function failure(name: string, message: string): LoginFailure {
+  const cause = new Failure(name, message);
+  return new LoginFailure(LoginFailureType.errorEnvironment, message, { cause });
 }

@@ -1,6 +1,7 @@
 import type { StayCallBacks } from '../../../chatcore/CoreCallBacks.ts';
 import { Circle, CircleCategory, CircleType } from '../../../chatcore/circle/Circle.ts';
 import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import { TorNetworkHelper } from '../../network/TorNetworkHelper.ts';
 import type { Observers } from '../../utils/Observers.ts';
 import type { CurrentLogin } from '../CurrentLogin.ts';
@@ -24,7 +25,7 @@ export class CircleLogin {
     const last = circles.find(({ id }) => id === lastLoginCircleId);
     if (!last) return;
     this.current.publish({ circle: last });
-    if (!(await this.enter(last))) this.current.publish({ circle: undefined });
+    if (await this.enter(last)) this.current.publish({ circle: undefined });
   }
 
   /** When the circle cannot be entered the user is back in the one before. Throws LoginFailure. */
@@ -35,10 +36,11 @@ export class CircleLogin {
     }
     const last = this.current.state.value.circle;
     await this.end();
-    if (await this.enter(circle)) return;
-    const isBack = last && (await this.enter(last));
+    const cause = await this.enter(circle);
+    if (!cause) return;
+    const isBack = last && !(await this.enter(last));
     if (!isBack) this.current.publish({ circle: undefined });
-    throw new LoginFailure(circleDbFailed, 'Login circle failed', { circleId });
+    throw new LoginFailure(circleDbFailed, 'Login circle failed', { circleId, cause });
   }
 
   /** Answers whether the account did not have this circle before. Throws LoginFailure. */
@@ -50,7 +52,8 @@ export class CircleLogin {
       return false;
     }
     if (type === CircleType.meshchat) {
-      throw new LoginFailure(errorEnvironment, 'Bluetooth circles can’t be joined yet.');
+      const cause = new Failure('NoMeshError', 'There is no Bluetooth mesh');
+      throw new LoginFailure(errorEnvironment, cause.message, { cause });
     }
     try {
       await this.joinNew(this.newCircle(relayUrl));
@@ -90,19 +93,19 @@ export class CircleLogin {
     }
   }
 
-  /** Answers whether the user is in the circle now. */
-  private async enter(circle: Circle): Promise<boolean> {
+  /** Answers what is in the way, or nothing when the user is in the circle now. */
+  private async enter(circle: Circle): Promise<unknown> {
     try {
       const core = await this.startCore(circle);
       this.current.publish({ circle, core });
     } catch (error) {
       console.error('The circle cannot be entered:', error);
       this.observers.tell('onCircleChange', false);
-      return false;
+      return error;
     }
     this.observers.tell('onCircleChange', true);
     await this.current.updateAccount({ lastLoginCircleId: circle.id }).catch(console.error);
-    return true;
+    return undefined;
   }
 
   private async startCore(circle: Circle) {

@@ -2,6 +2,7 @@ import type { CoreNeeds } from '../../../chatcore/CoreNeeds.ts';
 import type { Circle } from '../../../chatcore/circle/Circle.ts';
 import { CircleApi, type RelayAddressInfo } from '../../../chatcore/circle/hosted/CircleApi.ts';
 import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import { LoginType } from '../account/AccountModel.ts';
 import type { CurrentLogin } from '../CurrentLogin.ts';
 
@@ -12,15 +13,15 @@ export class CircleService {
     private readonly current: CurrentLogin,
   ) {}
 
-  /** Fails with a sentence for the user. */
+  /** Fails when the name is empty, or another circle has it. */
   async updateCircleName(circleId: string, newName: string): Promise<void> {
     const name = newName.trim();
     const circle = this.find(circleId);
-    if (!name) throw new Error('Circle name cannot be empty');
+    if (!name) throw new Failure('EmptyInputError', 'Circle name cannot be empty');
     const isTaken = ({ id, name: other }: Circle) =>
       id !== circleId && other.toLowerCase() === name.toLowerCase();
     if (this.current.account.circles.some(isTaken)) {
-      throw new Error(`Circle name "${name}" already exists`);
+      throw new Failure('TakenNameError', `Circle name "${name}" already exists`);
     }
     await this.current.saveCircle({ ...circle, name });
   }

@@ -1,4 +1,5 @@
 import type { HttpUpload } from '../../../platform/Connections.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import type { OnProgress, UploadNeeds } from '../UploadNeeds.ts';
 import { whileMoving } from './whileMoving.ts';
 
@@ -20,7 +21,9 @@ export async function sendFile(
     });
     const answer = parse(await response.text());
     if (response.ok) return answer;
-    throw new Error(messageIn(answer) || `${new URL(url).host} answers with ${response.status}`);
+    const words = messageIn(answer);
+    if (words) throw new Failure('RefusedByFileServerError', words);
+    throw new Error(`${new URL(url).host} answers with ${response.status}`);
   });
 }
 

@@ -1,3 +1,5 @@
+import { Failure } from '../../../platform/Failure.ts';
+
 const LONGEST_STANDSTILL = 60_000;
 
 /** For a file on its way, or a question about one: fails when `moved` has not been called for a minute. */
@@ -7,7 +9,8 @@ export async function whileMoving<Result>(
   work: (signal: AbortSignal, moved: () => void) => Promise<Result>,
 ): Promise<Result> {
   const standstill = new AbortController();
-  const giveUp = () => standstill.abort(new Error(`${new URL(url).host} does not answer`));
+  const message = `${new URL(url).host} does not answer`;
+  const giveUp = () => standstill.abort(new Failure('SilentFileServerError', message));
   let timer = setTimeout(giveUp, LONGEST_STANDSTILL);
   const moved = () => {
     clearTimeout(timer);

@@ -5,6 +5,7 @@ import { DELETION, Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { Failure } from '../../../../platform/Failure.ts';
 import { messageOf } from '../../../../platform/messageOf.ts';
 import { inTime } from '../../../common/thread/inTime.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
@@ -43,7 +44,7 @@ export class GroupChat {
     const { records, circle } = this.parts;
     const group = records.get(privateGroupId);
     if (!group?.members.length || !records.checkInMyGroupList(privateGroupId))
-      throw new Error('You are not in this group');
+      throw new Failure('NotInGroupError', 'You are not in this group');
     const draft = {
       content: getContent(type, content, contentOverride),
       subContent: getSubContent(type, content),

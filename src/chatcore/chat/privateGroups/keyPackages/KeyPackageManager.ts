@@ -7,6 +7,7 @@ import {
 import { Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../../nostr/Event.ts';
+import { failureOf } from '../../../../nostr/failureOf.ts';
 import { Unreadable } from '../../../../nostr/Unreadable.ts';
 import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
@@ -72,8 +73,8 @@ export class KeyPackageManager {
     const last = Math.max(...own.map(({ createTime }) => createTime), 0);
     const createdAt = Math.max(currentUnixTimestampSeconds(), last + 1);
     const event = await this.sign(keyPackage, REPLACEABLE_KEY_PACKAGE, createdAt);
-    const { status, message } = await connect.sendEvent(event, { toRelays: [relay] });
-    if (!status) throw new Error(`The relay has not taken the key package: ${message}`);
+    const result = await connect.sendEvent(event, { toRelays: [relay] });
+    if (!result.status) throw failureOf(result);
     return this.keepOwn(event);
   }
 

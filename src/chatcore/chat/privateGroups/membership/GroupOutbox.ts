@@ -2,7 +2,9 @@ import type { Unsent } from '../../../../mls/MlsEngine.ts';
 import { Nip17 } from '../../../../nostr/codecs/chats/Nip17.ts';
 import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import type { Event } from '../../../../nostr/Event.ts';
+import { failureOf } from '../../../../nostr/failureOf.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { Failure } from '../../../../platform/Failure.ts';
 import { isOnRelay } from '../../../common/network/askRelays.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
@@ -71,14 +73,14 @@ export class GroupOutbox {
     if (!refusal) records.syncGroupToDB(privateGroupId, { owesKeyPackage: false });
   }
 
-  /** Says why the relay refuses it, or nothing when the relay has it. Fails without an answer. */
-  private async publish(event: Event): Promise<string | undefined> {
+  /** Answers how the relay refuses it, or nothing when the relay has it. Fails without an answer. */
+  private async publish(event: Event): Promise<Error | undefined> {
     const { connect, relay } = this.parts.circle;
     const result = await connect.sendEvent(event, { toRelays: [relay] });
     // An earlier try may have got there.
     if (!result.status && !result.isUnanswered && !(await isOnRelay(connect, event.id, relay)))
-      return result.message || 'without a reason';
-    if (result.isUnanswered) throw new Error('The relay does not answer');
+      return failureOf(result);
+    if (result.isUnanswered) throw new Failure('LateChangeError', 'The relay does not answer');
     return undefined;
   }
 
@@ -98,7 +100,7 @@ export class GroupOutbox {
       await this.journal.follow(privateGroupId, (alongside) =>
         engine.finishCommit(mlsGroupId, commit, !refusal, alongside),
       );
-      if (refusal) throw new Error(`The relay refuses the change: ${refusal}`);
+      if (refusal) throw refusal;
     }
   }
 

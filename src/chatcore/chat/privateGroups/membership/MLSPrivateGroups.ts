@@ -2,6 +2,7 @@ import type { GroupPreview } from '../../../../mls/MlsEngine.ts';
 import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { Failure } from '../../../../platform/Failure.ts';
 import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import { put } from '../../../common/database/recordType.ts';
 import { MessageDBISAR } from '../../messages/MessageDBISAR.ts';
@@ -27,7 +28,7 @@ export interface NewGroup {
   admins: readonly string[];
 }
 
-/** Who is in a group. Changes fail with a sentence, also when they wait for a relay that does not answer. */
+/** Who is in a group. Changes fail also when they wait for a relay that does not answer. */
 export class MLSPrivateGroups {
   constructor(
     private readonly parts: GroupParts,
@@ -57,7 +58,9 @@ export class MLSPrivateGroups {
     const refused = await this.outbox.change(id, async () => {});
     if (others.length && refused.length === others.length) {
       await this.journal.deleteMLSGroup(id);
-      throw new InviteSendFailureException(refused[0]?.message || 'Failed to send invite');
+      const message = refused[0]?.message;
+      const cause = message && new Failure('RefusedByRelayError', message);
+      throw new InviteSendFailureException(message || 'Failed to send invite', { cause });
     }
     this.outbox.sendSoon(id);
     const [other] = others;

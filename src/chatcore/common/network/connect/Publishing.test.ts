@@ -25,7 +25,11 @@ const isUnanswered = true;
 
 test.for<[name: string, scripts: Script[], result: Omit<OKEvent, 'eventId'>]>([
   ['accepted by one of them', [refuse, accept], { status: true, message: '' }],
-  ['refused by all', [refuse, refuse], { status: false, message: 'blocked: not here' }],
+  [
+    'refused by all',
+    [refuse, refuse],
+    { status: false, message: 'blocked: not here', isRefusal: true },
+  ],
   [
     'refused and unanswered',
     [refuse, beSilent],
