@@ -1,8 +1,15 @@
 import type { Overlays } from './Overlays.ts';
 
-/** A short message in the middle of the screen, which goes by itself. */
+/** In milliseconds: how long people read one letter. */
+const READING = 50;
+
+/** A short message in the middle of the screen, which goes by itself once people have read it. */
 export const CommonToast = {
-  show(overlays: Overlays, message: string, { duration = 2000 } = {}): void {
+  show(
+    overlays: Overlays,
+    message: string,
+    { duration = Math.max(2000, message.length * READING) } = {},
+  ): void {
     const toast = { kind: 'toast', text: message } as const;
     overlays.headsUp.value = toast;
     setTimeout(() => {
