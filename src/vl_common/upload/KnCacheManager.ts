@@ -3,7 +3,6 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { Files } from '../../platform/Files.ts';
 import type { S3Credentials } from './S3Credentials.ts';
-import { getPresignedUrl, parseS3Url } from './servers/MinioUploader.ts';
 import { whileMoving } from './servers/whileMoving.ts';
 
 const MOST_DOWNLOADS = 10;
@@ -70,6 +69,7 @@ export class KnCacheManager {
   }
 
   private async presign(url: string): Promise<string> {
+    const { getPresignedUrl, parseS3Url } = await import('./servers/MinioUploader.ts');
     const place = parseS3Url(url);
     if (!place) throw new Error(`Invalid s3:// URL: ${url}`);
     const config = await this.credentials.current();

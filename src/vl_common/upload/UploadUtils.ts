@@ -1,14 +1,8 @@
 import { isUnreadable } from '../../nostr/Unreadable.ts';
 import { Failure } from '../../platform/Failure.ts';
 import type { FileServerHelper } from './FileServerHelper.ts';
-import { type FileServerModel, FileServerType, s3ConfigOf } from './FileServerModel.ts';
 import type { FileType } from './FileType.ts';
-import { isLink } from './servers/isLink.ts';
-import { MinioUploader } from './servers/MinioUploader.ts';
-import { uploadBlossom } from './servers/uploadBlossom.ts';
-import { uploadFileDrop, uploadPomf } from './servers/uploadFileDrop.ts';
-import { uploadNip96 } from './servers/uploadNip96.ts';
-import type { Uploader, UploadNeeds, UploadOptions } from './UploadNeeds.ts';
+import type { UploadNeeds, UploadOptions } from './UploadNeeds.ts';
 
 /** Brings files to the circle's servers. */
 export class UploadUtils {
@@ -24,7 +18,9 @@ export class UploadUtils {
     let failure = new Error('No file server configured.');
     for (const server of await this.fileServers.currentUploadCandidates()) {
       try {
-        return await this.uploadTo(server, file, type, options);
+        // What speaks with servers comes with the first file, not with the first screen.
+        const { uploadTo } = await import('./servers/uploadTo.ts');
+        return await uploadTo(server, { file, type, options }, this.needs, this.pomfHost);
       } catch (error) {
         console.info(`[Upload File] server(${server.url}) upload failed:`, error);
         failure = forPeople(error);
@@ -32,28 +28,6 @@ export class UploadUtils {
       }
     }
     throw failure;
-  }
-
-  private async uploadTo(
-    server: FileServerModel,
-    file: File,
-    type: FileType,
-    options?: UploadOptions,
-  ): Promise<string> {
-    if (server.type === FileServerType.minio) {
-      const storage = new MinioUploader(s3ConfigOf(server), this.needs);
-      return storage.uploadFile(file, type, options);
-    }
-    const upload = this.uploaderFor(server);
-    const link = await upload(server.url, file, this.needs, options?.onProgress);
-    if (!isLink(link)) throw new Error(`${new URL(server.url).host} gives no link to the file`);
-    return link;
-  }
-
-  private uploaderFor({ type, url }: FileServerModel): Uploader {
-    if (type === FileServerType.blossom) return uploadBlossom;
-    if (type === FileServerType.filedrop) return uploadFileDrop;
-    return this.pomfHost && new URL(url).host.includes(this.pomfHost) ? uploadPomf : uploadNip96;
   }
 }
 

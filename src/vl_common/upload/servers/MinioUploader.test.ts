@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { parseS3Url, s3Client } from './MinioUploader.ts';
 
 // https://docs.aws.amazon.com/AmazonS3/latest/API/sig-v4-header-based-auth.html and sigv4-query-string-auth.html
-const client = await s3Client({
+const client = s3Client({
   accessKeyId: 'AKIAIOSFODNN7EXAMPLE',
   secretAccessKey: 'wJalrXUtnFEMI/K7MDENG/bPxRfiCYEXAMPLEKEY',
   region: '',

@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { base64 } from '@scure/base';
-import type { AwsClient } from 'aws4fetch';
+import { AwsClient } from 'aws4fetch';
 import { S3Config } from '../../../chatcore/circle/hosted/S3Config.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { FileType } from '../FileType.ts';
@@ -13,7 +13,10 @@ const SEVEN_DAYS = 604_800;
 const CHAT_TAG =
   '<Tagging><TagSet><Tag><Key>FileType</Key><Value>chat</Value></Tag></TagSet></Tagging>';
 
-/** Files in a bucket of S3-compatible storage. Their links begin with "s3://": only who has credentials can open them. */
+/**
+ * Files in a bucket of S3-compatible storage. Their links begin with "s3://": only who has credentials can open them.
+ * This comes with the first of them, not with the first screen.
+ */
 export class MinioUploader {
   constructor(
     private readonly config: S3Config,
@@ -64,7 +67,7 @@ export class MinioUploader {
   }
 
   private async sign(key: string, method: string, headers: Record<string, string> = {}) {
-    const client = await s3Client(this.config);
+    const client = s3Client(this.config);
     const signed = await client.sign(addressOf(this.config, key), { method, headers });
     const { host, ...sent } = Object.fromEntries(signed.headers);
     return { url: signed.url, headers: sent };
@@ -75,7 +78,7 @@ export class MinioUploader {
 export async function getPresignedUrl(config: S3Config, key: string): Promise<string> {
   const url = new URL(addressOf(config, key));
   url.searchParams.set('X-Amz-Expires', String(calculateMaxExpiration(config)));
-  const client = await s3Client(config);
+  const client = s3Client(config);
   return (await client.sign(url, { aws: { signQuery: true } })).url;
 }
 
@@ -92,9 +95,8 @@ function calculateMaxExpiration({ expiration }: S3Config): number {
   return Math.min(left, SEVEN_DAYS);
 }
 
-/** Signs requests, and links. Its library comes with the first of them, not with the first screen. */
-export async function s3Client(config: Omit<S3Config, 'bucket'>): Promise<AwsClient> {
-  const { AwsClient } = await import('aws4fetch');
+/** Signs requests, and links. */
+export function s3Client(config: Omit<S3Config, 'bucket'>): AwsClient {
   const { accessKeyId, secretAccessKey, sessionToken, region } = config;
   return new AwsClient({
     accessKeyId,
