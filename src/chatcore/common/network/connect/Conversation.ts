@@ -3,7 +3,6 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Authentication } from './Authentication.ts';
 import type { ConnectNeeds } from './ConnectNeeds.ts';
 import { Incoming } from './Incoming.ts';
-import { isManagementAnswer } from './managementAnswer.ts';
 import { Publishing } from './Publishing.ts';
 import type { RelayLines } from './RelayLines.ts';
 import { Subscriptions } from './Subscriptions.ts';
@@ -78,7 +77,6 @@ export class Conversation {
         if (!this.auths.get(relay)?.answered(message)) this.publishing.answered(message, relay);
         break;
       case 'NOTICE':
-        if (!isManagementAnswer(message)) this.subscriptions.noticed(relay);
         this.listener.noticed(message, relay);
         break;
       case 'AUTH':

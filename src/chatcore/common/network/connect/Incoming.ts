@@ -56,7 +56,8 @@ export class Incoming {
     const request = this.subscriptions.find(relay, subscriptionId);
     const event = request && eventHead(frame, subscriptionId);
     if (!event) return;
-    request.heartbeats = 0;
+    // What people write meanwhile says nothing about whether the relay will ever have sent what it had.
+    if (event.createdAt < request.askedAt) request.heartbeats = 0;
     request.options.timeCallBack?.(event.createdAt);
     if (this.needs.eventCache.seenEventIds.has(event.id)) return;
     this.inTurn(relay, this.check(event.id, frame), event);

@@ -7,8 +7,8 @@ import { Event } from '../../../../nostr/Event.ts';
 import type { Connect } from '../Connect.ts';
 import { RelayKind } from '../RelayKind.ts';
 
-const note = async (content: string, kind = 9) =>
-  Event.toJson(await Event.from({ kind, content }, await newSigner()));
+const note = async (content: string, kind = 9, createdAt?: number) =>
+  Event.toJson(await Event.from({ kind, content, createdAt }, await newSigner()));
 
 async function connectTo(...scripts: (Script | undefined)[]) {
   const relays = await Promise.all(scripts.map((script) => ScriptedRelay.start(script)));
@@ -63,7 +63,7 @@ test('each relay ends by itself, after its last event', async () => {
   await eventually(() => expect(heard).toEqual(['One', 'Two', '0 done, missing 1,2']));
   for (const caller of relays[1]?.callers ?? []) caller.terminate();
   await eventually(() => expect(heard.at(-1)).toBe('1 failed, missing 2'));
-  relays[2]?.say('NOTICE', 'Too busy');
+  relays[2]?.say('CLOSED', relays[2].heardOf('REQ')[0], 'error: too busy');
   await eventually(() => expect(heard.at(-1)).toBe('2 failed, missing none'));
 });
 
@@ -82,7 +82,8 @@ test('what stays open is live until somebody ends it', async () => {
   await eventually(() => expect(heard).toEqual(['0 done, missing 1', 'News']));
   expect(notices).toEqual([answer, 'Slow down']);
 
-  other.say('NOTICE', answer);
+  // It may be about anything.
+  other.say('NOTICE', 'Slow down');
   other.say('EOSE', id);
   await eventually(() => expect(heard.at(-1)).toBe('1 done, missing none'));
   relay.say('CLOSED', id, 'error: shutting down');
@@ -102,6 +103,23 @@ test('a relay that says nothing is given up after some heartbeats, and checked',
   vi.advanceTimersByTime(5000);
   expect(heard).toEqual(['0 failed, missing none']);
   await eventually(() => expect(relays[0]?.heardOf('PING')).toHaveLength(1));
+});
+
+test.for([
+  ['has much to say is waited for', -3600, ['Chat', 'Chat']],
+  ['tells only what comes is given up', 3600, ['Chat', 'Chat', '0 failed, missing none']],
+] as const)('a relay that %s', async ([, age, expected]) => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { connect, relays, urls } = await connectTo(undefined);
+  const { id, heard } = listen(connect, urls, false);
+  for (const count of [1, 2]) {
+    vi.advanceTimersByTime(5000);
+    relays[0]?.say('EVENT', id, await note('Chat', 9, Math.floor(Date.now() / 1000) + age));
+    await eventually(() => expect(heard).toHaveLength(count));
+  }
+  vi.advanceTimersByTime(5000);
+  expect(heard).toEqual(expected);
 });
 
 test('several relays bring an event once, and a forged copy keeps none out', async () => {

@@ -1,4 +1,5 @@
 import { Nip42 } from '../../../../nostr/codecs/Nip42.ts';
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import type { Filter } from '../../../../nostr/Filter.ts';
 import { frames } from '../../../../nostr/frames.ts';
@@ -45,7 +46,9 @@ export interface Requests {
   readonly unfinished: Set<string>;
   /** Waits for a free place; asked; live, when the relay has sent what it had and now sends what comes. */
   state: 'waiting' | 'asked' | 'live';
-  /** How many have passed since the relay said something about it. */
+  /** In seconds. Zero while it waits. */
+  askedAt: number;
+  /** How many have passed since the relay was asked, or has sent something that it had then. */
   heartbeats: number;
   wasAskedAgain: boolean;
 }
@@ -82,6 +85,7 @@ export class Subscriptions {
         options,
         unfinished,
         state: 'waiting',
+        askedAt: 0,
         heartbeats: 0,
         wasAskedAgain: false,
       });
@@ -102,6 +106,7 @@ export class Subscriptions {
     const waiting = requests.filter(({ state }) => state === 'waiting');
     for (const request of waiting.slice(0, Math.max(0, MOST_ASKED - asked))) {
       request.state = 'asked';
+      request.askedAt = currentUnixTimestampSeconds();
       request.heartbeats = 0;
       this.lines.send(relay, request.requestMessage);
     }
@@ -169,11 +174,6 @@ export class Subscriptions {
 
   lost(relay: string): void {
     for (const request of this.on(relay)) if (request.state !== 'waiting') this.end(request);
-  }
-
-  /** A relay that complains does not say about what. */
-  noticed(relay: string): void {
-    for (const request of this.on(relay)) this.finish(request, false);
   }
 
   /** Answers with the relays that have not answered in time. */
