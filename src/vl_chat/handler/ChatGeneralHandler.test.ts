@@ -1,6 +1,6 @@
 import { expect, onTestFinished, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
-import { startGroup } from '../../../tests/clients/groups.ts';
+import { say, startGroup } from '../../../tests/clients/groups.ts';
 import { keepChats, openChat, textsIn } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { MessageStatus } from '../../chatcore/chat/messages/MessageDBISAR.ts';
@@ -84,6 +84,29 @@ test('whoever comes back before a text is signed finds it on its way, and what i
   await vi.waitFor(() => expect(statusesIn(again)).toEqual(['sent']));
   again.dispose();
   expect(await openChat(ann, group)).not.toBe(again);
+});
+
+test('what comes while nobody sees the app is unread until they are back in the chat', async ({
+  ann,
+  bob,
+}) => {
+  keepChats(bob);
+  const group = await startGroup(ann, [bob]);
+  const chat = await openChat(bob, group);
+  const { hub } = bob.client;
+  const unread = async () =>
+    (await hub.sessions?.getSessionModel(group.privateGroupId))?.unreadCount;
+  await say(ann, group, 'Seen');
+  await vi.waitFor(() => expect(textsIn(chat)).toEqual(['Seen']));
+  expect(await unread()).toBe(0);
+
+  vi.stubGlobal('document', { visibilityState: 'hidden' });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await say(ann, group, 'Are you there?');
+  await vi.waitFor(async () => expect(await unread()).toBe(1));
+  vi.unstubAllGlobals();
+  hub.lookAgain();
+  await vi.waitFor(async () => expect(await unread()).toBe(0));
 });
 
 test('a refused text can be sent again, unless the relay has it after all', async ({

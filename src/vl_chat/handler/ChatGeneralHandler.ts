@@ -1,5 +1,5 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
-import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { ChatType, type MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { failureOf } from '../../nostr/failureOf.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
@@ -15,6 +15,7 @@ import {
   isSelfChat,
   sessionOfGroup,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import type { OpenChat } from '../../vl_common/hub/VLChatBinding.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatDraftManager } from '../manager/ChatDraftManager.ts';
@@ -28,7 +29,7 @@ import { ChatReplyHandler } from './ChatReplyHandler.ts';
 import { MessageDataController } from './MessageDataController.ts';
 
 /** A conversation from opening to closing it, or until all is sent: what the page shows, and whatever people do there. */
-export class ChatGeneralHandler implements ChatParts {
+export class ChatGeneralHandler implements ChatParts, OpenChat {
   readonly author: UIUser;
   /** The other one of two people. */
   readonly otherUser: string | undefined;
@@ -78,7 +79,7 @@ export class ChatGeneralHandler implements ChatParts {
     this.drafts = new ChatDraftManager(core.circle, hub);
     this.inputController = new ValueNotifier(session.draft ?? '');
     this.inputController.subscribe(() => this.keepDraft());
-    this.stopLooking = hub.openChat(this.dataController.isInCurrentSession);
+    this.stopLooking = hub.openChat(this);
     this.stopObserving = hub.addObserver({
       deleteSessionCallback: (chatIds) => {
         if (!this.isClosed && chatIds.includes(session.chatId)) void app.navigator.popToRoot();
@@ -145,6 +146,14 @@ export class ChatGeneralHandler implements ChatParts {
     this.chatState?.scrollToNewestMessage();
   };
 
+  isInChat(message: MessageDBISAR): boolean {
+    return this.dataController.isInCurrentSession(message);
+  }
+
+  seenAgain(): void {
+    this.core.circle.work.start('Marking a chat as seen', this.markAsSeen());
+  }
+
   /** Accepts the invitation. */
   async joinGroup(groupId: string): Promise<void> {
     const { account, groups } = this.core;
@@ -188,7 +197,7 @@ export class ChatGeneralHandler implements ChatParts {
     this.isClosed = false;
     this.anchorMsgId = anchorMsgId;
     closedChatsOf(this.core).delete(this);
-    this.stopLooking = hub.openChat(this.dataController.isInCurrentSession);
+    this.stopLooking = hub.openChat(this);
     this.dataController.readerMoved(false);
     return this;
   }

@@ -1,9 +1,17 @@
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { isHidden } from '../../platform/whenHidden.ts';
 import { Observers } from '../utils/Observers.ts';
 import type { SessionKeeper } from './SessionKeeper.ts';
 import type { VLChatObserver } from './VLChatObserver.ts';
+
+/** A conversation that is on the screen while the app is. */
+export interface OpenChat {
+  isInChat(message: MessageDBISAR): boolean;
+  /** People are back in the app, and see what has come meanwhile. */
+  seenAgain(): void;
+}
 
 /** Where core and screens meet: everybody hears the same in the same order. It knows nothing itself. */
 export class VLChatBinding {
@@ -15,7 +23,7 @@ export class VLChatBinding {
   sessions: SessionKeeper | undefined;
   private readonly observers = new Observers<VLChatObserver>();
   /** On top of each other: the user looks at the last one. */
-  private readonly openChats: ((message: MessageDBISAR) => boolean)[] = [];
+  private readonly openChats: OpenChat[] = [];
 
   /** Gives the function that ends it. */
   addObserver(observer: VLChatObserver): () => void {
@@ -23,17 +31,22 @@ export class VLChatBinding {
   }
 
   /** For a conversation that comes onto the screen. Gives the function for when it goes. */
-  openChat(isInChat: (message: MessageDBISAR) => boolean): () => void {
-    this.openChats.push(isInChat);
+  openChat(chat: OpenChat): () => void {
+    this.openChats.push(chat);
     return () => {
-      const index = this.openChats.indexOf(isInChat);
+      const index = this.openChats.indexOf(chat);
       if (index >= 0) this.openChats.splice(index, 1);
     };
   }
 
   /** Whether the user is looking at the conversation that the message belongs to. */
   isMessageInOpenChat(message: MessageDBISAR): boolean {
-    return this.openChats.at(-1)?.(message) ?? false;
+    return !isHidden() && (this.openChats.at(-1)?.isInChat(message) ?? false);
+  }
+
+  /** For the return to the app. */
+  lookAgain(): void {
+    this.openChats.at(-1)?.seenAgain();
   }
 
   readonly tell: Observers<VLChatObserver>['tell'] = (name, ...values) => {
