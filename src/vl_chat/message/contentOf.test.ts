@@ -60,3 +60,17 @@ test.each([
   expect(JSON.stringify(contentOf(message))).not.toContain('passwd');
   expect(sessionMessageText(message, (key) => key)).toBe(preview);
 });
+
+test.each([
+  ['image', 'https://files.example/a.jpg', 'https://files.example/a.jpg'],
+  ['video', url, url],
+  ['audio', 's3://songs/a.ogg', 's3://songs/a.ogg'],
+  ['image', 'data:image/png;base64,QUJD', 'vl_common.message_type_image'],
+])('whoever opens a link knows it: %s %s', (type, decryptContent, preview) => {
+  const message = newMessage({ messageId: '1', type, decryptContent });
+  const isLink = preview === decryptContent;
+  expect(contentOf(message)).toMatchObject(
+    isLink ? { type: 'text', text: preview } : { metadata: {} },
+  );
+  expect(sessionMessageText(message, (key) => key)).toBe(preview);
+});

@@ -1,5 +1,6 @@
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
-import { stringtoMessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import { MessageType, stringtoMessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import { isImageBase64 } from '../../chatcore/chat/messages/typeOfLink.ts';
 import type {
   UICustomMessage,
   UISystemMessage,
@@ -17,6 +18,8 @@ import {
 export const UNSUPPORTED =
   '[This message is not supported by the current client version, please update to view]';
 
+const openMedia: MessageType[] = [MessageType.image, MessageType.video, MessageType.audio];
+
 type Content =
   | Pick<UITextMessage, 'type' | 'text'>
   | Pick<UICustomMessage, 'type' | 'metadata'>
@@ -27,7 +30,7 @@ export function contentOf(message: MessageDBISAR): Content {
   const { decryptContent: content, decryptSecret, decryptNonce } = message;
   const medium = (type: '7' | '8') =>
     custom(mediaMessage(type, content, decryptSecret, decryptNonce));
-  switch (stringtoMessageType(message.type)) {
+  switch (shownTypeOf(message)) {
     case 'text':
       return { type: 'text', text: readableText(content) };
     case 'image':
@@ -45,6 +48,17 @@ export function contentOf(message: MessageDBISAR): Content {
     default:
       return custom(undefined);
   }
+}
+
+/**
+ * A picture, film or song that has no key and only its link is shown as that: its server would learn who looks at it,
+ * and when.
+ */
+export function shownTypeOf(message: MessageDBISAR): MessageType {
+  const { decryptContent, decryptSecret } = message;
+  const type = stringtoMessageType(message.type);
+  const isOnlyLink = openMedia.includes(type) && !decryptSecret && !isImageBase64(decryptContent);
+  return isOnlyLink ? MessageType.text : type;
 }
 
 /** Some older clients wrapped their texts: `{"content": "Hello"}`. */

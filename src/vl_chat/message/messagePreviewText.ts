@@ -1,7 +1,6 @@
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
-import { stringtoMessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
-import { contentOf, readableText } from './contentOf.ts';
+import { contentOf, readableText, shownTypeOf } from './contentOf.ts';
 import { type CustomMessage, CustomMessageType } from './customMessage.ts';
 
 type Text = Localized['text'];
@@ -10,7 +9,7 @@ type WrittenContent = Exclude<ReturnType<typeof contentOf>, { type: 'system' }>;
 /** A message in one line, for the list of chats. That finds the words of a notice itself, with the newest names. */
 export function sessionMessageText(message: MessageDBISAR, text: Text): string {
   const { decryptContent: content } = message;
-  switch (stringtoMessageType(message.type)) {
+  switch (shownTypeOf(message)) {
     case 'system':
       return content;
     case 'text':
