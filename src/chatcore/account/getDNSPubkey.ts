@@ -14,7 +14,8 @@ export async function getDNSPubkey(
     const url = new URL('/.well-known/nostr.json', `https://${domain}`);
     url.searchParams.set('name', name);
     const signal = AbortSignal.timeout(LONGEST_WAIT);
-    const response = await httpFetch(url.href, { signal });
+    // Whoever is led on would take the word of another domain.
+    const response = await httpFetch(url.href, { signal, redirect: 'error' });
     if (response.status !== 200) return undefined;
     const { names } = asObject(await response.json());
     const pubKey = asText(asObject(names)[name]);
