@@ -99,6 +99,10 @@ test('Enter that ends a Japanese word does not send', async () => {
   await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', code: 'Enter' });
   expect(onSendPressed).not.toHaveBeenCalled();
   await cdp().send('Input.insertText', { text: '日本' });
+  // Some browsers tell of the key only now.
+  const late = { key: 'Enter', code: 'Enter', keyCode: 229, bubbles: true, cancelable: true };
+  field.element().dispatchEvent(new KeyboardEvent('keydown', late));
+  expect(onSendPressed).not.toHaveBeenCalled();
   await userEvent.keyboard('{Enter}');
   expect(onSendPressed).toHaveBeenCalledExactlyOnceWith('日本');
 

@@ -8,6 +8,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { isComposing } from '../../vl_common/component/input/isComposing.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { directionOf } from './directionOf.ts';
 import styles from './Input.module.css';
@@ -52,7 +53,7 @@ export const Input = memo(function Input(props: InputProps) {
 
   function onKeyDown(event: KeyboardEvent) {
     // The keyboards of phones name no `code`: there Enter begins a new line.
-    if (event.code !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+    if (event.code !== 'Enter' || event.shiftKey || isComposing(event)) return;
     event.preventDefault();
     if (!event.repeat) void send();
   }

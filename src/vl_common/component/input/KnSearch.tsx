@@ -5,6 +5,7 @@ import { Adapt } from '../../utils/Adapt.ts';
 import { useNotifier } from '../../utils/useNotifier.ts';
 import { useText } from '../../utils/useText.ts';
 import { KnIcon } from '../KnIcon.tsx';
+import { isComposing } from './isComposing.ts';
 import styles from './KnSearch.module.css';
 
 interface KnSearchProps {
@@ -35,8 +36,8 @@ export function KnSearch(props: KnSearchProps) {
     field.current?.focus();
   }
 
-  function onKeyDown({ key, nativeEvent }: KeyboardEvent) {
-    if (key === 'Enter' && !nativeEvent.isComposing) onSubmitted?.(query);
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key === 'Enter' && !isComposing(event)) onSubmitted?.(query);
   }
 
   return (

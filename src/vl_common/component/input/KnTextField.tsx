@@ -1,6 +1,7 @@
 import { type ChangeEvent, type FocusEvent, type KeyboardEvent, type Ref, useId } from 'react';
 import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import { useNotifier } from '../../utils/useNotifier.ts';
+import { isComposing } from './isComposing.ts';
 import styles from './KnTextField.module.css';
 
 export interface KnTextFieldProps {
@@ -40,8 +41,7 @@ export function KnTextField(props: KnTextFieldProps) {
   const isOneLine = maxLines === 1;
 
   function onKeyDown(event: KeyboardEvent) {
-    // While composing, Enter only accepts a suggestion.
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    if (event.key !== 'Enter' || isComposing(event)) return;
     if (!isOneLine && (!textInputAction || event.shiftKey)) return;
     event.preventDefault();
     onSubmitted?.(text);

@@ -40,6 +40,7 @@ test('Enter that only accepts a suggestion of the keyboard submits nothing', asy
   const enter = { key: 'Enter', bubbles: true, cancelable: true };
   const field = page.getByRole('textbox').element();
   field.dispatchEvent(new KeyboardEvent('keydown', { ...enter, isComposing: true }));
+  field.dispatchEvent(new KeyboardEvent('keydown', { ...enter, keyCode: 229 }));
   expect(onSubmitted).not.toHaveBeenCalled();
   field.dispatchEvent(new KeyboardEvent('keydown', enter));
   expect(onSubmitted).toHaveBeenCalledOnce();
