@@ -15,11 +15,14 @@ interface Answer {
 /** A program that holds somebody's key and signs for them, over a relay and with another key of its own. */
 export class SignerElsewhere {
   readonly heard: string[] = [];
+  /** The kinds of the events that nobody had allowed once and for all: people are asked about each of them. */
+  readonly confirmed: number[] = [];
   /** What it answers to a method instead of doing it. */
   answers: Record<string, Answer | Promise<Answer> | 'nothing'> = {};
   /** With which key it answers. */
   voice = generateSecretKey();
   private readonly key = this.voice;
+  private permissions: string[] = [];
   private readonly phone: SignerPhone;
 
   private constructor(
@@ -62,8 +65,18 @@ export class SignerElsewhere {
     this.client.send('EVENT', sign(this.voice, REMOTE_SIGNING, [['p', pubkey]], payload));
   }
 
-  private async answer(method: string, [first = '', second = '']: string[]): Promise<Answer> {
-    if (method === 'connect') return second === 'once' ? { result: 'ack' } : { error: 'unknown' };
+  private async answer(
+    method: string,
+    [first = '', second = '', third = '']: string[],
+  ): Promise<Answer> {
+    if (method === 'connect') {
+      this.permissions = third.split(', ');
+      return second === 'once' ? { result: 'ack' } : { error: 'unknown' };
+    }
+    if (method === 'sign_event') {
+      const { kind } = JSON.parse(first);
+      if (!this.permissions.includes(`sign_event:${kind}`)) this.confirmed.push(kind);
+    }
     const answer = await this.phone.query({
       type: method as SignerOperation,
       data: method === 'sign_event' ? [first] : [second, first],

@@ -2,7 +2,9 @@ import { generateSecretKey } from 'nostr-tools/pure';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { localOperator } from '../../../dev/localOperator.ts';
 import { type Peers, startPeers } from '../../../dev/startPeers.ts';
+import { readsIn, say, startGroup } from '../../../tests/clients/groups.ts';
 import { newDevice } from '../../../tests/clients/newDevice.ts';
+import { Person } from '../../../tests/clients/Person.ts';
 import { newSigner } from '../../../tests/support/newSigner.ts';
 import { SignerElsewhere } from '../../../tests/support/SignerElsewhere.ts';
 import { Client } from '../../app/Client.ts';
@@ -60,6 +62,24 @@ test('it stays connected while the user moves from circle to circle', async () =
   }
   expect(elsewhere.heard.filter((method) => method === 'connect')).toHaveLength(1);
   await login.logoutAccount();
+});
+
+test('nobody is asked about each event that they write', async () => {
+  const operator = localOperator(peers);
+  const [owner, friend] = [await Person.signUp(operator), await Person.signUp(operator)];
+  expect(await owner.client.login.loginWithNostrConnect(elsewhere.uri)).toBe(true);
+  for (const person of [owner, friend]) await person.enterCircle(peers.relayUrl);
+  const group = await startGroup(owner, [friend]);
+  await say(owner, group, 'Hello');
+  await readsIn(friend, group, ['Hello']);
+  const { core } = owner;
+  const [message] = await core.messages.loadMessagesFromDB({ groupId: group.privateGroupId });
+  const { messageId = '' } = message ?? {};
+  await core.groups.chat.deleteMLSGroupMessages([messageId], group, true);
+  await core.account.profile.updateProfile({ name: 'Ann' });
+  expect(elsewhere.heard).toContain('sign_event');
+  expect(elsewhere.confirmed).toEqual([]);
+  for (const person of [owner, friend]) await person.leaveCircle();
 });
 
 test.for([

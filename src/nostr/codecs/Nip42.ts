@@ -1,8 +1,9 @@
 /** How a relay learns who the user is: https://github.com/nostr-protocol/nips/blob/master/42.md */
 import { Event } from '../Event.ts';
 import type { Signer } from '../Signer.ts';
+import * as signedKinds from '../signedKinds.ts';
 
-const AUTHENTICATION = 22242;
+const AUTHENTICATION = signedKinds.RELAY_AUTHENTICATION;
 
 export const Nip42 = {
   encode(

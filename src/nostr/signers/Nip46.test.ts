@@ -17,8 +17,9 @@ test.for([
     [
       remotePubkey,
       null,
-      'sign_event:22456, sign_event:13, sign_event:14, sign_event:15, ' +
-        'nip04_encrypt, nip04_decrypt, nip44_encrypt, nip44_decrypt',
+      expect.stringMatching(
+        /^(sign_event:\d+, )+nip04_encrypt, nip04_decrypt, nip44_encrypt, nip44_decrypt$/,
+      ),
     ],
   ],
 ] as const)('the signer reads %j', async ([command, method, params]) => {

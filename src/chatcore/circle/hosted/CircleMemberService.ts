@@ -2,6 +2,7 @@ import { asList, asObject, asText, parseJson } from '../../../nostr/checked.ts';
 import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
 import { Event, type EventDraft } from '../../../nostr/Event.ts';
 import { failureOf } from '../../../nostr/failureOf.ts';
+import * as signedKinds from '../../../nostr/signedKinds.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import { isValidPubKey } from '../../account/isValidPubKey.ts';
 import { inTime } from '../../common/thread/inTime.ts';
@@ -11,12 +12,12 @@ import { extractTenantIdFromRelay } from '../relayUrls.ts';
 import { CircleApi } from './CircleApi.ts';
 import type { TenantInfo } from './TenantInfo.ts';
 
-const UPDATE_TENANT = 20102;
-const DELETE_TENANT = 20103;
-const REMOVE_MEMBER = 20201;
-const LIST_MEMBERS = 20202;
-const GENERATE_INVITATION_CODE = 20210;
-const RESET_INVITATION_CODE = 20214;
+const UPDATE_TENANT = signedKinds.UPDATE_TENANT;
+const DELETE_TENANT = signedKinds.DELETE_TENANT;
+const REMOVE_MEMBER = signedKinds.REMOVE_MEMBER;
+const LIST_MEMBERS = signedKinds.LIST_MEMBERS;
+const GENERATE_INVITATION_CODE = signedKinds.GENERATE_INVITATION_CODE;
+const RESET_INVITATION_CODE = signedKinds.RESET_INVITATION_CODE;
 
 /** In milliseconds. */
 const PATIENCE = 30_000;

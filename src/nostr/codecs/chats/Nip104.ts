@@ -2,9 +2,11 @@
  * What members of encrypted groups send each other. The group engine makes and reads the contents.
  * https://github.com/nostr-protocol/nips/blob/master/EE.md
  */
+
 import { bytesToHex } from '@noble/hashes/utils.js';
 import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
+import * as signedKinds from '../../signedKinds.ts';
 import { Unreadable } from '../../Unreadable.ts';
 import { expectKind, lastList, lastText, lastValue } from '../reading.ts';
 
@@ -51,9 +53,9 @@ export interface GroupEvent {
   content: string;
 }
 
-export const KEY_PACKAGE = 443;
+export const KEY_PACKAGE = signedKinds.KEY_PACKAGE;
 /** Relays keep the newest one of each user. */
-export const REPLACEABLE_KEY_PACKAGE = 10443;
+export const REPLACEABLE_KEY_PACKAGE = signedKinds.REPLACEABLE_KEY_PACKAGE;
 export const WELCOME = 444;
 export const GROUP_EVENT = 445;
 

@@ -3,6 +3,7 @@ import { currentUnixTimestampSeconds } from '../../currentUnixTimestampSeconds.t
 import { Event } from '../../Event.ts';
 import type { NostrTasks, Wrapping } from '../../NostrTasks.ts';
 import type { Signer } from '../../Signer.ts';
+import * as signedKinds from '../../signedKinds.ts';
 import { allValues, expectKind } from '../reading.ts';
 import { subContentTags } from '../subContent.ts';
 import { SEAL } from './Nip59.ts';
@@ -29,8 +30,8 @@ export interface InnerEvent {
   createdAt?: number;
 }
 
-const TEXT = 14;
-const FILE = 15;
+const TEXT = signedKinds.PRIVATE_TEXT;
+const FILE = signedKinds.PRIVATE_FILE;
 const RELAYS = 10050;
 const TWO_DAYS = 172_800;
 

@@ -1,12 +1,13 @@
 /** Events that only their receiver can see: https://github.com/nostr-protocol/nips/blob/master/59.md */
 import { asObject, parseJson } from '../../checked.ts';
 import { Event } from '../../Event.ts';
+import * as signedKinds from '../../signedKinds.ts';
 import { Unreadable } from '../../Unreadable.ts';
 import { expectKind } from '../reading.ts';
 import { WELCOME } from './Nip104.ts';
 
 export const GIFT_WRAP = 1059;
-export const SEAL = 13;
+export const SEAL = signedKinds.SEAL;
 
 /** Whoever holds the receiver's key, and can tell genuine events. */
 export interface Opener {

@@ -2,9 +2,11 @@
  * Lists of people, chats, words and the like. What an author keeps to themselves is encrypted in the content.
  * https://github.com/nostr-protocol/nips/blob/master/51.md
  */
+
 import { asList, asText, parseJson } from '../../checked.ts';
 import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
+import * as signedKinds from '../../signedKinds.ts';
 import { Nip9 } from '../notes/Nip9.ts';
 import { allValues, expectKind, lastText, tagsNamed, tagValue } from '../reading.ts';
 
@@ -44,10 +46,10 @@ interface Muted {
   words?: string[];
 }
 
-const MUTED = 10000;
-const SIMPLE_GROUPS = 10009;
-const CATEGORIZED_PEOPLE = 30000;
-const CATEGORIZED_BOOKMARKS = 30003;
+const MUTED = signedKinds.MUTED_PEOPLE;
+const SIMPLE_GROUPS = signedKinds.RELAY_GROUP_LIST;
+const CATEGORIZED_PEOPLE = signedKinds.CATEGORIZED_PEOPLE;
+const CATEGORIZED_BOOKMARKS = signedKinds.CATEGORIZED_BOOKMARKS;
 
 /** Of these lists everybody has one, of the others one for each "d" tag. */
 const onlyLists = new Map([

@@ -1,9 +1,10 @@
 /** Deletions: https://github.com/nostr-protocol/nips/blob/master/09.md */
 import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
+import * as signedKinds from '../../signedKinds.ts';
 import { allValues } from '../reading.ts';
 
-export const DELETION = 5;
+export const DELETION = signedKinds.DELETION;
 
 export const Nip9 = {
   encode({ eventIds }: { eventIds: string[] }, signer: Signer): Promise<Event> {
