@@ -1,4 +1,5 @@
 import { CircleApi, type RelayAddressInfo } from '../chatcore/circle/hosted/CircleApi.ts';
+import { isSameRelay } from '../chatcore/circle/relayUrls.ts';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
@@ -7,10 +8,11 @@ export function fetchCirclesToRestore({ client, overlays }: VLApp): Promise<Rela
   return VLLoading.during(overlays, async () => {
     const { account, signer } = client.login.state.value;
     if (!account || !signer || !client.needs.operator.circleApiBaseUrl) return [];
-    const known = new Set(account.circles.map(({ relayUrl }) => relayUrl));
+    const isKnown = ({ relayUrl }: RelayAddressInfo) =>
+      account.circles.some((circle) => isSameRelay(circle.relayUrl, relayUrl));
     try {
       const hosted = await new CircleApi(signer, client.needs).getRelayAddresses();
-      return hosted.filter(({ relayUrl }) => !known.has(relayUrl));
+      return hosted.filter((circle) => !isKnown(circle));
     } catch (error) {
       console.error('The circles to restore are not known:', error);
       return [];

@@ -6,7 +6,17 @@ export function extractBaseUrlFromRelay(relayUrl: string): string {
 
 /** A hosted circle's relay is named by its path. */
 export function extractTenantIdFromRelay(relayUrl: string): string | undefined {
-  return URL.canParse(relayUrl) ? new URL(relayUrl).pathname.slice(1) || undefined : undefined;
+  if (!URL.canParse(relayUrl)) return undefined;
+  return withoutSlash(new URL(relayUrl).pathname).slice(1) || undefined;
+}
+
+/** The host's capitals, the usual port and slashes at the end make no other relay. */
+export function isSameRelay(one: string, other: string): boolean {
+  return plain(one) === plain(other);
+}
+
+function plain(relayUrl: string): string {
+  return withoutSlash(URL.canParse(relayUrl) ? new URL(relayUrl).href : relayUrl);
 }
 
 /** With and without slashes at its end it is the same relay. The expression looks at each slash once. */

@@ -55,7 +55,7 @@ test('whoever keeps their key elsewhere signs and reads like everybody else', as
 test('it stays connected while the user moves from circle to circle', async () => {
   const { login } = client;
   expect(await login.loginWithNostrConnect(elsewhere.uri)).toBe(true);
-  for (const relayUrl of [peers.relayUrl, `${peers.relayUrl}/`]) {
+  for (const relayUrl of [peers.relayUrl, `${peers.relayUrl}/?other`]) {
     await login.joinCircle(relayUrl);
     const profile = await login.state.value.core?.account.profile.updateProfile({ name: 'Ann' });
     expect(profile).toMatchObject({ name: 'Ann' });

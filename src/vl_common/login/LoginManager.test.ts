@@ -153,7 +153,7 @@ describe('an account', () => {
 
   test('has a circle once, also when the process ends while it joins', async ({ ann, peers }) => {
     const operator = localOperator(peers);
-    const relayUrl = `${peers.relayUrl}/`;
+    const relayUrl = `${peers.relayUrl}/?other`;
     await ann.leaveCircle();
     let hasJoined = false;
     for (let steps = 0; !hasJoined; steps += 4) {

@@ -1,4 +1,5 @@
-import { CircleType } from '../../chatcore/circle/Circle.ts';
+import { type Circle, CircleType } from '../../chatcore/circle/Circle.ts';
+import { isSameRelay } from '../../chatcore/circle/relayUrls.ts';
 import { Failure } from '../../platform/Failure.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
@@ -71,8 +72,9 @@ export class CircleJoinUtils {
     const isMesh = meshNames.includes(name);
     const presets = new Map(Object.entries(needs.operator.presetRelays));
     const relayUrl = isMesh ? '' : (presets.get(name) ?? address);
-    if (login.currentCircle?.relayUrl === relayUrl) return;
-    const isKnown = login.state.value.account?.circles.some((known) => known.relayUrl === relayUrl);
+    const isMeant = (circle: Circle) => isSameRelay(circle.relayUrl, relayUrl);
+    if (login.currentCircle && isMeant(login.currentCircle)) return;
+    const isKnown = login.state.value.account?.circles.some(isMeant);
     if (usePreCheck && !isMesh && !isKnown) await this.checkRelay(relayUrl);
     await login.joinCircle(relayUrl, isMesh ? CircleType.meshchat : CircleType.relay);
   }
@@ -80,7 +82,7 @@ export class CircleJoinUtils {
   private async checkRelay(relayUrl: string): Promise<void> {
     const { needs, tor } = this.app.client;
     const { text } = this.app.localized;
-    if (!/^wss?:\/\//.test(relayUrl)) throw new Failure('NoRelayAddressError', relayUrl);
+    if (!/^wss?:\/\//i.test(relayUrl)) throw new Failure('NoRelayAddressError', relayUrl);
     if (!URL.canParse(relayUrl)) throw new Failure('NoHostError', relayUrl);
     if (TorNetworkHelper.isOnionUrl(relayUrl)) await tor.initialize();
     if (await PingHelper.reachable(needs, relayUrl)) return;

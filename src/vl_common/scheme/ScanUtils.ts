@@ -1,7 +1,7 @@
 import { decodeProfile } from '../../chatcore/account/decodeProfile.ts';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
-import { withoutSlash } from '../../chatcore/circle/relayUrls.ts';
+import { isSameRelay } from '../../chatcore/circle/relayUrls.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { inTime } from '../../chatcore/common/thread/inTime.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
@@ -45,11 +45,9 @@ export class ScanUtils {
     const profile = decodeProfile(identifier);
     if (!profile) return this.toast('vl_common.user_not_found');
     const { pubkey, relays } = profile;
-    const [relay] = relays.map(withoutSlash);
-    const connected = core.circle.connect
-      .relays([RelayKind.general, RelayKind.circleRelay])
-      .map(withoutSlash);
-    if (relay && !connected.includes(relay)) {
+    const [relay] = relays;
+    const connected = core.circle.connect.relays([RelayKind.general, RelayKind.circleRelay]);
+    if (relay && !connected.some((one) => isSameRelay(one, relay))) {
       const { text } = this.app.localized;
       const content = text('vl_common.scan_find_not_same_hint', { relay });
       if (!(await this.confirm('vl_common.confirm', { title: '', content }))) return;
@@ -72,7 +70,7 @@ export class ScanUtils {
         const api = new CircleApi(signer, this.app.client.needs);
         const joining = () => api.joinWithInvitationCode(link.code, link.relay);
         const { relayUrl } = await this.during(joining);
-        const isAgreed = withoutSlash(relayUrl) === link.relay;
+        const isAgreed = isSameRelay(relayUrl, link.relay);
         if (!(await this.enterCircle(relayUrl, isAgreed))) return;
         await this.app.navigator.popToRoot();
         this.toast('vl_common.operation_success');
@@ -145,7 +143,7 @@ export class ScanUtils {
   /** One that the account has. */
   private findCircle(relayUrl: string): Circle | undefined {
     const circles = this.app.client.login.state.value.account?.circles;
-    return circles?.find((circle) => withoutSlash(circle.relayUrl) === withoutSlash(relayUrl));
+    return circles?.find((circle) => isSameRelay(circle.relayUrl, relayUrl));
   }
 
   private async showUser(pubkey: string): Promise<void> {

@@ -170,7 +170,7 @@ export class Connect {
     callBack: EventCallBack,
     { relays = [], eoseCallBack }: { relays?: string[]; eoseCallBack?: EoseCallBack } = {},
   ): string {
-    const named = relays.filter((relay) => /^wss?:\/\//.test(relay));
+    const named = relays.filter((relay) => /^wss?:\/\//i.test(relay));
     const asked = named.length ? named : this.relays([RelayKind.general, RelayKind.circleRelay]);
     if (!asked.length) {
       eoseCallBack?.({ eventId: '', status: false, message: 'no relays connected' }, '', []);

@@ -29,6 +29,17 @@ test('two people meet in a plain circle, and then in a hosted one by its invitat
   await expect.poll(() => readAll(bob)).toEqual(['Welcome']);
 });
 
+test('a circle is the same one however its address is written', async ({ ann, peers }) => {
+  const { login } = ann.client;
+  const { port } = new URL(peers.relayUrl);
+  const { id } = login.currentCircle ?? {};
+  for (const address of [`${peers.relayUrl}/`, `WS://0x7F.1:${port}`]) {
+    await ann.enterCircle(address);
+    expect(login.currentCircle?.id).toBe(id);
+  }
+  expect(namesOf(ann)).toHaveLength(1);
+});
+
 test('who leaves in the middle of a catch-up finds each circle with its own messages', async ({
   ann,
   bob,

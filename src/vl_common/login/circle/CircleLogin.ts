@@ -1,6 +1,7 @@
 import type { StayCallBacks } from '../../../chatcore/CoreCallBacks.ts';
 import { Circle, CircleCategory, CircleType } from '../../../chatcore/circle/Circle.ts';
 import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
+import { isSameRelay } from '../../../chatcore/circle/relayUrls.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import { TorNetworkHelper } from '../../network/TorNetworkHelper.ts';
 import type { Observers } from '../../utils/Observers.ts';
@@ -46,7 +47,9 @@ export class CircleLogin {
   /** Answers whether the account did not have this circle before. Throws LoginFailure. */
   async join(relayUrl: string, type: CircleType): Promise<boolean> {
     const { circles } = this.current.account;
-    const known = circles.find((circle) => circle.type === type && circle.relayUrl === relayUrl);
+    const isMeant = (circle: Circle) =>
+      circle.type === type && isSameRelay(circle.relayUrl, relayUrl);
+    const known = circles.find(isMeant);
     if (known) {
       await this.switchTo(known.id);
       return false;

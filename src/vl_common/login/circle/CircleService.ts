@@ -2,6 +2,7 @@ import type { CoreNeeds } from '../../../chatcore/CoreNeeds.ts';
 import type { Circle } from '../../../chatcore/circle/Circle.ts';
 import { CircleApi, type RelayAddressInfo } from '../../../chatcore/circle/hosted/CircleApi.ts';
 import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
+import { isSameRelay } from '../../../chatcore/circle/relayUrls.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import { LoginType } from '../account/AccountModel.ts';
 import type { CurrentLogin } from '../CurrentLogin.ts';
@@ -43,7 +44,9 @@ export class CircleService {
   }
 
   async takeRemoteName(relayUrl: string, name: string): Promise<void> {
-    const circle = this.current.account.circles.find((known) => known.relayUrl === relayUrl);
+    const circle = this.current.account.circles.find((known) =>
+      isSameRelay(known.relayUrl, relayUrl),
+    );
     if (circle && name && name !== circle.name) await this.current.saveCircle({ ...circle, name });
   }
 
