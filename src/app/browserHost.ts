@@ -17,7 +17,10 @@ const PATIENCE = 3000;
 export function browserHost(): Host {
   // The bundler finds a worker only when it is written exactly like this.
   const startStorage = () =>
-    new Worker(new URL('./workers/storageWorker.ts', import.meta.url), { type: 'module' });
+    new Worker(new URL('./workers/storageWorker.ts', import.meta.url), {
+      type: 'module',
+      name: import.meta.env.DEV ? location.search : '', // may ask for a trace of all events
+    });
   const startEvents = () =>
     new Worker(new URL('./workers/eventWorker.ts', import.meta.url), { type: 'module' });
   const startFiles = () =>

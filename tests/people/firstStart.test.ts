@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
 import { nip19 } from 'nostr-tools';
 import type { Page } from 'playwright';
@@ -30,6 +31,25 @@ test('the first screen is small enough for a slow network', async ({ person }) =
   const files = scripts.map(async (path) => gzipSync(await (await request.get(path)).body()));
   const sizes = (await Promise.all(files)).map(({ length }) => length);
   expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(130_000);
+});
+
+test('the trace of events stays with those who develop', async ({ person }) => {
+  const { request } = (await person()).context();
+  const sources = readdirSync('src', { recursive: true, encoding: 'utf8' })
+    .filter((path) => path.endsWith('.ts'))
+    .map((path) => readFileSync(`src/${path}`, 'utf8'));
+  const calls = sources.flatMap((source) => [
+    ...source.matchAll(/trace\('dropped', \w+, '([^']+)'/g),
+  ]);
+  const reasons = new Set(calls.map(([, reason = '']) => reason));
+  expect(reasons.size).toBeGreaterThan(5);
+  const worker = await (await request.get('/serviceWorker.js')).text();
+  const paths = [...worker.matchAll(/"(\/assets\/[^"]+\.js)"/g)].map(([, path = '']) => path);
+  expect(paths.length).toBeGreaterThan(5);
+  for (const path of paths) {
+    const script = await (await request.get(path)).text();
+    for (const reason of reasons) expect(script.includes(reason), `${path}: ${reason}`).toBe(false);
+  }
 });
 
 test('an invitation opens the app, and waits for the new account', async ({ person }) => {

@@ -1,7 +1,10 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import type { CiphersuiteImpl, PrivateMessage } from 'ts-mls';
 import { unprotectPrivateMessage } from 'ts-mls/messageProtection.js';
+import { GROUP_EVENT } from '../../nostr/codecs/chats/Nip104.ts';
+import { trace } from '../../nostr/trace.ts';
 import { isUnreadable, Unreadable } from '../../nostr/Unreadable.ts';
+import { messageOf } from '../../platform/messageOf.ts';
 import type { MemberChanges, ProcessAnswer } from '../MlsEngine.ts';
 import { applyCommit } from './applyCommit.ts';
 import { adminsOf } from './commitRule.ts';
@@ -75,11 +78,18 @@ export class GroupReader {
   }
 
   private async tryToRead(event: GroupEvent): Promise<Outcome> {
+    const { length } = this.answers;
+    const traced = { id: event.id, kind: GROUP_EVENT };
     try {
-      return await this.readOne(event);
+      const outcome = await this.readOne(event);
+      if (outcome === 'waits') trace('kept', traced, 'it waits for a change of its group');
+      if (outcome === 'done' && this.answers.length === length)
+        trace('dropped', traced, 'it was read before, or is older than the user here');
+      return outcome;
     } catch (error) {
-      if (isUnreadable(error)) return 'done';
-      throw error;
+      if (!isUnreadable(error)) throw error;
+      trace('dropped', traced, messageOf(error));
+      return 'done';
     }
   }
 

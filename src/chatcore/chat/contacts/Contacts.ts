@@ -2,6 +2,7 @@ import { GIFT_WRAP } from '../../../nostr/codecs/chats/Nip59.ts';
 import { Nip51 } from '../../../nostr/codecs/lists/Nip51.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { trace } from '../../../nostr/trace.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { RelayKind } from '../../common/network/RelayKind.ts';
@@ -108,8 +109,11 @@ export class Contacts {
     const event = await signer.openGiftWrap(wrap);
     const handle = this.handlers[event.kind];
     // What belongs elsewhere must not count as seen: anybody can wrap a message that is on its way to somebody.
-    if (!handle || !isAcceptedEventKind(event.kind)) return;
-    if (this.blockList.inBlockList(event.pubkey)) return;
+    if (!handle || !isAcceptedEventKind(event.kind))
+      return trace('dropped', event, 'nobody handles its kind');
+    if (this.blockList.inBlockList(event.pubkey))
+      return trace('dropped', event, 'its sender is blocked');
+    trace('received', event, `in ${wrap.id.slice(0, 8)}`);
     await eventCache.handleOnce(event, relay, () => handle({ event, wrapId: wrap.id, relay }));
   }
 }

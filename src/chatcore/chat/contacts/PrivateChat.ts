@@ -3,6 +3,7 @@ import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { trace } from '../../../nostr/trace.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { put } from '../../common/database/recordType.ts';
@@ -70,7 +71,7 @@ export class PrivateChat {
 
   /** Also for one that the user has written elsewhere. One to several people belongs to no chat of two. */
   async handlePrivateMessage(event: Event): Promise<void> {
-    if (Nip40.expired(event)) return;
+    if (Nip40.expired(event)) return trace('dropped', event, 'its time is over');
     const message = await fromPrivateMessage(event, this.circle.signer);
     if (!message || message.groupId || !(await this.messages.addMessage(message))) return;
     this.callBacks.privateChatMessageCallBack(message);

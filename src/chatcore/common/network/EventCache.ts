@@ -1,6 +1,8 @@
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../nostr/Event.ts';
+import { trace } from '../../../nostr/trace.ts';
 import { isUnreadable } from '../../../nostr/Unreadable.ts';
+import { messageOf } from '../../../platform/messageOf.ts';
 import type { DBISAR } from '../database/DBISAR.ts';
 import { remove } from '../database/recordType.ts';
 import { EventDBISAR, type EventStatusISAR } from './EventDBISAR.ts';
@@ -39,7 +41,7 @@ export class EventCache {
    */
   async handleOnce(event: Event, relay: string, handle: () => void | Promise<void>): Promise<void> {
     if (!cachedKinds.includes(event.kind)) return handle();
-    if (this.seenEventIds.has(event.id)) return;
+    if (this.seenEventIds.has(event.id)) return trace('dropped', event, 'it has come before');
     this.seenEventIds.add(event.id);
     try {
       await handle();
@@ -48,6 +50,7 @@ export class EventCache {
         this.seenEventIds.delete(event.id);
         throw error;
       }
+      trace('dropped', event, messageOf(error));
     }
     if (this.seenEventIds.has(event.id)) this.save(event, relay);
   }

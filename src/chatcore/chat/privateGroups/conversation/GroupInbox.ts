@@ -1,6 +1,7 @@
 import type { Alongside, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
 import { GROUP_EVENT, Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import type { Event } from '../../../../nostr/Event.ts';
+import { trace } from '../../../../nostr/trace.ts';
 import type { Followed } from '../../../common/network/catchUp/Followed.ts';
 import { RelayKind } from '../../../common/network/RelayKind.ts';
 import type { GroupDBISAR } from '../GroupDBISAR.ts';
@@ -55,7 +56,10 @@ export class GroupInbox {
     const { circle, records } = this.parts;
     const [groupId = ''] = events.map(groupIdOf);
     const group = records.findMine(groupId);
-    if (!group) return;
+    if (!group) {
+      for (const event of events) trace('dropped', event, 'the user is not in its group');
+      return;
+    }
     try {
       await this.read(group, (alongside) =>
         circle.engine.processMessageForGroup(events, alongside),
@@ -71,7 +75,10 @@ export class GroupInbox {
   ): Promise<void> {
     const answers = await this.journal.follow(privateGroupId, operation);
     for (const { event_id, is_dropped, ask_again_since } of answers) {
-      if (is_dropped) this.parts.circle.eventCache.seenEventIds.delete(event_id);
+      if (is_dropped) {
+        this.parts.circle.eventCache.seenEventIds.delete(event_id);
+        trace('dropped', { id: event_id, kind: GROUP_EVENT }, 'its group has no use for it yet');
+      }
       if (ask_again_since) this.feed?.askAgain(groupId, ask_again_since);
     }
     if (answers.some(({ group, leaving_member }) => group ?? leaving_member))

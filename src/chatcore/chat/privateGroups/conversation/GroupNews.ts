@@ -2,6 +2,7 @@ import type { GroupAnswer, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
 import { KEY_PACKAGE } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { DELETION } from '../../../../nostr/codecs/notes/Nip9.ts';
 import type { Event } from '../../../../nostr/Event.ts';
+import { trace } from '../../../../nostr/trace.ts';
 import type { Write } from '../../../../platform/SqlStore.ts';
 import { put, remove, update } from '../../../common/database/recordType.ts';
 import { MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
@@ -78,7 +79,9 @@ export class GroupNews {
     // Somebody whom the user does not want to hear is there all the same.
     if (this.group.isUnanswered && event.pubkey !== account.currentPubKey)
       this.changes = { ...this.changes, isUnanswered: false };
-    if (blockList.inBlockList(event.pubkey)) return;
+    if (blockList.inBlockList(event.pubkey))
+      return trace('dropped', event, 'its sender is blocked');
+    trace('received', event, 'in a group');
     this.delete(event, known);
     if (event.kind === KEY_PACKAGE && event.sig) this.keyPackages.push(event);
     this.others.push(event);

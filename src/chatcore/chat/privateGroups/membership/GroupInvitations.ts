@@ -3,8 +3,10 @@ import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { trace } from '../../../../nostr/trace.ts';
 import { isUnreadable, Unreadable } from '../../../../nostr/Unreadable.ts';
 import { Failure } from '../../../../platform/Failure.ts';
+import { messageOf } from '../../../../platform/messageOf.ts';
 import { notInFuture } from '../../../common/network/notInFuture.ts';
 import { inTime } from '../../../common/thread/inTime.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
@@ -82,6 +84,7 @@ export class GroupInvitations {
       const invitation: PrivateEvent = JSON.parse(text);
       await this.handleWelcomeMessageEvent(invitation).catch((error) => {
         if (!isUnreadable(error)) throw error;
+        trace('dropped', invitation.event, messageOf(error));
       });
     }
   }
@@ -104,7 +107,8 @@ export class GroupInvitations {
     const waiting = records.get(privateGroupId);
     const first = waiting && welcomeOf(waiting);
     if (first && first.pubkey !== event.pubkey) return this.putAside(waiting, invitation, event);
-    if (welcomeTime <= (waiting?.welcomeTime ?? 0)) return;
+    if (welcomeTime <= (waiting?.welcomeTime ?? 0))
+      return trace('dropped', event, 'a later invitation waits');
     if (!(await account.getUserInfo(event.pubkey))?.lastUpdatedTime)
       await inTime(account.profile.reloadProfileFromRelay(event.pubkey), LONGEST_WAIT_FOR_NAME);
     const { mute, otherInvitations } = records.getPrivateGroupNotifier(privateGroupId).value;
@@ -121,7 +125,10 @@ export class GroupInvitations {
     { relay = '', welcomeWrapperEventId: wrapId = '' }: GroupDBISAR,
     event: Event,
   ): void {
-    if (otherInvitations.length >= MOST_OTHERS) return;
+    if (otherInvitations.length >= MOST_OTHERS) {
+      trace('dropped', event, 'too many invitations wait');
+      return;
+    }
     const other: PrivateEvent = { event, wrapId, relay };
     this.parts.records.syncGroupToDB(privateGroupId, {
       otherInvitations: [...otherInvitations, JSON.stringify(other)],

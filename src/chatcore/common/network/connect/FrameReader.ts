@@ -1,4 +1,5 @@
 import type { Message } from '../../../../nostr/Message.ts';
+import { trace } from '../../../../nostr/trace.ts';
 
 /** A short answer does not wait long behind a long list of events, and a screen is drawn between two batches. */
 const MOST_AT_ONCE = 200;
@@ -34,7 +35,11 @@ export class FrameReader {
     this.batches++;
     const batch = this.unread.splice(0, MOST_AT_ONCE);
     const messages = await this.readFrames(batch.map(({ frame }) => frame)).catch(() => []);
-    for (const [i, { resolve }] of batch.entries()) resolve(messages[i]);
+    for (const [i, { frame, resolve }] of batch.entries()) {
+      const message = messages[i];
+      if (message?.type === 'refused') trace('dropped', frame, message.message);
+      resolve(message);
+    }
     this.batches--;
     this.readBatch();
   }

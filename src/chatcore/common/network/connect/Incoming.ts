@@ -2,6 +2,7 @@ import { Nip40 } from '../../../../nostr/codecs/Nip40.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import { Filter } from '../../../../nostr/Filter.ts';
 import type { Message } from '../../../../nostr/Message.ts';
+import { trace } from '../../../../nostr/trace.ts';
 import type { ConnectNeeds } from './ConnectNeeds.ts';
 import { FrameReader } from './FrameReader.ts';
 import { type EventHead, eventHead, frameHead } from './frameHead.ts';
@@ -55,12 +56,16 @@ export class Incoming {
   private receiveEvent(relay: string, frame: string, subscriptionId: string): void {
     const request = this.subscriptions.find(relay, subscriptionId);
     const event = request && eventHead(frame, subscriptionId);
-    if (!event) return;
+    if (!event) {
+      trace('dropped', frame, 'nobody waits for it any more');
+      return;
+    }
     // What people write meanwhile says nothing about whether the relay will ever have sent what it had.
     if (event.createdAt < request.askedAt) request.heartbeats = 0;
     request.options.timeCallBack?.(event.createdAt);
-    if (this.needs.eventCache.seenEventIds.has(event.id)) return;
-    this.inTurn(relay, this.check(event.id, frame), event);
+    const isKnown = this.needs.eventCache.seenEventIds.has(event.id);
+    if (isKnown) trace('dropped', frame, 'it has come before');
+    else this.inTurn(relay, this.check(event.id, frame), event);
   }
 
   /** A copy takes over the check under way, unless that shows the first one to be forged, or another event. */
@@ -91,12 +96,18 @@ export class Incoming {
 
   private deliver(relay: string, event: Event, subscriptionId: string): void {
     const request = this.subscriptions.find(relay, subscriptionId);
-    // Whoever gets what is not for them would take it for handled, and it would not reach the others.
-    if (!request?.filters.some((filter) => Filter.fits(filter, event))) return;
     const { eventCache, work } = this.needs;
-    // Another relay may have been quicker.
-    if (eventCache.seenEventIds.has(event.id) || Nip40.expired(event)) return;
-    const handling = eventCache.handleOnce(event, relay, () => request.callBack(event, relay));
-    work.start(`Handling an event of kind ${event.kind}`, handling);
+    // Whoever gets what is not for them would take it for handled, and it would not reach the others.
+    if (!request?.filters.some((filter) => Filter.fits(filter, event))) {
+      trace('dropped', event, 'nobody has asked for it');
+    } else if (eventCache.seenEventIds.has(event.id)) {
+      trace('dropped', event, 'it has come before');
+    } else if (Nip40.expired(event)) {
+      trace('dropped', event, 'its time is over');
+    } else {
+      trace('received', event, relay);
+      const handling = eventCache.handleOnce(event, relay, () => request.callBack(event, relay));
+      work.start(`Handling an event of kind ${event.kind}`, handling);
+    }
   }
 }

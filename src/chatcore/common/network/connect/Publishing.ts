@@ -2,6 +2,7 @@ import { Nip42 } from '../../../../nostr/codecs/Nip42.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import { frames } from '../../../../nostr/frames.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { trace } from '../../../../nostr/trace.ts';
 import type { RelayLines } from './RelayLines.ts';
 
 /** Ten to fifteen seconds. Counted in heartbeats, because a phone that sleeps hears no answer either. */
@@ -44,6 +45,7 @@ export class Publishing {
         heartbeats: 0,
       };
       this.sends.add(sends);
+      trace('sent', event, relays.join(' ') || 'to no relay');
       for (const relay of sends.relays.keys()) {
         if (!this.lines.send(relay, sends.sendMessage))
           this.fail(sends, relay, 'not connect to relay');
@@ -115,6 +117,7 @@ export class Publishing {
 
   private settle(sends: Sends, relay: string, result: OKEvent): void {
     sends.relays.delete(relay);
+    if (!result.status) trace('dropped', sends.event, `${relay} ${result.message}`);
     if (result.status || !sends.relays.size) sends.sendCallBack(result);
     if (!sends.relays.size) this.sends.delete(sends);
   }
