@@ -1,8 +1,8 @@
 import { isValidPubKey } from '../../../chatcore/account/isValidPubKey.ts';
 import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
 import type { NostrTasks } from '../../../nostr/NostrTasks.ts';
-import { AppSigner } from '../../../nostr/signers/AppSigner.ts';
-import { ExternalSignerTool } from '../../../nostr/signers/ExternalSignerTool.ts';
+import type { AppSigner } from '../../../nostr/signers/AppSigner.ts';
+import type { ExternalSignerTool } from '../../../nostr/signers/ExternalSignerTool.ts';
 import type { SignerConfigs } from '../../../nostr/signers/SignerConfigs.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import type { Preferences } from '../../../platform/Preferences.ts';
@@ -12,44 +12,41 @@ import { LoginFailure, LoginFailureType } from '../LoginFailure.ts';
 
 /** Signing in with an app on this phone that holds the key. Each account remembers its app. */
 export class SignerAppLogin {
-  private readonly tool: ExternalSignerTool | undefined;
+  private tool: ExternalSignerTool | undefined;
 
   /** A browser has no such apps. */
   constructor(
     private readonly apps: SignerApps | undefined,
     private readonly cache: VLCacheManager,
     private readonly nostr: NostrTasks,
-    preferences: Preferences,
+    private readonly preferences: Preferences,
     private readonly signers: SignerConfigs,
-  ) {
-    this.tool = apps && new ExternalSignerTool(apps, preferences, signers);
-  }
+  ) {}
 
   /** The user allows it in the app. Throws LoginFailure. */
   async login(signerKey: string): Promise<AppSigner> {
     const config = this.signers[signerKey];
     if (!config) throw failure('NoSignerAppError', `Signer configuration not found: ${signerKey}`);
     const { displayName, packageName } = config;
-    const { apps, tool } = this;
+    const { apps } = this;
     const isThere =
       (await apps?.isAppInstalled(packageName)) || (await apps?.isNostrSignerSupported());
-    if (!tool || !isThere) throw failure('NoSignerAppError', `${displayName} app is not installed`);
-    await tool.setSigner(signerKey);
+    if (!apps || !isThere) throw failure('NoSignerAppError', `${displayName} app is not installed`);
+    const tool = await this.reach(apps, signerKey);
     const answer = await tool.getPubKey();
     if (!answer)
       throw failure('RefusedBySignerError', `${displayName} signature request was rejected`);
     const pubkey = answer.startsWith('npub') ? Nip19.decodePubkey(answer) : answer.toLowerCase();
-    if (isValidPubKey(pubkey)) return new AppSigner(pubkey, tool, this.nostr);
+    if (isValidPubKey(pubkey)) return this.signerFor(pubkey, tool);
     throw new LoginFailure(LoginFailureType.invalidKeyFormat, 'Invalid npub format');
   }
 
   /** The app that the account has signed in with, or else one that is there. */
   async signerOf(pubkey: string): Promise<AppSigner> {
     const signerKey = this.getSignerForPubkey(pubkey) ?? (await this.detectAvailableSigner());
-    if (!this.tool || !signerKey)
+    if (!this.apps || !signerKey)
       throw new Failure('NoSignerAppError', 'There is no signer app on this device');
-    await this.tool.setSigner(signerKey);
-    return new AppSigner(pubkey, this.tool, this.nostr);
+    return this.signerFor(pubkey, await this.reach(this.apps, signerKey));
   }
 
   getSignerForPubkey(pubkey: string): string | undefined {
@@ -66,6 +63,19 @@ export class SignerAppLogin {
   /** Without a key it is forgotten. */
   async remember(pubkey: string, signerKey?: string): Promise<void> {
     await this.cache.saveForeverData(entryOf(pubkey), signerKey);
+  }
+
+  /** Most people have their key here, and need nothing of this. */
+  private async reach(apps: SignerApps, signerKey: string): Promise<ExternalSignerTool> {
+    const { ExternalSignerTool } = await import('../../../nostr/signers/ExternalSignerTool.ts');
+    this.tool ??= new ExternalSignerTool(apps, this.preferences, this.signers);
+    await this.tool.setSigner(signerKey);
+    return this.tool;
+  }
+
+  private async signerFor(pubkey: string, tool: ExternalSignerTool): Promise<AppSigner> {
+    const { AppSigner } = await import('../../../nostr/signers/AppSigner.ts');
+    return new AppSigner(pubkey, tool, this.nostr);
   }
 
   private async detectAvailableSigner(): Promise<string | undefined> {
