@@ -27,6 +27,8 @@ export interface HeadsUp {
 export class Overlays {
   readonly shown = new ValueNotifier<readonly ShownOverlay[]>([]);
   readonly headsUp = new ValueNotifier<HeadsUp | undefined>(undefined);
+  /** How often something has opened. */
+  readonly openings = new ValueNotifier(0);
   private readonly closers: (() => void)[] = [];
   private lastId = 0;
 
@@ -54,6 +56,7 @@ export class Overlays {
   /** For what draws itself, like a menu at its button. The returned function says that it is closed. */
   opened(close: () => void): () => void {
     this.closers.push(close);
+    this.openings.value++;
     return () => {
       const index = this.closers.indexOf(close);
       if (index >= 0) this.closers.splice(index, 1);

@@ -1,6 +1,7 @@
-import { createContext, type ReactNode, useContext, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { useNotifier } from '../../utils/useNotifier.ts';
 import { HeadsUpView } from './HeadsUpView.tsx';
+import { holdSecondTap } from './holdSecondTap.ts';
 import type { Overlays, ShownOverlay } from './Overlays.ts';
 
 const OverlaysContext = createContext<Overlays | undefined>(undefined);
@@ -9,6 +10,7 @@ const ShownOverlayContext = createContext<ShownOverlay | undefined>(undefined);
 /** Stands around all pages and draws above them what is shown with `overlays`. */
 export function OverlaysView({ overlays, children }: { overlays: Overlays; children: ReactNode }) {
   const shown = useNotifier(overlays.shown);
+  useEffect(() => holdSecondTap(overlays), [overlays]);
   return (
     <OverlaysContext value={overlays}>
       {children}

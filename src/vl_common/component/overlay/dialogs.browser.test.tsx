@@ -85,7 +85,8 @@ test('a picker gives the chosen value, and goes with a swipe down', async () => 
     { label: 'Delete', value: 'mine' },
     { label: 'Delete', value: 'all', isDestructive: true },
   ];
-  const second = page.getByRole('button', { name: 'Delete' }).nth(1);
+  const rows = page.getByRole('button', { name: 'Delete' });
+  const second = rows.nth(1);
   const chosen = KnPicker.show(overlays, items);
   await expect.element(second).toBeVisible();
   await finger.tap(second.element());
@@ -93,7 +94,7 @@ test('a picker gives the chosen value, and goes with a swipe down', async () => 
 
   const none = KnPicker.show(overlays, items);
   await expect.element(second).toBeVisible();
-  await finger.down(second.element());
+  await finger.down(rows.first().element()); // elsewhere: the second half of a double tap is held back
   for (let y = innerHeight - 80; y < innerHeight; y += 8) await finger.move({ x: 200, y });
   await finger.up();
   expect(await none).toBeUndefined();

@@ -1,0 +1,47 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { finger, standstill } from '../../../../tests/support/finger.ts';
+import { showWidget } from '../../../../tests/support/showWidget.tsx';
+import { KnAlertAction } from './KnAlertAction.tsx';
+import { KnAlertDialog } from './KnAlertDialog.tsx';
+
+const everywhere = { position: 'fixed', inset: 0 } as const;
+
+const doubleTaps = {
+  async finger(place: DOMRect) {
+    await finger.tap(centreOf(place));
+    await finger.tap(centreOf(place));
+  },
+  mouse: (place: DOMRect) =>
+    userEvent.dblClick(document.body, { position: centreOf(place), force: true }),
+};
+
+test.each(Object.entries(doubleTaps))(
+  'the second half of a double tap by a %s does not answer a question',
+  async (_, doubleTap) => {
+    const { overlays, draw } = await showWidget(null);
+    const onAnswer = vi.fn();
+    const ask = () =>
+      KnAlertDialog.show(overlays, [KnAlertAction.cancel, KnAlertAction.ok]).then(onAnswer);
+    draw(<button type="button" style={everywhere} onClick={ask} />);
+    const [cancel, ok] = [page.getByText('Cancel'), page.getByText('OK')];
+
+    void ask();
+    await expect.element(ok).toBeVisible();
+    await standstill();
+    const place = ok.element().getBoundingClientRect();
+    overlays.closeTop();
+    await expect.element(ok).not.toBeInTheDocument();
+    onAnswer.mockClear();
+
+    await doubleTap(place);
+    await expect.element(ok).toBeVisible();
+    expect(onAnswer).not.toHaveBeenCalled();
+    await finger.tap(cancel.element()); // elsewhere, and at once
+    await expect.poll(() => onAnswer).toHaveBeenCalledExactlyOnceWith(false);
+  },
+);
+
+function centreOf({ x, y, width, height }: DOMRect) {
+  return { x: x + width / 2, y: y + height / 2 };
+}
