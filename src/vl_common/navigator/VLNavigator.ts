@@ -15,6 +15,8 @@ const transitions: Record<VLPushPageType, Transition> = {
 /** Opens and closes the pages of the app. Everybody finds it in `VLApp`. */
 export class VLNavigator {
   readonly stack = new PageStack();
+  /** Of two quick ones the second waits until the page has gone that the first one closes. */
+  private stepsBack: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly overlays: Overlays) {}
 
@@ -60,8 +62,10 @@ export class VLNavigator {
   }
 
   /** What the phone's back does: first an open menu goes, or a dialog, then the page. False when nothing is left. */
-  async goBack(): Promise<boolean> {
-    return this.overlays.closeTop() || this.pop();
+  goBack(): boolean {
+    if (!this.overlays.isAnyOpen && !this.stack.canPop) return false;
+    this.stepsBack = this.stepsBack.finally(() => this.overlays.closeTop() || this.pop());
+    return true;
   }
 }
 

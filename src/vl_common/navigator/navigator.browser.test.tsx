@@ -128,14 +128,20 @@ test('whoever went home before a page came to replace theirs finds the way back'
   await expect.element(page.getByText('Home is on top')).toBeVisible();
 });
 
-test("the phone's back closes what lies above the page before the page", async () => {
-  const { navigator, overlays } = await openPages('Circle');
+test("the phone's back closes what lies above the page, then pages, however quick it is", async () => {
+  const { navigator, overlays } = await openPages('Circle', 'Members');
   const close = vi.fn(() => forget());
   const forget = overlays.opened(close);
   followBackButton(navigator);
-  history.back();
+  const stepBack = () =>
+    new Promise((resolve) => {
+      addEventListener('popstate', resolve, { once: true });
+      history.back();
+    });
+  await stepBack();
   await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
-  await expect.element(page.getByText('Circle is on top')).toBeVisible();
-  history.back();
+  await expect.element(page.getByText('Members is on top')).toBeVisible();
+  await stepBack();
+  await stepBack();
   await expect.element(page.getByText('Home is on top')).toBeVisible();
 });

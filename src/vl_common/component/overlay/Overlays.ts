@@ -63,6 +63,10 @@ export class Overlays {
     };
   }
 
+  get isAnyOpen(): boolean {
+    return this.closers.length > 0;
+  }
+
   /** False when nothing is open: then it is the page's turn. */
   closeTop(): boolean {
     const close = this.closers.at(-1);
