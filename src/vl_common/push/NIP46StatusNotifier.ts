@@ -77,7 +77,7 @@ export class NIP46StatusNotifier {
     if (status === connected && !wasLost) return;
     const text = this.localized.text(texts[status]);
     if (status === connecting || status === connected) {
-      CommonToast.show(this.overlays, text, { duration: READING });
+      CommonToast.show(this.overlays, text);
     } else {
       this.showDialog(text);
     }

@@ -3,16 +3,17 @@ import { CommonToast } from './CommonToast.ts';
 import { Overlays } from './Overlays.ts';
 import { VLLoading } from './VLLoading.ts';
 
-test('a toast goes by itself, and leaves what came after it', () => {
+test('a toast goes by itself when it can have been read, and leaves what came after it', () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const overlays = new Overlays();
   const shown = () => overlays.headsUp.value?.text;
 
   CommonToast.show(overlays, 'Copied');
   vi.advanceTimersByTime(1999);
-  CommonToast.show(overlays, 'Saved', { duration: 3000 });
-  vi.advanceTimersByTime(2999);
-  expect(shown()).toBe('Saved');
+  const long = 'x'.repeat(100);
+  CommonToast.show(overlays, long);
+  vi.advanceTimersByTime(5999);
+  expect(shown()).toBe(long);
   vi.advanceTimersByTime(1);
   expect(shown()).toBeUndefined();
   vi.useRealTimers();
