@@ -1,6 +1,7 @@
 import { generate64RandomHexChars } from '../nostr/Keychain.ts';
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
+import { typedName } from '../vl_common/utils/typedName.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
 /** Somebody new, until they have an account. */
@@ -14,11 +15,11 @@ export class OnboardingController {
   constructor(private readonly app: Pick<VLApp, 'client'>) {}
 
   get fullName(): string {
-    return `${this.firstName.value.trim()} ${this.lastName.value.trim()}`.trim();
+    return typedName(`${typedName(this.firstName.value)} ${typedName(this.lastName.value)}`);
   }
 
   get hasValidProfile(): boolean {
-    return this.firstName.value.trim() !== '';
+    return typedName(this.firstName.value) !== '';
   }
 
   /** Whoever comes back to this step has an account already, and may have changed their mind about the name. */

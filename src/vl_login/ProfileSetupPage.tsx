@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { LONGEST_NAME } from '../chatcore/common/plainName.ts';
 import { KnTextField } from '../vl_common/component/input/KnTextField.tsx';
 import { KnDescription } from '../vl_common/component/KnDescription.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
@@ -41,6 +42,7 @@ export function ProfileSetupPage() {
         <KnTextField
           text$={controller.firstName}
           placeholder={text('vl_login.first_name_placeholder')}
+          maxLength={LONGEST_NAME}
           textInputAction="next"
           onSubmitted={() => lastName.current?.focus()}
         />
@@ -48,6 +50,7 @@ export function ProfileSetupPage() {
           ref={lastName}
           text$={controller.lastName}
           placeholder={text('vl_login.last_name_placeholder')}
+          maxLength={LONGEST_NAME}
           textInputAction="done"
           onSubmitted={() => during(signUp)}
         />

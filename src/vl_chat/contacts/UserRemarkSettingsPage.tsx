@@ -1,7 +1,9 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import { LONGEST_NAME } from '../../chatcore/common/plainName.ts';
 import { Failure } from '../../platform/Failure.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
+import { typedName } from '../../vl_common/utils/typedName.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 
@@ -14,7 +16,9 @@ export function UserRemarkSettingsPage({ user }: { user: UserDBISAR }) {
     <SingleSettingPage
       title={text('vl_chat.set_user_remark')}
       initialValue={user.nickName}
-      save={async (nickName) => {
+      maxLength={LONGEST_NAME}
+      save={async (value) => {
+        const nickName = typedName(value);
         const { status } = await contacts.updateContactNickName(user.pubKey, nickName);
         if (!status) throw new Failure('UnsavedNameError', 'The person is not known');
         CommonToast.show(overlays, text('vl_chat.update_remark_success'));

@@ -14,6 +14,7 @@ import { useOneAtATime } from './useOneAtATime.ts';
 interface SingleSettingPageProps {
   title: string;
   initialValue: string;
+  maxLength?: number;
   /** For texts of several lines. Otherwise the keyboard's action key saves. */
   isMultiline?: boolean;
   /** The page closes when it is done. When it fails people read why, and go on with what they typed. */
@@ -22,7 +23,7 @@ interface SingleSettingPageProps {
 
 /** Changes one text. */
 export function SingleSettingPage(props: SingleSettingPageProps) {
-  const { title, initialValue, isMultiline, save } = props;
+  const { title, initialValue, maxLength, isMultiline, save } = props;
   const text = useText();
   const closePage = useContext(ClosePageContext);
   const [value$] = useState(() => new ValueNotifier(initialValue));
@@ -42,6 +43,7 @@ export function SingleSettingPage(props: SingleSettingPageProps) {
           <KnTextField
             text$={value$}
             placeholder={title}
+            maxLength={maxLength}
             maxLines={isMultiline ? Number.POSITIVE_INFINITY : 1}
             textInputAction={isMultiline ? undefined : 'done'}
             onSubmitted={saveAndClose}

@@ -1,7 +1,9 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import { LONGEST_NAME } from '../../chatcore/common/plainName.ts';
 import { Failure } from '../../platform/Failure.ts';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
+import { typedName } from '../../vl_common/utils/typedName.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 
@@ -13,8 +15,9 @@ export function NicknameSettingsPage() {
     <SingleSettingPage
       title={text('vl_usercenter.nickname')}
       initialValue={account.me.name}
+      maxLength={LONGEST_NAME}
       save={async (value) => {
-        const name = value.trim();
+        const name = typedName(value);
         if (!name) throw new Failure('NoNameError', 'There is no nickname');
         await save({ name });
       }}

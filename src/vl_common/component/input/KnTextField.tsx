@@ -9,6 +9,8 @@ export interface KnTextFieldProps {
   /** Says what belongs here. It moves to the field's edge while there is a text. */
   placeholder: string;
   enabled?: boolean;
+  /** In characters. The field takes no more. */
+  maxLength?: number;
   /** With `Infinity` the field grows with its text. */
   maxLines?: number;
   onChanged?: (text: string) => void;
@@ -35,7 +37,7 @@ const SECRET = {
 
 export function KnTextField(props: KnTextFieldProps) {
   const { text$, placeholder, enabled = true, maxLines = 1, onChanged, onSubmitted } = props;
-  const { onLeft, proposal, textInputAction, isSecret, error, ref } = props;
+  const { maxLength, onLeft, proposal, textInputAction, isSecret, error, ref } = props;
   const text = useNotifier(text$);
   const id = useId();
   const isOneLine = maxLines === 1;
@@ -53,6 +55,7 @@ export function KnTextField(props: KnTextFieldProps) {
     value: text,
     placeholder: ' ', // the style sheet knows by it whether the field is empty
     disabled: !enabled,
+    maxLength,
     dir: text ? 'auto' : undefined,
     enterKeyHint: textInputAction,
     'aria-invalid': Boolean(error),
