@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { useOverlays } from '../vl_common/component/overlay/OverlaysView.tsx';
+import { useFocusReturn } from '../vl_common/component/overlay/useFocusReturn.ts';
 import { useIsCurrentPage } from '../vl_common/navigator/NavigatorView.tsx';
 import { useText } from '../vl_common/utils/useText.ts';
 import { whenThereIsTime } from '../vl_common/utils/whenThereIsTime.ts';
@@ -25,9 +26,10 @@ export function SideDrawer({ isOpen, onOpenChange, drawer, children }: SideDrawe
   useEffect(() => whenThereIsTime(() => setMade(true)), []);
   if (isOpen && !isMade) setMade(true);
 
+  useFocusReturn(isOpen);
   useEffect(() => {
     if (!isOpen || !isCurrent) return;
-    panel.current?.focus();
+    if (!panel.current?.contains(document.activeElement)) panel.current?.focus();
     return overlays.opened(() => onOpenChange(false));
   }, [isOpen, isCurrent, overlays, onOpenChange]);
 

@@ -1,17 +1,12 @@
-import type { Locator, Page } from 'playwright';
+import type { Page } from 'playwright';
 import { follow, join, openChat, readInvitation, write } from './chatting.ts';
 import { expect, test } from './people.ts';
+import { reach } from './reach.ts';
 import { signUp } from './signUp.ts';
 
 const rowsIn = (page: Page, list = 'Chats') =>
   page.getByRole('list', { name: list }).getByRole('listitem');
 const back = (page: Page) => page.getByRole('button', { name: 'Back' }).click();
-
-/** Along all that comes before it. */
-async function reach(button: Locator): Promise<void> {
-  while (!(await button.evaluate((element) => element === document.activeElement)))
-    await button.page().keyboard.press('Tab');
-}
 
 /** Something from the menu of the row that has the focus. */
 async function choose(page: Page, action: string): Promise<void> {

@@ -5,6 +5,7 @@ import { KnScaffold } from '../component/page/KnScaffold.tsx';
 import { useNotifier } from '../utils/useNotifier.ts';
 import styles from './NavigatorView.module.css';
 import type { PageEntry, PageStack } from './PageStack.ts';
+import { useLastUsedButton } from './useLastUsedButton.ts';
 import { useSwipeBack } from './useSwipeBack.ts';
 import type { VLNavigator } from './VLNavigator.ts';
 
@@ -44,6 +45,7 @@ interface PageProps {
 function Page({ stack, entry, isFirst, isCurrent }: PageProps) {
   const element = useRef<HTMLDivElement>(null);
   const swipe = useSwipeBack(stack, entry);
+  const lastUsed = useLastUsedButton(isCurrent);
   const closePage = useMemo(
     () => (isFirst ? undefined : (result?: unknown) => void stack.close(entry, result)),
     [isFirst, stack, entry],
@@ -55,15 +57,8 @@ function Page({ stack, entry, isFirst, isCurrent }: PageProps) {
     void stack.open(entry);
   }, [stack, entry]);
 
-  useLayoutEffect(() => {
-    if (!isCurrent || !entry.lastUsed) return;
-    // Left to the browser, it would show after every text that was typed on the other page.
-    const { button, focusVisible } = entry.lastUsed;
-    button.focus({ preventScroll: true, focusVisible });
-  }, [isCurrent, entry]);
-
   return (
-    <div ref={element} className={styles.page} inert={!isCurrent}>
+    <div ref={element} className={styles.page} inert={!isCurrent} {...lastUsed}>
       <ClosePageContext value={closePage}>
         <CurrentPageContext value={isCurrent}>
           <DrawSafely instead={<KnScaffold>{null}</KnScaffold>}>{entry.page}</DrawSafely>

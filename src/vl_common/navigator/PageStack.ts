@@ -12,8 +12,6 @@ export interface PageEntry {
   readonly onClosed: (result?: unknown) => void;
   /** Set once the page is on the screen. */
   element?: HTMLElement;
-  /** The button that has led to the next page, and whether the focus showed on it. */
-  lastUsed?: { readonly button: HTMLElement; readonly focusVisible: boolean };
 }
 
 export const TRANSITION_MS = 300;

@@ -25,7 +25,7 @@ export class VLNavigator {
     page: ReactNode,
     type: VLPushPageType = 'slideToLeft',
   ): Promise<Result | undefined> {
-    this.leavePage();
+    closeKeyboard();
     return this.stack.push(page, transitions[type]);
   }
 
@@ -33,19 +33,6 @@ export class VLNavigator {
   pushReplacement<Result>(page: ReactNode): Promise<Result | undefined> {
     closeKeyboard();
     return this.stack.push(page, transitions.slideToLeft, this.stack.canPop);
-  }
-
-  /** Who uses the keyboard goes on from there when they come back. */
-  private leavePage(): void {
-    const { activeElement: button } = document;
-    const page = this.stack.entries.value.at(-1);
-    if (page) {
-      page.lastUsed =
-        button instanceof HTMLButtonElement
-          ? { button, focusVisible: button.matches(':focus-visible') }
-          : undefined;
-    }
-    closeKeyboard();
   }
 
   /** Closes the page on top. False when it is the first one. */

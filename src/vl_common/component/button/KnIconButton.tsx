@@ -4,7 +4,7 @@ import { KnIcon } from '../KnIcon.tsx';
 import styles from './KnIconButton.module.css';
 
 interface KnIconButtonProps {
-  /** A button without one is disabled. */
+  /** A button without one is off. It keeps the focus: most are so only while they work. */
   onTap?: () => void;
   icon: IconName | DrawingName;
   /** What the button does, for people who hear the screen. */
@@ -23,7 +23,7 @@ export function KnIconButton(props: KnIconButtonProps) {
       className={styles.button}
       style={{ width: side, height: side }}
       aria-label={label}
-      disabled={!onTap}
+      aria-disabled={!onTap || undefined}
       onClick={onTap}
     >
       <KnIcon icon={icon} size={iconSize} color={color} />

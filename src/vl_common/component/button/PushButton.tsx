@@ -2,7 +2,7 @@ import type { CSSProperties, ReactNode } from 'react';
 import styles from './KnButton.module.css';
 
 interface PushButtonProps {
-  /** A button without one is disabled. */
+  /** A button without one is off. It keeps the focus: most are so only while they work. */
   onTap?: () => void;
   /** A text, or whatever takes its place. */
   children: ReactNode;
@@ -37,7 +37,7 @@ function PushButton({
       type="button"
       className={`${styles.button} ${kind} ${expanded ? styles.expanded : ''}`}
       style={{ minHeight: height && `max(${height}, 44px)`, padding, ...style }}
-      disabled={!onTap}
+      aria-disabled={!onTap || undefined}
       onClick={onTap}
     >
       {typeof children === 'string' ? <span className={styles.label}>{children}</span> : children}

@@ -8,6 +8,7 @@ export interface KnTextFieldProps {
   text$: ValueNotifier<string>;
   /** Says what belongs here. It moves to the field's edge while there is a text. */
   placeholder: string;
+  /** Otherwise nobody can write, but the field keeps the focus, and the phone its keyboard. */
   enabled?: boolean;
   /** In characters. The field takes no more. */
   maxLength?: number;
@@ -46,7 +47,7 @@ export function KnTextField(props: KnTextFieldProps) {
     if (event.key !== 'Enter' || isComposing(event)) return;
     if (!isOneLine && (!textInputAction || event.shiftKey)) return;
     event.preventDefault();
-    onSubmitted?.(text);
+    if (enabled) onSubmitted?.(text);
   }
 
   const field = {
@@ -54,7 +55,7 @@ export function KnTextField(props: KnTextFieldProps) {
     className: styles.input,
     value: text,
     placeholder: ' ', // the style sheet knows by it whether the field is empty
-    disabled: !enabled,
+    readOnly: !enabled,
     maxLength,
     dir: text ? 'auto' : undefined,
     enterKeyHint: textInputAction,

@@ -14,14 +14,14 @@ interface BottomSheetProps {
 /** Rises from below and goes with a swipe down, a tap beside it, Escape or the phone's back. */
 export function BottomSheet(props: BottomSheetProps) {
   const { label, className = '', initialFocus, children } = props;
-  const { root, finalFocus } = useModal();
+  const modal = useModal();
   return (
-    <Drawer.Root {...root}>
+    <Drawer.Root {...modal}>
       <Drawer.Portal>
         <Drawer.Backdrop className={styles.scrim} />
         <Drawer.Viewport className={styles.viewport}>
           <Drawer.Popup
-            finalFocus={finalFocus}
+            finalFocus={false}
             aria-label={label}
             className={`${styles.sheet} ${className}`}
             initialFocus={initialFocus}

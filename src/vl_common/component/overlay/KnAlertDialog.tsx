@@ -52,16 +52,16 @@ function Alert<Value>(props: AlertProps<Value>) {
   const { actions, close, title, barrierDismissible = true, children } = props;
   const text = useText();
   const titleLine = title ?? text('vl_common.alert');
-  const { root, finalFocus } = useModal();
+  const modal = useModal();
   return (
-    <Dialog.Root {...root} disablePointerDismissal={!barrierDismissible}>
+    <Dialog.Root {...modal} disablePointerDismissal={!barrierDismissible}>
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.scrim} />
         <Dialog.Popup
           role="alertdialog"
           aria-label={titleLine ? undefined : text('vl_common.alertDialogLabel')}
           className={styles.dialog}
-          finalFocus={finalFocus}
+          finalFocus={false}
         >
           {titleLine && <Dialog.Title className={styles.title}>{titleLine}</Dialog.Title>}
           {children && (

@@ -23,12 +23,12 @@ export const KnDialog = {
 };
 
 function Card({ label, children }: { label: string; children: ReactNode }) {
-  const { root, finalFocus } = useModal();
+  const modal = useModal();
   return (
-    <Dialog.Root {...root}>
+    <Dialog.Root {...modal}>
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.scrim} />
-        <Dialog.Popup finalFocus={finalFocus} aria-label={label} className={styles.card}>
+        <Dialog.Popup finalFocus={false} aria-label={label} className={styles.card}>
           {children}
         </Dialog.Popup>
       </Dialog.Portal>

@@ -1,8 +1,9 @@
-import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect } from 'react';
 import { useNotifier } from '../../utils/useNotifier.ts';
 import { HeadsUpView } from './HeadsUpView.tsx';
 import { holdSecondTap } from './holdSecondTap.ts';
 import type { Overlays, ShownOverlay } from './Overlays.ts';
+import { useFocusReturn } from './useFocusReturn.ts';
 
 const OverlaysContext = createContext<Overlays | undefined>(undefined);
 const ShownOverlayContext = createContext<ShownOverlay | undefined>(undefined);
@@ -34,29 +35,14 @@ export function useOverlays(): Overlays {
 export function useModal() {
   const overlay = useContext(ShownOverlayContext);
   if (!overlay) throw new Error('A dialog is shown with Overlays');
-  const [before] = useState(() => {
-    const element = document.activeElement as HTMLElement | null;
-    return { element, focusVisible: element?.matches(':focus-visible') };
-  });
+  useFocusReturn(overlay.isOpen);
   return {
-    root: {
-      open: overlay.isOpen,
-      onOpenChange(isOpen: boolean) {
-        if (!isOpen) overlay.close();
-      },
-      onOpenChangeComplete(isOpen: boolean) {
-        if (!isOpen) overlay.remove();
-      },
+    open: overlay.isOpen,
+    onOpenChange(isOpen: boolean) {
+      if (!isOpen) overlay.close();
     },
-    /**
-     * The library would give the focus to the page, also when there is another dialog below, and show it on a button
-     * after every text that was typed in a sheet.
-     */
-    finalFocus() {
-      const { element, focusVisible } = before;
-      if (!element?.isConnected) return true;
-      queueMicrotask(() => element.focus({ preventScroll: true, focusVisible }));
-      return false;
+    onOpenChangeComplete(isOpen: boolean) {
+      if (!isOpen) overlay.remove();
     },
   };
 }

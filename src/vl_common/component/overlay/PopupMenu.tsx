@@ -4,6 +4,7 @@ import type { IconName } from '../image/images.ts';
 import { KnIcon } from '../KnIcon.tsx';
 import { useOverlays } from './OverlaysView.tsx';
 import styles from './PopupMenu.module.css';
+import { useFocusReturn } from './useFocusReturn.ts';
 import { useSlideToChoose } from './useSlideToChoose.ts';
 
 export interface KnPopupMenuItem {
@@ -41,6 +42,7 @@ export function PopupMenu(props: PopupMenuProps) {
   const overlays = useOverlays();
   const chosen = useRef<KnPopupMenuItem>(undefined);
   const slide = useSlideToChoose(() => setOpen(false));
+  useFocusReturn(isOpen);
 
   useEffect(() => {
     if (isOpen) return overlays.opened(() => setOpen(false));
@@ -58,7 +60,7 @@ export function PopupMenu(props: PopupMenuProps) {
       {children}
       <Menu.Portal>
         <Menu.Positioner anchor={anchor} collisionPadding={SCREEN_MARGIN} {...positionOf(place)}>
-          <Menu.Popup className={styles.menu} {...slide}>
+          <Menu.Popup finalFocus={false} className={styles.menu} {...slide}>
             {items.map((item) => (
               <Menu.Item
                 key={item.title}

@@ -79,6 +79,20 @@ test('of two dialogs the one that came last goes first', async () => {
   await expect.element(opener).toHaveFocus();
 });
 
+test('a question after another has the focus, and gives it back to where people were', async () => {
+  const overlays = await showPage();
+  const chosen = KnPicker.show(overlays, [{ label: 'Delete', value: true }]);
+  void chosen.then(() => KnAlertDialog.show(overlays, [KnAlertAction.cancel]));
+  const choice = page.getByRole('button', { name: 'Delete' });
+  await expect.element(choice).toBeVisible();
+  await userEvent.tab();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(choice).not.toBeInTheDocument();
+  await expect.element(page.getByText('Cancel')).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(opener).toHaveFocus();
+});
+
 test('a picker gives the chosen value, and goes with a swipe down', async () => {
   const overlays = await showPage();
   const items = [
@@ -120,6 +134,7 @@ test('an input sheet stays until its text is accepted', async () => {
   expect(page.getByText('Enter something first').query()).toBeNull();
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByText('That didn’t work.')).toBeVisible();
+  await expect.element(field).toHaveFocus();
 
   onConfirm.mockRejectedValueOnce(new Failure('SilentRelayError', 'Time Out'));
   await page.getByText('Continue').click();
@@ -128,7 +143,7 @@ test('an input sheet stays until its text is accepted', async () => {
   let accept = (_: boolean) => {};
   onConfirm.mockReturnValueOnce(new Promise((resolve) => (accept = resolve)));
   await page.getByText('Continue').click();
-  await expect.element(field).toBeDisabled();
+  await expect.element(field).toHaveAttribute('readonly');
   accept(true);
   expect(await answer).toBe('wss://a');
   expect(onConfirm).toHaveBeenLastCalledWith('wss://a');
