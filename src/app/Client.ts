@@ -48,8 +48,12 @@ export class Client {
     this.cache = new VLCacheManager(preferences);
     this.appConfig = new AppConfigHelper(this.cache);
     const { useTorNetworkNotifier } = this.appConfig;
-    this.tor = new TorNetworkHelper(host.tor);
+    this.tor = new TorNetworkHelper(
+      host.tor,
+      () => useTorNetworkNotifier.value || this.isInOnionCircle,
+    );
     if (useTorNetworkNotifier.value) this.tor.initialize().catch(console.error);
+    useTorNetworkNotifier.subscribe(() => this.changeWay());
     const endpoints = Object.values(operator.endpoints);
     const hostAliases = new Map(endpoints.map(({ address, alias = '' }) => [address, alias]));
     const gate = new VLHttpOverrides(
@@ -108,6 +112,19 @@ export class Client {
     const known = this.files.get(core) ?? new CircleFiles(core, { ...host, paths });
     this.files.set(core, known);
     return known;
+  }
+
+  private get isInOnionCircle(): boolean {
+    return TorNetworkHelper.isOnionUrl(this.login.currentCircle?.relayUrl ?? '');
+  }
+
+  /** Relays that are open would see for hours where the user is: they are called anew, with or without Tor. */
+  private changeWay(): void {
+    const { core, signer } = this.login.state.value;
+    core?.circle.connect.resetConnection();
+    if (signer && 'resetConnection' in signer) signer.resetConnection();
+    const isWanted = this.appConfig.useTorNetworkNotifier.value;
+    (isWanted ? this.tor.initialize() : this.tor.stop()).catch(console.error);
   }
 
   private introduceUser(): void {

@@ -4,6 +4,7 @@ import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import type { SafePlace } from '../platform/SafePlace.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
+import type { TorHost } from '../platform/TorHost.ts';
 import type { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import type { Localized } from '../vl_localizable/Localized.ts';
 import type { VLModuleService } from '../vl_module_service/VLModuleService.ts';
@@ -17,6 +18,7 @@ import type { OwnProfile } from './login/profile/OwnProfile.ts';
 import type { VLNavigator } from './navigator/VLNavigator.ts';
 import type { TorNetworkHelper } from './network/TorNetworkHelper.ts';
 import type { CircleFiles } from './upload/CircleFiles.ts';
+import type { AppConfigHelper } from './utils/AppConfigHelper.ts';
 
 /** The app behind the screens, as they know it. */
 export interface VLClient {
@@ -25,9 +27,11 @@ export interface VLClient {
     readonly threads: ThreadPoolManager;
     readonly signerApps?: SignerApps;
     readonly safePlace?: SafePlace;
+    readonly tor?: TorHost;
   };
   readonly needs: CoreNeeds;
   readonly cache: VLCacheManager;
+  readonly appConfig: AppConfigHelper;
   readonly login: LoginManager;
   readonly loginUser: LoginUserNotifier;
   readonly ownProfile: OwnProfile;

@@ -21,6 +21,7 @@ import { useText } from '../vl_common/utils/useText.ts';
 import { useApp, type VLApp } from '../vl_common/VLApp.ts';
 import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
+import { AdvancedSettingsPage } from './advanced/AdvancedSettingsPage.tsx';
 import { openQRCodePage } from './invite/openQRCodePage.tsx';
 import { ProfileSettingsPage } from './profile/ProfileSettingsPage.tsx';
 import { useWaysOut } from './profile/useWaysOut.tsx';
@@ -64,6 +65,11 @@ export function SettingSlider() {
       ],
     },
   ];
+  if (app.client.host.tor) {
+    const open = () => app.navigator.pushPage(<AdvancedSettingsPage />);
+    const title = text('vl_usercenter.advanced_settings');
+    items.push({ items: [{ kind: 'label', icon: 'settings', title, onTap: open }] });
+  }
   if (!circle) items.push(logout);
   return (
     <KnScaffold>

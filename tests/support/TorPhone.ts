@@ -13,7 +13,8 @@ export class TorPhone implements TorHost {
   /** A start lasts as long as this. */
   starting: Promise<unknown> = Promise.resolve();
   systemProxy: unknown;
-  readonly connections = {} as Connections;
+
+  constructor(readonly connections = {} as Connections) {}
 
   async callEngine(call: number, values: Uint8Array): Promise<Uint8Array> {
     this.log.push(Uint8Array.of(call, ...values));

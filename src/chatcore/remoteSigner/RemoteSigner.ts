@@ -70,6 +70,11 @@ export class RemoteSigner extends OutsideSigner {
     return this.session.checkAndReconnectIfNeeded();
   }
 
+  /** For a change of the way to relays. */
+  resetConnection(): void {
+    this.session.resetConnection();
+  }
+
   /** At logout: whoever waits for the signer gets a failure. */
   close(): Promise<void> {
     return this.session.close();

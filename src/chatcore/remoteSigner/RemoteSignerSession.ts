@@ -106,6 +106,10 @@ export class RemoteSignerSession {
     return this.connect.checkAndReconnectIfNeeded();
   }
 
+  resetConnection(): void {
+    this.connect.resetConnection();
+  }
+
   /** For good. Whoever waits for an answer gets a failure. */
   async close(): Promise<void> {
     this.connect.closeAllConnects();

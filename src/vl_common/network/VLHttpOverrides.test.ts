@@ -22,7 +22,7 @@ function openGate(useTorNetwork?: () => boolean) {
   const phone = new TorPhone();
   const throughTor = Object.assign(phone.connections, noting());
   const direct = noting();
-  const tor = new TorNetworkHelper(phone);
+  const tor = new TorNetworkHelper(phone, useTorNetwork);
   const aliases = new Map([
     ['wss://known.example', 'wss://10.0.0.1'],
     ['wss://empty.example', ''],
@@ -49,27 +49,37 @@ test('only onion addresses go through Tor, unless the user wants it for all', as
 });
 
 test('what needs Tor waits while it starts, and never goes another way', async () => {
-  const { gate, throughTor, direct, tor, phone } = openGate(() => true);
-  await expect(gate.openSocket('ws://a.example')).rejects.toThrow('needs Tor');
-
+  const { gate, throughTor, direct, phone } = openGate(() => true);
   let finish = () => {};
   phone.starting = new Promise<void>((resolve) => {
     finish = resolve;
   });
   phone.failures.push('No network');
-  const starts = [tor.initialize(), tor.initialize()];
-  const early = gate.openSocket('ws://b.example');
+  const early = [gate.openSocket('ws://a.example'), gate.httpFetch('http://b.example')];
   finish();
-  const results = await Promise.allSettled([...starts, early]);
-  expect(results.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected']);
+  const results = await Promise.allSettled(early);
+  expect(results.map(({ status }) => status)).toEqual(['rejected', 'rejected']);
 
-  const start = tor.initialize();
   await gate.httpFetch('http://c.example');
-  await start;
   expect(throughTor.to).toEqual(['http://c.example']);
-  await tor.stop();
-  await expect(gate.httpFetch('http://d.example')).rejects.toThrow('needs Tor');
   expect(direct.to).toEqual([]);
+});
+
+test('who wants Tor again while it stops has it', async () => {
+  let isWanted = true;
+  const { gate, phone, tor } = openGate(() => isWanted);
+  await tor.initialize();
+  isWanted = false;
+  const requests: Promise<Response>[] = [];
+  vi.spyOn(phone, 'callEngine').mockImplementationOnce(async () => {
+    await Promise.resolve();
+    isWanted = true;
+    requests.push(gate.httpFetch('http://a.example'));
+    return new Uint8Array();
+  });
+  await tor.stop();
+  await Promise.all(requests);
+  expect([requests.length, tor.isTorEnabled]).toEqual([1, true]);
 });
 
 test('a browser says that it has no Tor', async () => {

@@ -20,9 +20,10 @@ export class AppConfigHelper {
     this.showMessageInfoOptionNotifier.value = value;
   }
 
-  /** Connections that are open stay as they are. */
+  /** Counts once the device has kept it: otherwise the next start would take another way than people think. */
   async updateUseTorNetwork(value: boolean): Promise<void> {
-    await this.cache.saveForeverData(USE_TOR_NETWORK, value);
+    const isKept = await this.cache.saveForeverData(USE_TOR_NETWORK, value);
+    if (!isKept) throw new Error('The device has not kept the choice.');
     this.useTorNetworkNotifier.value = value;
   }
 }

@@ -15,6 +15,7 @@ const TEXTS: Record<string, string> = {
   NoMeshError: 'vl_common.mesh_is_missing',
   NoTorError: 'vl_common.tor_is_missing',
   OldBrowserError: 'vl_common.browser_is_too_old',
+  TorStartError: 'vl_common.tor_has_not_started',
   UndeletedAccountError: 'vl_usercenter.delete_account_failed',
 
   // Relays and servers

@@ -55,6 +55,7 @@ import reply from '@material-symbols/svg-400/rounded/reply.svg?raw';
 import schedule from '@material-symbols/svg-400/rounded/schedule.svg?raw';
 import search from '@material-symbols/svg-400/rounded/search.svg?raw';
 import send from '@material-symbols/svg-400/rounded/send-fill.svg?raw';
+import settings from '@material-symbols/svg-400/rounded/settings.svg?raw';
 import share from '@material-symbols/svg-400/rounded/share.svg?raw';
 import shield from '@material-symbols/svg-400/rounded/shield.svg?raw';
 import storage from '@material-symbols/svg-400/rounded/storage.svg?raw';
@@ -102,6 +103,7 @@ export const icons = {
   refresh,
   schedule,
   search,
+  settings,
   share,
   shield,
   storage,

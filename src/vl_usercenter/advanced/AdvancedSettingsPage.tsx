@@ -1,0 +1,39 @@
+import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
+import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp } from '../../vl_common/VLApp.ts';
+
+/** What most people never need. It is the device's, whoever is signed in. */
+export function AdvancedSettingsPage() {
+  const text = useText();
+  const { appConfig, tor } = useApp().client;
+  const [, during] = useOneAtATime();
+  const usesTor = useNotifier(appConfig.useTorNetworkNotifier);
+  const hasFailed = useNotifier(tor.hasFailed);
+  return (
+    <KnScaffold appBar={<KnAppBar title={text('vl_usercenter.advanced_settings')} />}>
+      <KnSectionListView
+        items={[
+          {
+            items: [
+              {
+                kind: 'switcher',
+                icon: 'shield',
+                title: text('vl_usercenter.use_tor_network'),
+                value$: appConfig.useTorNetworkNotifier,
+                onChanged: (value) => during(() => appConfig.updateUseTorNetwork(value)),
+              },
+            ],
+            footer:
+              usesTor && hasFailed
+                ? text('vl_usercenter.tor_not_started')
+                : text('vl_usercenter.use_tor_network_description'),
+          },
+        ]}
+      />
+    </KnScaffold>
+  );
+}
