@@ -29,7 +29,7 @@ interface GivenFile {
 
 /**
  * All kinds of file servers on one port: Blossom (PUT /upload), NIP-96 (/nip96), file-drop (POST /upload),
- * pomf (/upload.php), and S3 with path-style addresses (/bucket/key).
+ * pomf (/upload.php), and S3 with path-style addresses (/bucket/key) and two buckets, one of them public.
  */
 export class FileServer {
   private readonly directory: string;
@@ -76,8 +76,9 @@ export class FileServer {
     }
     const [, hash] = /^\/([0-9a-f]{64})(\.\w+)?$/.exec(path) ?? [];
     if (hash) return this.serve(request, response, `blobs/${hash}`);
-    const [, bucket, ...key] = path.split('/');
-    if (bucket === s3Access.bucket) return this.handleS3(request, response, url, key.join('/'));
+    const [, bucket = '', ...key] = path.split('/');
+    if ([s3Access.bucket, s3Access.publicBucket].includes(bucket))
+      return this.handleS3(request, response, url, [bucket, key.join('/')]);
     sendJson(response, 404, { message: 'Not found' });
   }
 
@@ -131,12 +132,13 @@ export class FileServer {
     request: IncomingMessage,
     response: ServerResponse,
     url: URL,
-    key: string,
+    [bucket, key]: [string, string],
   ) {
-    const fault = s3FaultOf(request, url);
+    const isOpen = bucket === s3Access.publicBucket && request.method === 'GET';
+    const fault = isOpen ? undefined : s3FaultOf(request, url);
     if (fault) return sendS3Error(response, 403, fault);
     if (!key) return sendEmpty(response, 200); // the bucket exists
-    const file = `s3/${s3Access.bucket}/${key}`;
+    const file = `s3/${bucket}/${key}`;
     if (request.method === 'PUT') {
       const bytes = await readBody(request);
       const isTagging = url.searchParams.has('tagging');

@@ -8,8 +8,9 @@ import {
 export const FileServerType = { nip96: 0, blossom: 1, minio: 2, filedrop: 3 } as const;
 export type FileServerType = (typeof FileServerType)[keyof typeof FileServerType];
 
-/** A server that the user has added for their files. */
+/** A server for the user's files. */
 export const FileServerModel = recordType('FileServerModel', 'id', {
+  /** Those that the user has not added have 0: the operator's, and the storage of a hosted circle. */
   id: 'integer',
   /** A `FileServerType`. */
   type: 'integer',

@@ -1,6 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, onTestFinished, vi } from 'vitest';
+import { s3Access } from '../../../dev/files/s3Signature.ts';
 import { test } from '../../../tests/clients/clients.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { type FileServerModel, FileServerType, newFileServer } from './FileServerModel.ts';
@@ -89,6 +90,35 @@ test('a hosted circle keeps the files of its members, and only they can open the
   await ann.client.host.files.remove('accounts');
   expect(await files.imageCache.getSingleFile(link, read)).toBe('a photo');
   expect(asked).toHaveBeenCalled();
+});
+
+test('others open what somebody keeps on storage of their own, which is only for the circle it was chosen in', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const { fileServers, uploads } = ann.client.filesOf(ann.core);
+  const storage = newFileServer({
+    type: minio,
+    url: peers.fileUrl,
+    accessKey: s3Access.accessKeyId,
+    secretKey: s3Access.secretAccessKey,
+    bucketName: s3Access.publicBucket,
+  });
+  await fileServers.create(storage);
+  ann.core.circleConfig.saveConfig({ selectedFileServerUrl: storage.url });
+  const link = await uploads.uploadFile(photo, 'image');
+  expect(link).toMatch(`${peers.fileUrl}/${s3Access.publicBucket}/images/`);
+  expect(await bob.client.filesOf(bob.core).imageCache.getSingleFile(link, read)).toBe('a photo');
+
+  const kindOfFirst = async () => {
+    const [first] = await ann.client.filesOf(ann.core).fileServers.currentUploadCandidates();
+    return first?.type;
+  };
+  await ann.enterCircle(`${peers.relayUrl}/other`);
+  expect(await kindOfFirst()).toBe(filedrop);
+  await ann.enterCircle(peers.relayUrl);
+  expect(await kindOfFirst()).toBe(minio);
 });
 
 test('a chosen server is the only one, until it is gone', async ({ ann, peers }) => {

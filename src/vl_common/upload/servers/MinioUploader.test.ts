@@ -54,6 +54,15 @@ test('a link opens a file without any header', async () => {
 });
 
 test.each([
+  ['s3.eu-central-1.amazonaws.com', 'eu-central-1'],
+  ['s3.us-west-004.backblazeb2.com', 'us-west-004'],
+  ['storage.example', 'us-east-1'],
+])('%s is spoken to as a server in %s', async (host, region) => {
+  const { headers } = await client.sign(`https://${host}/bucket/1.png`);
+  expect(headers.get('Authorization')).toContain(`/${region}/s3/`);
+});
+
+test.each([
   ['s3://circles/images/1.png', 'images/1.png'],
   ['s3://circles/../keys/1', 'keys/1'],
   ['s3://circles/images\\..\\%2e%2e/keys/1?acl', 'keys/1'],

@@ -13,17 +13,14 @@ const SEVEN_DAYS = 604_800;
 const CHAT_TAG =
   '<Tagging><TagSet><Tag><Key>FileType</Key><Value>chat</Value></Tag></TagSet></Tagging>';
 
-/**
- * Files in a bucket of S3-compatible storage. Their links begin with "s3://": only who has credentials can open them.
- * This comes with the first of them, not with the first screen.
- */
+/** Files in a bucket of S3-compatible storage. This comes with the first of them, not with the first screen. */
 export class MinioUploader {
   constructor(
     private readonly config: S3Config,
     private readonly needs: Omit<UploadNeeds, 'signer'>,
   ) {}
 
-  /** The same content is stored once. */
+  /** Gives the file's key in the bucket. The same content is stored once. */
   async uploadFile(
     file: File,
     type: FileType,
@@ -33,24 +30,20 @@ export class MinioUploader {
     const extension = /\.([a-z0-9]+)$/i.exec(file.name)?.[0] ?? '';
     const key = `${prefix === '/' ? '' : prefix}${folders[type]}/${await this.needs.sha256Hex(file)}${extension}`;
     if (!(await this.isThere(key))) {
-      const { url, headers } = await this.sign(key, 'PUT', {
+      const { url, headers } = await signed(this.config, key, 'PUT', {
         'Content-Type': file.type || 'application/octet-stream',
       });
       await sendFile(url, { method: 'PUT', headers, body: file }, this.needs, onProgress);
       if (isChatFile) await this.markAsChatFile(key).catch(console.warn);
     }
     onProgress?.(1); // also when the file was there already
-    return `s3://${this.config.bucket}/${key}`;
-  }
-
-  async bucketExists(): Promise<boolean> {
-    return this.isThere('');
+    return key;
   }
 
   private async markAsChatFile(key: string): Promise<void> {
     const body = new Blob([CHAT_TAG], { type: 'application/xml' });
     const hash = base64.encode(sha256(utf8ToBytes(CHAT_TAG)));
-    const { url, headers } = await this.sign(`${key}?tagging`, 'PUT', {
+    const { url, headers } = await signed(this.config, `${key}?tagging`, 'PUT', {
       'Content-Type': body.type,
       'x-amz-checksum-sha256': hash,
     });
@@ -58,20 +51,25 @@ export class MinioUploader {
   }
 
   private async isThere(key: string): Promise<boolean> {
-    const { url, headers } = await this.sign(key, 'HEAD');
+    const { url, headers } = await signed(this.config, key, 'HEAD');
     const { httpFetch, signal } = this.needs;
     const asking = whileMoving(url, signal, (ending) =>
       httpFetch(url, { method: 'HEAD', headers, signal: ending }),
     );
     return (await asking.catch(() => undefined))?.ok ?? false;
   }
+}
 
-  private async sign(key: string, method: string, headers: Record<string, string> = {}) {
-    const client = s3Client(this.config);
-    const signed = await client.sign(addressOf(this.config, key), { method, headers });
-    const { host, ...sent } = Object.fromEntries(signed.headers);
-    return { url: signed.url, headers: sent };
-  }
+/** What a request for this object is sent with. */
+export async function signed(
+  config: S3Config,
+  key: string,
+  method: string,
+  headers: Record<string, string> = {},
+) {
+  const request = await s3Client(config).sign(addressOf(config, key), { method, headers });
+  const { host, ...sent } = Object.fromEntries(request.headers);
+  return { url: request.url, headers: sent };
 }
 
 /** A link that opens the file for a while, for everybody. */
@@ -82,9 +80,10 @@ export async function getPresignedUrl(config: S3Config, key: string): Promise<st
   return (await client.sign(url, { aws: { signQuery: true } })).url;
 }
 
-function addressOf(config: S3Config, key: string): string {
+/** Opens the object for everybody where the bucket does. */
+export function addressOf(config: S3Config, key: string): string {
   const server = S3Config.getS3FileServerUrl(config).replace(/\/$/, '');
-  return `${server}/${config.bucket}/${key}`;
+  return new URL(`${server}/${config.bucket}/${key}`).href;
 }
 
 /** Links go with the credentials that made them. */
@@ -95,16 +94,10 @@ function calculateMaxExpiration({ expiration }: S3Config): number {
   return Math.min(left, SEVEN_DAYS);
 }
 
-/** Signs requests, and links. */
+/** Signs requests, and links. Without a region it finds the one in the address. */
 export function s3Client(config: Omit<S3Config, 'bucket'>): AwsClient {
   const { accessKeyId, secretAccessKey, sessionToken, region } = config;
-  return new AwsClient({
-    accessKeyId,
-    secretAccessKey,
-    sessionToken,
-    region: region || 'us-east-1',
-    service: 's3',
-  });
+  return new AwsClient({ accessKeyId, secretAccessKey, sessionToken, region, service: 's3' });
 }
 
 const folders: Record<FileType, string> = { image: 'images', voice: 'voice', video: 'video' };

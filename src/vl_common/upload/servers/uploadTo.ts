@@ -2,7 +2,7 @@ import { type FileServerModel, FileServerType, s3ConfigOf } from '../FileServerM
 import type { FileType } from '../FileType.ts';
 import type { Uploader, UploadNeeds, UploadOptions } from '../UploadNeeds.ts';
 import { isLink } from './isLink.ts';
-import { MinioUploader } from './MinioUploader.ts';
+import { addressOf, MinioUploader } from './MinioUploader.ts';
 import { uploadBlossom } from './uploadBlossom.ts';
 import { uploadFileDrop, uploadPomf } from './uploadFileDrop.ts';
 import { uploadNip96 } from './uploadNip96.ts';
@@ -15,7 +15,10 @@ export async function uploadTo(
   pomfHost: string | undefined,
 ): Promise<string> {
   if (server.type === FileServerType.minio) {
-    return new MinioUploader(s3ConfigOf(server), needs).uploadFile(file, type, options);
+    const storage = new MinioUploader(s3ConfigOf(server), needs);
+    const key = await storage.uploadFile(file, type, options);
+    // Only members of a hosted circle get keys, for its own storage.
+    return server.id ? addressOf(s3ConfigOf(server), key) : `s3://${server.bucketName}/${key}`;
   }
   const upload = uploaderFor(server, pomfHost);
   const link = await upload(server.url, file, needs, options?.onProgress);
