@@ -20,12 +20,17 @@ const TEXTS: Record<string, string> = {
 
   // Relays and servers
   LateChangeError: 'vl_common.change_goes_later',
+  NoBucketError: 'vl_usercenter.str_bucket__name_tips_text',
+  NoNip96ServerError: 'vl_usercenter.str_nip96_tips_text',
+  PrivateStorageError: 'vl_usercenter.storage_is_private',
   RefusedByFileServerError: 'vl_common.file_server_refuses',
   RefusedByRelayError: 'vl_common.relay_refuses',
   SilentFileServerError: 'vl_common.file_server_is_silent',
   SilentRelayError: 'vl_common.relay_is_silent',
   SilentServiceError: 'vl_common.service_is_silent',
+  StorageKeysError: 'vl_usercenter.storage_keys_are_wrong',
   UnpublishedProfileError: 'vl_usercenter.profile_not_published',
+  UnreachableFileServerError: 'vl_usercenter.server_is_unreachable',
 
   // Keys and signers
   invalidKeyFormat: 'vl_login.private_key_regular_failed',

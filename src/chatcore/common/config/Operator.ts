@@ -29,6 +29,8 @@ export interface Operator {
   circleApiBaseUrl?: string;
   /** Takes files where the user and the circle have no server of their own. */
   fileServer: { type: 'blossom' | 'filedrop' | 'nip96'; url: string };
+  /** Addresses of file servers that don't work with the app: nobody can add them. */
+  unsupportedFileServers?: string[];
   /** The host of a file server that speaks the older "pomf" way. */
   pomfHost?: string;
   /** Relays that people can join by a short name, in lower case. The first ones are suggested. */

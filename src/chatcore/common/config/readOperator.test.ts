@@ -14,6 +14,7 @@ test.each([
   [{ webPages }, 'webPages.termsOfService is missing. It'],
   [{ presetRelays: { home: 'https://relay.example' } }, 'presetRelays.home has to be the address'],
   [{ presetRelays: { Home: 'wss://relay.example' } }, 'presetRelays.Home has to be written in'],
+  [{ unsupportedFileServers: ['https://a', 1] }, 'unsupportedFileServers[1] has to be an'],
   [{ publisherKey: null }, 'publisherKey has to be a public key'],
   [{ webOrgin: 'https://chat.example' }, 'webOrgin is no member that the app knows.'],
 ])('%j stops the build', (change, sentence) => {
@@ -21,6 +22,11 @@ test.each([
 });
 
 test('what is optional may be absent, and comes back as it was written', () => {
-  const complete = { ...written, webOrigin: 'https://chat.example', pomfHost: 'pomf.example' };
+  const complete = {
+    ...written,
+    webOrigin: 'https://chat.example',
+    pomfHost: 'pomf.example',
+    unsupportedFileServers: ['https://files.example'],
+  };
   expect(readOperator(JSON.stringify(complete))).toEqual(complete);
 });

@@ -33,6 +33,7 @@ const operator = object<WrittenOperator>({
   nostrWebGatewayPrefix: optional(webAddress),
   circleApiBaseUrl: optional(webOrigin),
   fileServer: object({ type: oneOf('blossom', 'filedrop', 'nip96'), url: webAddress }),
+  unsupportedFileServers: optional(listOf(webAddress)),
   pomfHost: optional(text),
   presetRelays: shortNames,
   signerApps: byName(object({ packageName: text, displayName: text })),
@@ -77,6 +78,13 @@ function oneOf<Word extends string>(...words: Word[]): Reader<Word> {
 
 function optional<Value>(read: Reader<Value>): Reader<Value | undefined> {
   return (value, name) => (value === undefined ? undefined : read(value, name));
+}
+
+function listOf<Value>(read: Reader<Value>): Reader<Value[]> {
+  return (value, name) => {
+    if (!Array.isArray(value)) throw wrong(value, name, 'a list: […]');
+    return value.map((member, index) => read(member, `${name}[${index}]`));
+  };
 }
 
 /** Whatever names it has, the value behind each is of one kind. */

@@ -24,6 +24,8 @@ export interface KnTextFieldProps {
   textInputAction?: 'done' | 'go' | 'next' | 'search' | 'send';
   /** For a private key or a password: no suggestions, no correction, no spell check. */
   isSecret?: boolean;
+  /** For a web address: the keyboard has what is in one. */
+  isAddress?: boolean;
   /** What is wrong with the text, shown below it. */
   error?: string;
   ref?: Ref<HTMLElement>;
@@ -35,10 +37,11 @@ const SECRET = {
   autoCorrect: 'off',
   spellCheck: false,
 } as const;
+const ADDRESS = { ...SECRET, inputMode: 'url' } as const;
 
 export function KnTextField(props: KnTextFieldProps) {
   const { text$, placeholder, enabled = true, maxLines = 1, onChanged, onSubmitted } = props;
-  const { maxLength, onLeft, proposal, textInputAction, isSecret, error, ref } = props;
+  const { maxLength, onLeft, proposal, textInputAction, isSecret, isAddress, error, ref } = props;
   const text = useNotifier(text$);
   const id = useId();
   const isOneLine = maxLines === 1;
@@ -62,6 +65,7 @@ export function KnTextField(props: KnTextFieldProps) {
     'aria-invalid': Boolean(error),
     'aria-describedby': error && `${id}-error`,
     ...(isSecret && SECRET),
+    ...(isAddress && ADDRESS),
     onChange({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
       text$.value = target.value;
       onChanged?.(target.value);

@@ -1,0 +1,108 @@
+import { useCallback, useEffect, useState } from 'react';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { AnimatedVisibility } from '../../vl_common/component/AnimatedVisibility.tsx';
+import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
+import {
+  KnSectionListView,
+  type SectionListViewItem,
+} from '../../vl_common/component/list/KnSectionListView.tsx';
+import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
+import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
+import type { FileServerModel } from '../../vl_common/upload/FileServerModel.ts';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
+import { AddFileServerPage } from './AddFileServerPage.tsx';
+import { fileServerKinds } from './fileServerKinds.ts';
+
+/** What the circle has chosen when the app chooses a server. */
+const AUTOMATIC = '';
+
+/** Where the user's photos and files in this circle go. */
+export function FileServerPage() {
+  const text = useText();
+  const { client, navigator, overlays } = useApp();
+  const core = useCore();
+  const { fileServers } = client.filesOf(core);
+  const [servers, setServers] = useState<readonly FileServerModel[]>([]);
+  const [wantsToEdit, setWantsToEdit] = useState(false);
+  const [, during] = useOneAtATime();
+  const [chosen$] = useState(
+    () => new ValueNotifier(core.circleConfig.current.value.selectedFileServerUrl),
+  );
+  const isEditing = wantsToEdit && servers.length > 0;
+
+  const load = useCallback(async () => {
+    const stored = await fileServers.fetch();
+    setServers(stored);
+    if (!stored.some(({ url }) => url === chosen$.value)) chosen$.value = AUTOMATIC;
+  }, [fileServers, chosen$]);
+  useEffect(() => {
+    load().catch(console.error);
+    return chosen$.subscribe(() =>
+      core.circleConfig.saveConfig({ selectedFileServerUrl: chosen$.value }),
+    );
+  }, [load, chosen$, core]);
+
+  const add = () =>
+    during(async () => {
+      const items = fileServerKinds.map((kind) => ({ label: kind.label, value: kind }));
+      const kind = await KnPicker.show(overlays, items, text('vl_usercenter.add_server'));
+      const url = kind && (await navigator.pushPage<string>(<AddFileServerPage kind={kind} />));
+      if (!url) return;
+      await load();
+      chosen$.value = url;
+    });
+
+  const remove = ({ id }: FileServerModel) =>
+    during(async () => {
+      await fileServers.delete(id);
+      await load();
+    });
+
+  const row = (value: string, title: string, subtitle: string) =>
+    ({ kind: 'selected', value, title, subtitle, selected$: chosen$ }) as const;
+  const automatic = row(
+    AUTOMATIC,
+    text('vl_usercenter.default_file_server_group'),
+    text('vl_usercenter.default_file_server_group_subtitle'),
+  );
+  const rows = servers.map((server) => ({ ...row(server.url, server.name, server.url), server }));
+  const own: SectionListViewItem = {
+    items: rows,
+    isEditing,
+    onDelete: (item) => {
+      const deleted = rows.find((one) => one === item);
+      if (deleted) void remove(deleted.server);
+    },
+  };
+  const edit = (
+    <KnButton.text onTap={() => setWantsToEdit(!isEditing)}>
+      {text(isEditing ? 'vl_common.complete' : 'vl_usercenter.edit')}
+    </KnButton.text>
+  );
+  return (
+    <KnScaffold
+      appBar={
+        <KnAppBar
+          title={text('vl_usercenter.file_server_setting')}
+          actions={servers.length > 0 && edit}
+        />
+      }
+      bottomWidget={
+        <AnimatedVisibility visible={!isEditing}>
+          <KnButton.filled expanded height={Adapt.px(48)} onTap={add}>
+            {text('vl_usercenter.add_server')}
+          </KnButton.filled>
+        </AnimatedVisibility>
+      }
+    >
+      <KnSectionListView
+        items={[{ items: [automatic] }, ...(servers.length ? [own] : [])]}
+        padding="0 0 calc(4rem + 36px + var(--safe-bottom))"
+      />
+    </KnScaffold>
+  );
+}
