@@ -12,10 +12,13 @@ import type { Write } from '../platform/SqlStore.ts';
  * **What has still to reach the relay** is told by `getUnsent`: the commit that no answer came for, also after a
  * restart; the one that lost against another and is made again, or, when the other one has removed the user, taken back;
  * the removal of members who left; and the welcomes. Ask after a start, after each connection's stored events have been
- * processed, and whenever the group has changed, until nothing is left.
+ * processed, and whenever the group has changed, until nothing is left. Send a commit only when the stored events have
+ * been processed: one that was made without knowing them could undo what others have changed.
  *
- * **Of two commits for one epoch** the same one counts everywhere: an admin's before another member's, then the one
- * with the smaller (`created_at`, id). Who followed the other goes back by itself.
+ * **Of two commits for one epoch** the same one counts everywhere, whatever their dates: that of whoever stands first
+ * in the group's list of admins, and an admin's before another member's. Nobody undoes their own removal by somebody who
+ * stands before them, also not with a commit for an earlier epoch. Only among equals the smaller (`created_at`, id)
+ * decides. Who followed the other commit goes back by itself.
  *
  * Groups are named by their MLS group id, people by their public key in hexadecimal.
  */
@@ -79,6 +82,12 @@ export interface MlsEngine {
   getUnsent(groupId: Uint8Array): Promise<Unsent>;
 
   /**
+   * Prepares the removal of members who have told that they leave, should those whose turn it was not have done it.
+   * Call it after each connection's stored events have been processed.
+   */
+  removeDeparted(groupId: Uint8Array): Promise<void>;
+
+  /**
    * `isAccepted` is false only when the relay certainly does not have the event: after a try without an answer, ask for
    * it by its id first. Without any answer call nothing, and send it again.
    */
@@ -138,8 +147,10 @@ export interface MlsEngine {
 
   /**
    * The event has to come from whom it names: whoever invites is believed about the members, who therefore have to sign
-   * what they write. Nothing changes when the group is known in the same or a later epoch, and one that the user is or
-   * was in is only entered anew for one of its admins. Fails as `Unreadable` when the invitation can never be accepted.
+   * what they write. Nothing changes when the group is known in the same or a later epoch. One that the user was in is
+   * only entered anew for one of its admins. While the user is in it, that is its first admin or whoever has brought them
+   * in; another one's invitation waits until the group says that they bring the user in anew, and is followed then. Fails
+   * as `Unreadable` when the invitation can never be accepted.
    */
   joinGroupFromWelcome(
     welcomeEvent: Event,
@@ -200,10 +211,10 @@ export interface ProcessAnswer extends Partial<MemberChanges> {
   message?: Event;
   /** This device has sent it, so the relay has it. */
   is_own?: true;
-  /** Tells that they leave. Who carries it out finds it in `getUnsent`. */
-  leaving_member?: string;
-  /** The group after a change. */
+  /** The group after a change, or when somebody has told that they leave. */
   group?: GroupAnswer;
+  /** Who is still in it, but has told that they leave. Whoever is to remove them finds it in `getUnsent`. */
+  leaving_members?: string[];
   /** The events of changes that were told before and do not count: this one takes their place. */
   undone_changes?: string[];
   /** There was no use for it yet, nor room to keep it: it has to come from the relay again when it is asked for. */

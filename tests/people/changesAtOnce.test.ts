@@ -45,7 +45,7 @@ test('when two admins change a group at once, all screens end up telling the sam
   ]);
 
   const members = [...keysOf([ann, bob, dan]), cemsKey, dorasKey];
-  const trip = { name: 'Trip', members, admins: keysOf([ann, bob]) };
+  const trip = { name: 'Trip', members, admins: keysOf([bob, ann]) };
   const group = await ann.core.groups.createMLSGroup(trip, nobody);
   if (!group) throw new Error('There is no key package');
   await enterGroup(bob, group);
@@ -54,7 +54,7 @@ test('when two admins change a group at once, all screens end up telling the sam
   await expectConversation(dora, '1: Hello');
   await dora.close();
 
-  // Bob's change comes first, but reaches the relay last.
+  // Bob's change counts, since he is the first admin, but reaches the relay last.
   let release = () => {};
   const isReleased = new Promise<void>((resolve) => {
     release = resolve;

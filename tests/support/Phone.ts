@@ -127,6 +127,15 @@ export class Phone {
     return this.waitingCommit(group);
   }
 
+  /** After hearing that somebody leaves, though it may not be this phone's turn. The relay takes it at once. */
+  async removeDeparted(group: TestGroup, departure: Event): Promise<Event> {
+    await this.receive([departure]);
+    await (await this.engine()).removeDeparted(group.id);
+    const event = await this.waitingCommit(group);
+    await this.finish(group, event);
+    return event;
+  }
+
   private async waitingCommit(group: TestGroup): Promise<Event> {
     const commit = await this.dueCommit(group);
     if (!commit) throw new Error('There is no commit');

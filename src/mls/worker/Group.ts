@@ -29,12 +29,9 @@ export class Group {
     private readonly states: Map<string, ClientState>,
   ) {}
 
-  /** A new one, or one that the user enters anew: then nothing is left of the `earlier` stay. */
-  static begin(table: EngineTable, notes: GroupNotes, state: ClientState, earlier?: Group): Group {
+  static begin(table: EngineTable, notes: GroupNotes, state: ClientState): Group {
     const id = bytesToHex(state.groupContext.groupId);
-    const group = new Group(id, table, earlier?.saved, notes, new Map());
-    group.putState(group.epoch.id, state);
-    return group;
+    return new Group(id, table, undefined, notes, new Map()).enterAnew(notes, state);
   }
 
   static async load(id: string, table: EngineTable): Promise<Group | undefined> {
@@ -46,6 +43,15 @@ export class Group {
 
   copy(): Group {
     return new Group(this.id, this.table, this.saved, this.notes, new Map(this.states));
+  }
+
+  /** Nothing is left of an earlier stay but who had brought the user in. */
+  enterAnew(notes: GroupNotes, state: ClientState): this {
+    for (const kept of [this.states, this.changes, this.used]) kept.clear();
+    const { inviters = [] } = this.notes;
+    this.notes = { ...notes, inviters: [...new Set([...inviters, ...(notes.inviters ?? [])])] };
+    this.putState(this.epoch.id, state);
+    return this;
   }
 
   /** The current one. */

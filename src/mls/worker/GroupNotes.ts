@@ -18,6 +18,10 @@ export interface GroupNotes {
   readonly invitations: readonly Invitation[];
   /** Whose unsigned messages don't count: all but those who have proven their key to this device. */
   readonly mustSign: readonly string[];
+  /** Who has brought the user in, maybe one after the other. Missing for whoever made the group. */
+  readonly inviters?: readonly string[] | undefined;
+  /** From an admin who may only invite the user anew once the group says so. */
+  readonly earlyWelcome?: Event | undefined;
   /** More events had to wait for the next commit than are kept. */
   readonly isMissingEvents: boolean;
 }
@@ -68,11 +72,9 @@ export function merge(first: Change, second: Change): Change {
 /** After a commit, whether it counts or not. */
 export function withEpoch(notes: GroupNotes, epoch: Epoch): GroupNotes {
   const epochs = addEpoch(notes.epochs, epoch);
-  const line = lineOf(epochs);
   const own = notes.ownCommits.find(({ id }) => id === epoch.id);
   const invitations = [...notes.invitations, ...(own?.invitations ?? [])];
   const isKnown = (id: string) => epochs.some((known) => known.id === id);
-  const counts = (id: string) => !isKnown(id) || line.some((known) => known.id === id);
   return {
     ...notes,
     epochs,
@@ -80,8 +82,17 @@ export function withEpoch(notes: GroupNotes, epoch: Epoch): GroupNotes {
     ownCommits: notes.ownCommits
       .filter((commit) => isKnown(commit.follows))
       .map((commit) => (commit === own ? { ...commit, event: undefined } : commit)),
-    invitations: invitations.filter((invitation) => counts(invitation.epoch)),
+    // Those into an epoch that does not count wait as long as it may still do so.
+    invitations: invitations.filter(
+      (invitation) => isKnown(invitation.epoch) || counts(invitation.epoch, notes.epochs),
+    ),
   };
+}
+
+/** Also for one that is too old to be known. */
+export function counts(id: string, epochs: readonly Epoch[]): boolean {
+  const isIt = (epoch: Epoch) => epoch.id === id;
+  return !epochs.some(isIt) || lineOf(epochs).some(isIt);
 }
 
 /** For the next commit. */

@@ -5,15 +5,15 @@ import { GROUP_EVENT } from '../../nostr/codecs/chats/Nip104.ts';
 import { trace } from '../../nostr/trace.ts';
 import { isUnreadable, Unreadable } from '../../nostr/Unreadable.ts';
 import { messageOf } from '../../platform/messageOf.ts';
-import type { MemberChanges, ProcessAnswer } from '../MlsEngine.ts';
+import type { ProcessAnswer } from '../MlsEngine.ts';
 import { applyCommit } from './applyCommit.ts';
-import { adminsOf } from './commitRule.ts';
+import { adminKeysOf } from './commitRule.ts';
 import { departuresAt, type Epoch, lineOf, lineSince, withDeparture } from './epochs.ts';
 import type { Group } from './Group.ts';
 import { believableDate, CLOCK_DIFFERENCE, withEpoch } from './GroupNotes.ts';
 import { groupAnswer } from './groupAnswer.ts';
 import { conversationKeyOf, exporterSecretOf, openGroupEvent } from './groupEvent.ts';
-import { memberAt, membersOf, newcomers } from './members.ts';
+import { leafAt, memberAt, memberChanges, membersOf, newcomers } from './members.ts';
 import { findKey } from './messageKeys.ts';
 import { readInnerEvent } from './readInnerEvent.ts';
 import type { GroupEvent, StagedMessages } from './StagedMessages.ts';
@@ -176,7 +176,10 @@ export class GroupReader {
     const known = departuresAt(epoch, notes.epochs);
     if (known.some(({ member }) => member === opened.sender)) return 'done';
     this.group.notes = { ...notes, epochs: withDeparture(notes.epochs, epoch, opened.sender) };
-    this.tell(event, { leaving_member: opened.sender });
+    if (this.group.isMember) {
+      const news = await this.describe(await this.group.members());
+      if (news.leaving_members.includes(opened.sender)) this.tell(event, news);
+    }
     return 'moved';
   }
 
@@ -219,11 +222,12 @@ export class GroupReader {
     const { state, leaf } = await untrusted(() => findKey(before, message, suite));
     const own = ownCommits.find(({ id }) => id === event.id);
     const applied = own
-      ? { ...own, entered: await group.state(own.id) }
+      ? { ...own, isInvitation: false, entered: await group.state(own.id) }
       : await untrusted(() => applyCommit(state, message, departuresAt(epoch, epochs), suite));
     if (!applied) return 'waits';
 
-    const { removed, hasAdded, entered } = applied;
+    const { removed, hasAdded, isInvitation, entered } = applied;
+    const { member: committer, signatureKey } = leafAt(state, leaf);
     if (entered && !own) {
       group.putState(event.id, entered);
       const mustSign = [...group.notes.mustSign, ...newcomers(state, entered)];
@@ -234,13 +238,16 @@ export class GroupReader {
       number: epoch.number + 1,
       startedAt: believableDate(event.createdAt),
       conversationKey: entered && conversationKeyOf(await exporterSecretOf(entered, suite)),
+      adminKeys: entered && adminKeysOf(entered),
       departures: [],
       commit: {
         follows: epoch.id,
-        isByAdmin: adminsOf(state).includes(memberAt(state, leaf)),
+        committer,
+        signatureKey: bytesToHex(signatureKey),
         createdAt: event.createdAt,
         removed,
         hasAdded,
+        isInvitation,
       },
     };
     const undone = lineSince(epoch, epochs);
@@ -249,9 +256,10 @@ export class GroupReader {
     if (group.epoch.id !== current) {
       group.notes = { ...group.notes, isMissingEvents: false };
       const members = membersOf(await group.state(undone[0]?.commit?.follows ?? current));
-      const after = await group.members();
+      // Who is invited anew stays a member. What else has changed is told when they come in.
+      const after = group.epoch.commit?.isInvitation ? members : await group.members();
       this.tell(event, {
-        group: groupAnswer(await group.state(), after),
+        ...(await this.describe(after)),
         ...memberChanges(members, after),
         ...(undone.length && { undone_changes: undone.map(({ id }) => id) }),
         ...(isMissingEvents && { ask_again_since: event.createdAt }),
@@ -260,16 +268,18 @@ export class GroupReader {
     return 'moved';
   }
 
+  private async describe(members: string[]) {
+    const { epoch, notes } = this.group;
+    const departures = departuresAt(epoch, notes.epochs).map(({ member }) => member);
+    return {
+      group: groupAnswer(await this.group.state(), members),
+      leaving_members: departures.filter((member) => members.includes(member)),
+    };
+  }
+
   private tell(event: GroupEvent, answer: Partial<ProcessAnswer>): void {
     this.answers.push({ event_id: event.id, created_at: event.createdAt, ...answer });
   }
-}
-
-function memberChanges(before: string[], after: string[]): MemberChanges {
-  return {
-    added_members: after.filter((member) => !before.includes(member)),
-    removed_members: before.filter((member) => !after.includes(member)),
-  };
 }
 
 function byTime(a: GroupEvent, b: GroupEvent): number {

@@ -9,11 +9,13 @@ import {
 import { Unreadable } from '../../nostr/Unreadable.ts';
 import { areLeavesInOrder, judgeCommit, removedBy, type Verdict } from './commitRule.ts';
 import type { Departure } from './epochs.ts';
-import { leavesOf } from './members.ts';
+import { leavesOf, memberAt, ownerOf } from './members.ts';
 
 export interface Applied {
   removed: string[];
   hasAdded: boolean;
+  /** The user is removed only to come in again with other keys, for which an invitation is on its way. */
+  isInvitation: boolean;
   /** Missing when the user has been removed. */
   entered: ClientState | undefined;
 }
@@ -27,14 +29,14 @@ export async function applyCommit(
 ): Promise<Applied | undefined> {
   let verdict = 'refused' as Verdict;
   let removed: string[] = [];
-  let hasAdded = false;
+  let added: string[] = [];
   let isMember = true;
   const result = await processPrivateMessage(state, message, emptyPskIndex, suite, (incoming) => {
     if (incoming.kind === 'commit' && incoming.senderLeafIndex !== undefined) {
       const proposals = incoming.proposals.map(({ proposal }) => proposal);
       verdict = judgeCommit(state, departures, incoming.senderLeafIndex, proposals);
       removed = removedBy(state, proposals);
-      hasAdded = proposals.some(({ proposalType }) => proposalType === 'add');
+      added = addedBy(proposals);
       isMember = !proposals.some((proposal) => removesLeaf(proposal, state.privatePath.leafIndex));
     }
     // The library overlooks that the user is removed when somebody else gets the same leaf.
@@ -45,7 +47,15 @@ export async function applyCommit(
   if (verdict === 'refused' || !areLeavesInOrder(state, removed, leavesOf(newState))) {
     throw new Unreadable('Nobody may change the group like this');
   }
-  return { removed, hasAdded, entered: isMember ? newState : undefined };
+  const isInvitation = !isMember && added.includes(memberAt(state, state.privatePath.leafIndex));
+  const entered = isMember ? newState : undefined;
+  return { removed, hasAdded: added.length > 0, isInvitation, entered };
+}
+
+function addedBy(proposals: Proposal[]): string[] {
+  return proposals.flatMap((proposal) =>
+    proposal.proposalType === 'add' ? [ownerOf(proposal.add.keyPackage.leafNode)] : [],
+  );
 }
 
 function removesLeaf(proposal: Proposal, leaf: number): boolean {

@@ -4,9 +4,10 @@ import { Failure } from '../../platform/Failure.ts';
 import type { MlsEngine, Unsent } from '../MlsEngine.ts';
 import type { EngineParts } from './EngineParts.ts';
 import type { Group } from './Group.ts';
-import type { Change } from './GroupNotes.ts';
+import { type Change, counts, NO_CHANGE } from './GroupNotes.ts';
 import { conversationKeyOf, exporterSecretOf, sealGroupEvent } from './groupEvent.ts';
 import {
+  canRemoveDeparted,
   dueChange,
   prepareCommit,
   takeBackInvitations,
@@ -38,6 +39,12 @@ export function changeOperations(parts: EngineParts) {
 
     async removeMembers(groupId, members) {
       await change(groupId, { add: [], remove: members });
+    },
+
+    async removeDeparted(groupId) {
+      await groups.change(bytesToHex(groupId), async (group) => {
+        if (await canRemoveDeparted(group)) await prepareCommit(group, NO_CHANGE, parts);
+      });
     },
 
     async getUnsent(groupId) {
@@ -100,7 +107,9 @@ function refuseOutsider(group: Group): void {
 /** One for each member: of several the latest. Who has been removed since needs none. */
 async function welcomesOf(group: Group): Promise<Unsent['welcomes']> {
   const members = await group.members();
-  const latest = new Map(group.notes.invitations.map((invited) => [invited.member, invited]));
+  const { epochs, invitations } = group.notes;
+  const valid = invitations.filter(({ epoch }) => counts(epoch, epochs));
+  const latest = new Map(valid.map((invited) => [invited.member, invited]));
   const needed = [...latest.values()].filter(({ member }) => members.includes(member));
   const welcomes = needed.map(async ({ member, epoch, position }) => {
     const welcome = forOne(await group.welcome(epoch), position);

@@ -1,3 +1,4 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
 import type { ClientState, Proposal } from 'ts-mls';
 import type { Departure } from './epochs.ts';
 import { decodeGroupData, groupDataOf } from './groupData.ts';
@@ -5,10 +6,7 @@ import { type Leaf, leavesOf, memberAt, membersOf } from './members.ts';
 
 export type Verdict = 'counts' | 'departure not seen yet' | 'refused';
 
-/**
- * Admins change the members and the group's data. Everybody else only removes members who told that they leave, and of
- * those who stay only the first in the tree does: so one device carries it out.
- */
+/** Admins change the members and the group's data. Everybody else only removes members who told that they leave. */
 export function judgeCommit(
   state: ClientState,
   departures: readonly Departure[],
@@ -20,8 +18,7 @@ export function judgeCommit(
   }
   const removed = removedBy(state, proposals);
   const isRemovalOnly = removed.length > 0 && removed.length === proposals.length;
-  if (!isRemovalOnly || committer !== firstToStay(leavesOf(state), removed)?.index)
-    return 'refused';
+  if (!isRemovalOnly) return 'refused';
   const hasLeft = (member: string) =>
     departures.some((departure) => departure.member === member && departure.isKnownToAll);
   return removed.every(hasLeft) ? 'counts' : 'departure not seen yet';
@@ -47,8 +44,12 @@ export function adminsOf(state: ClientState): string[] {
   return groupDataOf(state).admin_pubkeys.filter((admin) => members.includes(admin));
 }
 
-export function firstToStay(leaves: Leaf[], leaving: readonly string[]): Leaf | undefined {
-  return leaves.find((leaf) => !leaving.includes(leaf.member));
+/** With which they sign in the group, in the order of their list. */
+export function adminKeysOf(state: ClientState): string[] {
+  const leaves = leavesOf(state);
+  return adminsOf(state).flatMap((admin) =>
+    leaves.flatMap((leaf) => (leaf.member === admin ? [bytesToHex(leaf.signatureKey)] : [])),
+  );
 }
 
 export function removedBy(state: ClientState, proposals: readonly Proposal[]): string[] {

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, vi } from 'vitest';
-import { keysOf, type Phone, type TestGroup, textsOf } from '../../../tests/support/Phone.ts';
+import { keysOf, Phone, type TestGroup, textsOf } from '../../../tests/support/Phone.ts';
 import { test } from '../../../tests/support/phones.ts';
 import type { Event } from '../../nostr/Event.ts';
 
@@ -98,6 +98,26 @@ describe('two commits at once', () => {
     setClock(10);
     await settle([anns, bobs], group, [ann, bob, cid]);
     await expectUnity(group, [ann, bob, cid]);
+  });
+
+  test('of three, that of the first admin counts, whatever their dates and the order in which they come', async ({
+    ann,
+    bob,
+    cid,
+  }) => {
+    const orders = ['abc', 'acb', 'bac', 'bca', 'cab', 'cba'];
+    const readers = await Promise.all(orders.map(() => Phone.create()));
+    const group = await ann.createGroup([bob, cid, ...readers], [bob, cid]);
+    const c = await cid.prepareRemove(group, bob);
+    setClock(5);
+    const b = await bob.prepareRemove(group, ann);
+    setClock(5);
+    const a = await ann.prepareRemove(group, cid);
+    const commits = new Map(Object.entries({ a, b, c }));
+    for (const [i, reader] of readers.entries()) {
+      for (const name of orders[i] ?? '') await reader.receive([commits.get(name) ?? a]);
+      expect(await reader.members(group)).toEqual(keysOf([ann, bob, ...readers]).sort());
+    }
   });
 
   test('whoever was invited by the later one is heard once they are in', async ({

@@ -13,8 +13,6 @@ const ACTIONS = [
   'sync',
 ] as const;
 
-/** The first of the people. */
-const ADMINS = 2;
 const PATIENCE = { timeout: 60_000 };
 
 /** People who change one group at random, each of them behind the others by some steps. */
@@ -25,6 +23,8 @@ class Turmoil {
   constructor(
     private readonly people: Phone[],
     private readonly group: TestGroup,
+    /** So many of the first people are admins. */
+    private readonly admins: number,
     private readonly random: (below: number) => number,
   ) {}
 
@@ -55,7 +55,7 @@ class Turmoil {
     if (action === 'read some') await phone.receive(relay.filter(() => this.random(2)));
     if (action === 'say') relay.push(await phone.say(group, 'hi'));
     // Whom an admin has just invited could be left alone: nobody else takes the invitation back.
-    const isAdmin = this.people.indexOf(phone) < ADMINS;
+    const isAdmin = this.people.indexOf(phone) < this.admins;
     if (action === 'leave' && !isAdmin && this.random(3) === 0) {
       relay.push(await phone.leave(group));
       await (await phone.engine()).deleteGroup(group.id);
@@ -70,6 +70,7 @@ class Turmoil {
   async sync(phone: Phone): Promise<void> {
     for (;;) {
       await phone.receive(this.relay);
+      await (await phone.engine()).removeDeparted(this.group.id);
       const commit = await phone.dueCommit(this.group);
       if (!commit) break;
       this.relay.push(commit);
@@ -101,14 +102,21 @@ function randomNumbers(seed: number): (below: number) => number {
   };
 }
 
-test.each([1, 2, 3, 95])(
-  'whatever happens, all end up in the same group: %i',
+test.each([
+  [2, 1],
+  [2, 2],
+  [2, 95],
+  [3, 3],
+  [3, 4],
+  [3, 18],
+])(
+  'whatever happens, all end up in the same group: %i admins, %i',
   PATIENCE,
-  async (seed) => {
+  async (admins, seed) => {
     const people = await Promise.all(Array.from({ length: 5 }, () => Phone.create()));
     const [ann, bob, cid] = people as [Phone, Phone, Phone];
-    const group = await ann.createGroup([bob, cid], [bob]);
-    const turmoil = new Turmoil(people, group, randomNumbers(seed * 7919));
+    const group = await ann.createGroup([bob, cid], people.slice(1, admins));
+    const turmoil = new Turmoil(people, group, admins, randomNumbers(seed * 7919));
     for (let step = 0; step < 18; step++) await turmoil.step();
     for (let round = 0; round < 4; round++) {
       for (const phone of people) if (await phone.knows(group)) await turmoil.sync(phone);

@@ -1,9 +1,9 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import { createCommit, type KeyPackage, createGroup as startGroup } from 'ts-mls';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
-import { beginGroup, FIRST_EPOCH } from './beginGroup.ts';
 import type { EngineParts } from './EngineParts.ts';
-import type { Group } from './Group.ts';
+import { FIRST_EPOCH, firstNotes } from './firstNotes.ts';
+import { Group } from './Group.ts';
 import { encodeGroupData, type GroupData } from './groupData.ts';
 import { ownerOf } from './members.ts';
 import { startExtension } from './openWelcome.ts';
@@ -24,7 +24,7 @@ export async function createGroup(
   { creator, data, invited, mustSign }: NewGroup,
   parts: EngineParts,
 ): Promise<Group> {
-  const { suite, keyPackages } = parts;
+  const { suite, keyPackages, table } = parts;
   const { publicPackage, privatePackage } = await keyPackages.generate(creator, ALWAYS_VALID);
   const nostr_group_id = bytesToHex(suite.rng.randomBytes(32));
   const alone = await startGroup(
@@ -36,7 +36,13 @@ export async function createGroup(
     clientConfig,
   );
   const startedAt = currentUnixTimestampSeconds();
-  if (!invited.length) return beginGroup({ state: alone, startedAt, mustSign }, parts);
+  if (!invited.length) {
+    return Group.begin(
+      table,
+      await firstNotes({ state: alone, startedAt, mustSign }, suite),
+      alone,
+    );
+  }
 
   // Nobody else is in the group yet, so this commit is never published.
   const { newState, welcome } = await createCommit(
@@ -52,7 +58,8 @@ export async function createGroup(
     epoch: FIRST_EPOCH,
     position,
   }));
-  const group = await beginGroup({ state: newState, startedAt, mustSign, invitations }, parts);
+  const notes = await firstNotes({ state: newState, startedAt, mustSign, invitations }, suite);
+  const group = Group.begin(table, notes, newState);
   group.putWelcome(FIRST_EPOCH, await welcomeMessage(welcome, newState.ratchetTree));
   return group;
 }

@@ -13,6 +13,8 @@ export interface Epoch {
   readonly startedAt: number;
   /** Opens the group's events, in hexadecimal. Missing when the user has been removed. */
   readonly conversationKey?: string | undefined;
+  /** With which its admins sign, in the order of their list. Missing when the user has been removed. */
+  readonly adminKeys?: readonly string[] | undefined;
   /** Members who told in this epoch that they leave. */
   readonly departures: readonly string[];
   /** Missing in the first one that this device knows. */
@@ -22,10 +24,14 @@ export interface Epoch {
 export interface Commit {
   /** The epoch in which it was made. */
   readonly follows: string;
-  readonly isByAdmin: boolean;
+  readonly committer: string;
+  /** Proves who made it. Their name does not: an admin can bring somebody in under any name. */
+  readonly signatureKey: string;
   readonly createdAt: number;
   readonly removed: readonly string[];
   readonly hasAdded: boolean;
+  /** It removes the user only to bring them in anew, for which an invitation is on its way. */
+  readonly isInvitation: boolean;
 }
 
 export interface Departure {
@@ -53,36 +59,53 @@ export function lineSince(epoch: Epoch, epochs: readonly Epoch[]): Epoch[] {
 export function addEpoch(epochs: readonly Epoch[], epoch: Epoch): Epoch[] {
   const all = [...epochs, epoch];
   const first = lineOf(all).at(-KEPT_EPOCHS);
-  const kept = new Set<string>();
-  for (const { id, commit } of all) {
-    if (!first || id === first.id || (commit && kept.has(commit.follows))) kept.add(id);
-  }
-  return all.filter(({ id }) => kept.has(id));
+  return first ? withFollowers(first, all) : all;
 }
 
 /**
- * An admin's commit comes first: otherwise a member who was removed could undo it with a commit of an earlier date.
- * Once the group has gone on for long, no rival counts any more: most members could not go back.
+ * Of several commits for one epoch that of the first in the list of admins counts, and any admin's before another
+ * member's. With this alone, whoever was removed could undo it with a rival of an earlier change, made by somebody who
+ * stands behind them. So a way also has the rank of those who have removed the maker of a rival on it. And of two
+ * commits by the same admin, or by members who are none, no date makes one count from which the admins have not gone on.
  */
-function followerOf({ id }: Epoch, epochs: readonly Epoch[]): Epoch | undefined {
-  const rivals = epochs.filter(({ commit }) => commit?.follows === id);
+function followerOf(epoch: Epoch, epochs: readonly Epoch[]): Epoch | undefined {
+  const rivals = epochs.filter(({ commit }) => commit?.follows === epoch.id);
   if (rivals.length < 2) return rivals[0];
-  const final = rivals.find((rival) => lengthFrom(rival, epochs) >= KEPT_EPOCHS);
-  return final ?? rivals.toSorted(byRank)[0];
+  const ranked = rivals.map((rival) => {
+    const way = withFollowers(rival, epochs);
+    const others = rivals.filter((other) => other !== rival);
+    const makers = others.map(({ commit }) => commit?.committer);
+    const defences = way.filter(({ commit }) =>
+      commit?.removed.some((one) => makers.includes(one)),
+    );
+    const rank = rankOf([rival], epoch);
+    return { rival, ranks: [Math.min(rank, rankOf(defences, epoch)), rank, rankOf(way, epoch)] };
+  });
+  return ranked.toSorted((a, b) => compare(a.ranks, b.ranks) || byDate(a.rival, b.rival))[0]?.rival;
 }
 
-function lengthFrom({ id }: Epoch, epochs: readonly Epoch[]): number {
-  const followers = epochs.filter(({ commit }) => commit?.follows === id);
-  return 1 + Math.max(0, ...followers.map((follower) => lengthFrom(follower, epochs)));
+/** Of the first in the list who made one of these commits: 0 is the first admin's, and the last one everybody else's. */
+function rankOf(epochs: readonly Epoch[], { adminKeys = [] }: Epoch): number {
+  const keys = epochs.map(({ commit }) => commit?.signatureKey);
+  const rank = adminKeys.findIndex((key) => keys.includes(key));
+  return rank < 0 ? adminKeys.length : rank;
 }
 
-function byRank(a: Epoch, b: Epoch): number {
-  if (!a.commit || !b.commit) return 0;
-  return (
-    Number(b.commit.isByAdmin) - Number(a.commit.isByAdmin) ||
-    a.commit.createdAt - b.commit.createdAt ||
-    (a.id < b.id ? -1 : 1)
-  );
+function compare(a: readonly number[], b: readonly number[]): number {
+  return a.map((rank, i) => rank - (b[i] ?? 0)).find((difference) => difference) ?? 0;
+}
+
+function byDate(a: Epoch, b: Epoch): number {
+  return (a.commit?.createdAt ?? 0) - (b.commit?.createdAt ?? 0) || (a.id < b.id ? -1 : 1);
+}
+
+/** The epoch, and all that come after it on any way. */
+function withFollowers(first: Epoch, epochs: readonly Epoch[]): Epoch[] {
+  const ids = new Set([first.id]);
+  return epochs.filter(({ id, commit }) => {
+    if (commit && ids.has(commit.follows)) ids.add(id);
+    return ids.has(id);
+  });
 }
 
 /** Who is still in the group at this epoch, but has told that they leave. */

@@ -116,6 +116,20 @@ describe('invitations', () => {
     expect(await ann.members(group)).toEqual(keysOf([ann, bob, cid]).sort());
   });
 
+  test('of other admins wait until the group says that they bring somebody in anew', async ({
+    ann,
+    bob,
+    cid,
+  }) => {
+    const group = await ann.createGroup([bob, cid], [bob]);
+    const addition = await bob.prepareAdd(group, cid);
+    await bob.finish(group, addition);
+    await bob.sendWelcomes(group, [cid]);
+    expect(await cid.hear(await ann.say(group, 'as before'))).toEqual(['as before']);
+    expect(await cid.receive([addition])).toHaveLength(2);
+    expect(await cid.hear(await bob.say(group, 'anew'))).toEqual(['anew']);
+  });
+
   test('of somebody whose clock was ahead are no different', async ({ ann, bob, cid }) => {
     const now = Date.now();
     vi.useFakeTimers({ toFake: ['Date'], now: now + 3 * 86_400_000 });

@@ -1,41 +1,75 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
+import type { ClientState } from 'ts-mls';
 import type { Event } from '../../nostr/Event.ts';
-import { Unreadable } from '../../nostr/Unreadable.ts';
-import type { Alongside, GroupAnswer } from '../MlsEngine.ts';
-import { beginGroup } from './beginGroup.ts';
+import { isUnreadable, Unreadable } from '../../nostr/Unreadable.ts';
+import type { Alongside, GroupAnswer, ProcessAnswer } from '../MlsEngine.ts';
 import { adminsOf } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
-import type { Group } from './Group.ts';
+import { firstNotes } from './firstNotes.ts';
+import { Group } from './Group.ts';
+import type { GroupNotes } from './GroupNotes.ts';
 import { groupAnswer } from './groupAnswer.ts';
-import { groupDataOf } from './groupData.ts';
-import { membersOf } from './members.ts';
+import { memberChanges, membersOf } from './members.ts';
 import { openWelcome } from './openWelcome.ts';
+
+interface Invitation {
+  state: ClientState;
+  startedAt: number;
+  notes: GroupNotes;
+}
 
 export async function joinGroup(
   welcomeEvent: Event,
   parts: EngineParts,
   alongside?: Alongside<GroupAnswer>,
 ): Promise<GroupAnswer> {
-  const { groups } = parts;
-  const { state, startedAt } = await openWelcome(welcomeEvent, parts);
+  const { groups, table } = parts;
+  const invitation = await openInvitation(welcomeEvent, parts);
+  const { state, startedAt, notes } = invitation;
   const id = bytesToHex(state.groupContext.groupId);
   return groups.inTurn(id, async () => {
-    const known = await groups.find(id);
-    // Only the inviter is known for certain: who the others are is their word.
-    const mustSign = membersOf(state).filter((member) => member !== welcomeEvent.pubkey);
-    const group = await beginGroup({ state, startedAt, mustSign, earlier: known }, parts);
-    if (known && (hasGoneOn(known, startedAt) || hasBeenIn(known, group))) {
-      return groupAnswer(await known.state(), await known.members());
-    }
+    const known = (await groups.find(id))?.copy();
+    if (known && isOver(invitation, known)) return describe(known);
     await refuseLeft(id, startedAt, parts);
-    const namesake = await groups.idOf(groupDataOf(state).nostr_group_id);
+    const namesake = await groups.idOf(notes.nostrGroupId);
     if (namesake && namesake !== id) throw new Unreadable('The group has the name of another one');
-    if (known) await refuseStranger(known, welcomeEvent.pubkey);
-
+    const verdict = known ? await judgeInviter(known, welcomeEvent.pubkey) : 'counts';
+    if (verdict === 'refused') throw new Unreadable('Only an admin can invite into a group again');
+    if (known && verdict === 'too early') {
+      known.notes = { ...known.notes, earlyWelcome: welcomeEvent };
+      await groups.add(known);
+      return describe(known);
+    }
+    const group = known?.enterAnew(notes, state) ?? Group.begin(table, notes, state);
     const answer = groupAnswer(state, membersOf(state));
     await groups.add(group, await alongside?.(answer));
     return answer;
   });
+}
+
+/** Whoever removes the user to invite them anew sends both, and the invitation may have arrived first. */
+export async function followEarlyWelcome(
+  group: Group,
+  parts: EngineParts,
+): Promise<ProcessAnswer | undefined> {
+  const { epoch, notes } = group;
+  const { earlyWelcome } = notes;
+  if (!earlyWelcome || group.isMember) return undefined;
+  if ((await judgeInviter(group, earlyWelcome.pubkey)) !== 'counts') return undefined;
+  const invitation = await openInvitation(earlyWelcome, parts).catch((error) => {
+    if (!isUnreadable(error)) throw error;
+  });
+  if (!invitation || isOver(invitation, group)) return undefined;
+  const before = membersOf(await group.state());
+  const after = membersOf(invitation.state);
+  group.enterAnew(invitation.notes, invitation.state);
+  return {
+    event_id: earlyWelcome.id,
+    created_at: epoch.startedAt,
+    group: groupAnswer(invitation.state, after),
+    ...memberChanges(before, after),
+    ask_again_since: epoch.startedAt,
+  };
 }
 
 /** Fails for an invitation from before the user left. */
@@ -48,19 +82,49 @@ export async function refuseLeft(
   if (leftAt && leftAt >= startedAt) throw new Unreadable('The user has left this group since');
 }
 
+async function openInvitation(welcomeEvent: Event, parts: EngineParts): Promise<Invitation> {
+  const { state, startedAt } = await openWelcome(welcomeEvent, parts);
+  const inviter = welcomeEvent.pubkey;
+  // Only the inviter is known for certain: who the others are is their word.
+  const mustSign = membersOf(state).filter((member) => member !== inviter);
+  const inviters = [inviter];
+  const notes = await firstNotes({ state, startedAt, mustSign, inviters }, parts.suite);
+  return { state, startedAt, notes };
+}
+
+async function describe(group: Group): Promise<GroupAnswer> {
+  return groupAnswer(await group.state(), await group.members());
+}
+
+function isOver({ startedAt, notes }: Invitation, known: Group): boolean {
+  return hasGoneOn(known, startedAt) || hasBeenIn(known, notes);
+}
+
 /** The commit that removes somebody may also invite them again. */
 function hasGoneOn({ epoch, isMember }: Group, startedAt: number): boolean {
   return isMember ? epoch.startedAt >= startedAt : epoch.startedAt > startedAt;
 }
 
 /** In the same epoch again, the user's messages would be encrypted with keys that are used up. */
-function hasBeenIn({ notes }: Group, { address }: Group): boolean {
-  return notes.epochs.some(({ conversationKey }) => conversationKey === address.conversationKey);
+function hasBeenIn({ notes }: Group, { epochs: [first] }: GroupNotes): boolean {
+  return notes.epochs.some(({ conversationKey }) => conversationKey === first?.conversationKey);
 }
 
-/** Whoever knows a group's id could otherwise lead those who are or were in it into a group of their own. */
-async function refuseStranger(group: Group, inviter: string): Promise<void> {
-  if (!adminsOf(await group.state()).includes(inviter)) {
-    throw new Unreadable('Only an admin can invite into a group again');
-  }
+/**
+ * Whoever knows a group's id could otherwise lead those who are or were in it into a group of their own. An admin can
+ * do so, too, after being removed, as long as somebody's phone has not heard of it. So while people are in the group,
+ * only two are believed at once: its first admin, and whoever has brought them in. For all others the group has to say
+ * that they bring them in.
+ */
+async function judgeInviter(
+  group: Group,
+  inviter: string,
+): Promise<'counts' | 'too early' | 'refused'> {
+  const admins = adminsOf(await group.state());
+  if (!admins.includes(inviter)) return 'refused';
+  const { isMember, notes } = group;
+  const { commit } = group.epoch;
+  const isIn = isMember || commit?.isInvitation;
+  const broughtInBy = isMember ? (notes.inviters ?? []) : [commit?.committer];
+  return !isIn || [admins[0], ...broughtInBy].includes(inviter) ? 'counts' : 'too early';
 }

@@ -2,6 +2,7 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
 import type { ClientState, Credential, LeafNode } from 'ts-mls';
 import { Unreadable } from '../../nostr/Unreadable.ts';
+import type { MemberChanges } from '../MlsEngine.ts';
 
 export interface Leaf {
   index: number;
@@ -24,21 +25,34 @@ export function ownerOf({ credential }: Pick<LeafNode, 'credential'>): string {
 
 /** In the order of the tree. */
 export function leavesOf({ ratchetTree }: WithTree): Leaf[] {
-  return ratchetTree.flatMap((node, position) => {
-    if (node?.nodeType !== 'leaf') return [];
-    const { leaf } = node;
-    return [{ index: position / 2, member: ownerOf(leaf), signatureKey: leaf.signaturePublicKey }];
-  });
+  return ratchetTree.flatMap((node, position) =>
+    node?.nodeType === 'leaf' ? [describeLeaf(position / 2, node.leaf)] : [],
+  );
+}
+
+function describeLeaf(index: number, leaf: LeafNode): Leaf {
+  return { index, member: ownerOf(leaf), signatureKey: leaf.signaturePublicKey };
 }
 
 export function membersOf(state: WithTree): string[] {
   return leavesOf(state).map((leaf) => leaf.member);
 }
 
-export function memberAt({ ratchetTree }: WithTree, leafIndex: number): string {
-  const node = ratchetTree[leafIndex * 2];
+export function leafAt({ ratchetTree }: WithTree, index: number): Leaf {
+  const node = ratchetTree[index * 2];
   if (node?.nodeType !== 'leaf') throw new Unreadable('Nobody in the group has sent this');
-  return ownerOf(node.leaf);
+  return describeLeaf(index, node.leaf);
+}
+
+export function memberAt(state: WithTree, leafIndex: number): string {
+  return leafAt(state, leafIndex).member;
+}
+
+export function memberChanges(before: string[], after: string[]): MemberChanges {
+  return {
+    added_members: after.filter((member) => !before.includes(member)),
+    removed_members: before.filter((member) => !after.includes(member)),
+  };
 }
 
 /** Also those who were there with another key: only whoever made the commit says that it is theirs. */

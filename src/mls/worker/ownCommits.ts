@@ -9,9 +9,9 @@ import {
 } from 'ts-mls';
 import { consumeRatchet } from 'ts-mls/secretTree.js';
 import { Failure } from '../../platform/Failure.ts';
-import { adminsOf, firstToStay, judgeCommit, removedBy } from './commitRule.ts';
+import { adminsOf, judgeCommit, removedBy } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
-import { departuresAt, lineOf } from './epochs.ts';
+import { type Departure, departuresAt, lineOf } from './epochs.ts';
 import type { Group } from './Group.ts';
 import {
   type Change,
@@ -23,7 +23,7 @@ import {
 } from './GroupNotes.ts';
 import { newSigningKey, sealGroupEvent } from './groupEvent.ts';
 import { readKeyPackage } from './KeyPackages.ts';
-import { type Leaf, leavesOf, memberAt } from './members.ts';
+import { type Leaf, leavesOf, memberAt, membersOf } from './members.ts';
 import { startExtension } from './openWelcome.ts';
 import { welcomeMessage } from './WelcomeMessage.ts';
 
@@ -42,10 +42,8 @@ export async function prepareCommit(
     change.add.map(({ keyPackage }) => keyPackage),
     members,
   );
-  const isByAdmin = adminsOf(state).includes(memberAt(state, leafIndex));
   const departures = departuresAt(epoch, notes.epochs);
-  const leaving = departures.filter(({ isKnownToAll }) => isKnownToAll || isByAdmin);
-  const gone = [...change.remove, ...members, ...leaving.map(({ member }) => member)];
+  const gone = [...change.remove, ...members, ...removableOf(state, departures)];
   const proposals: Proposal[] = [
     ...removals(state, gone),
     ...added.map((keyPackage): Proposal => ({ proposalType: 'add', add: { keyPackage } })),
@@ -106,11 +104,18 @@ export async function takeBackInvitations(group: Group, parts: EngineParts): Pro
     notes,
     lost.map(({ id }) => id),
   );
-  const remove = lost.flatMap(({ change }) => change.add.map(({ member }) => member));
-  await prepareCommit(group, { add: [], remove }, parts, lineOf(notes.epochs, astray).at(-1));
+  const invited = lost.flatMap(({ change }) => change.add.map(({ member }) => member));
+  const last = lineOf(notes.epochs, astray).at(-1);
+  if (!last?.conversationKey) return;
+  const members = membersOf(await group.state(last.id));
+  const remove = invited.filter((member) => members.includes(member));
+  if (remove.length) await prepareCommit(group, { add: [], remove }, parts, last);
 }
 
-/** What this device has to change without being asked: what it lost to other commits, and members who left. */
+/**
+ * What this device has to change without being asked: what it lost to other commits, and members who left. Those are
+ * removed by the first in the tree, so that not everybody does it at once.
+ */
 export async function dueChange(group: Group): Promise<Change | undefined> {
   const { notes, epoch } = group;
   if (!group.isMember || waitingCommit(group)) return undefined;
@@ -138,6 +143,25 @@ export async function dueChange(group: Group): Promise<Change | undefined> {
   return isFirst || isFirstAdmin ? NO_CHANGE : undefined;
 }
 
+/** Whether somebody has left and is still in the group, though it may not be this device's turn to remove them. */
+export async function canRemoveDeparted(group: Group): Promise<boolean> {
+  if (!group.isMember || waitingCommit(group)) return false;
+  const departures = departuresAt(group.epoch, group.notes.epochs);
+  if (!departures.length) return false;
+  const removable = removableOf(await group.state(), departures);
+  return (await group.members()).some((member) => removable.includes(member));
+}
+
+/** Admins remove everybody who has left, all others only those of whom each member knows it. */
+function removableOf(state: ClientState, departures: readonly Departure[]): string[] {
+  const isAdmin = adminsOf(state).includes(memberAt(state, state.privatePath.leafIndex));
+  return namesOf(departures.filter(({ isKnownToAll }) => isKnownToAll || isAdmin));
+}
+
+function firstToStay(leaves: Leaf[], leaving: readonly string[]): Leaf | undefined {
+  return leaves.find((leaf) => !leaving.includes(leaf.member));
+}
+
 /** Own commits instead of which others count. */
 function lostCommits({ epochs, ownCommits }: GroupNotes): OwnCommit[] {
   const line = new Set(lineOf(epochs).map(({ id }) => id));
@@ -152,7 +176,7 @@ export function withSettled(notes: GroupNotes, settled: string[]): GroupNotes {
   return { ...notes, ownCommits };
 }
 
-function namesOf(departures: { member: string }[]): string[] {
+function namesOf(departures: readonly Departure[]): string[] {
   return departures.map(({ member }) => member);
 }
 

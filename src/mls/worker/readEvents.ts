@@ -1,18 +1,22 @@
 import type { Alongside, ProcessAnswer } from '../MlsEngine.ts';
 import type { EngineParts } from './EngineParts.ts';
+import type { Group } from './Group.ts';
 import { GroupReader } from './GroupReader.ts';
+import { followEarlyWelcome } from './joinGroup.ts';
 import type { GroupEvent } from './StagedMessages.ts';
 
 /** Without events: those that wait. */
 export function readEvents(
   groupId: string,
   events: readonly GroupEvent[],
-  { groups, staged, suite }: EngineParts,
+  parts: EngineParts,
   alongside?: Alongside<ProcessAnswer[]>,
 ): Promise<ProcessAnswer[]> {
-  return groups.change(
-    groupId,
-    (group) => new GroupReader(group, staged, suite).read(events),
-    alongside,
-  );
+  const { groups, staged, suite } = parts;
+  const read = async (group: Group) => {
+    const answers = await new GroupReader(group, staged, suite).read(events);
+    const entered = await followEarlyWelcome(group, parts);
+    return entered ? [...answers, entered] : answers;
+  };
+  return groups.change(groupId, read, alongside);
 }

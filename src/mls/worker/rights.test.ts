@@ -1,7 +1,7 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
 import { type ClientState, createCommit, encodeMlsMessage, type Proposal } from 'ts-mls';
 import { afterEach, describe, expect, vi } from 'vitest';
-import { keysOf, type Phone, type TestGroup } from '../../../tests/support/Phone.ts';
+import { keysOf, Phone, type TestGroup } from '../../../tests/support/Phone.ts';
 import { test } from '../../../tests/support/phones.ts';
 import type { Event } from '../../nostr/Event.ts';
 import { EngineTable } from './EngineTable.ts';
@@ -42,6 +42,14 @@ const removal = (victim: Phone) => (state: ClientState) =>
     .filter(({ member }) => member === victim.publicKey)
     .map(({ index }): Proposal => ({ proposalType: 'remove', remove: { removed: index } }));
 
+const newAdmins =
+  (...admins: Phone[]) =>
+  (state: ClientState): Proposal[] => {
+    const data = { ...groupDataOf(state), admin_pubkeys: keysOf(admins) };
+    const groupContextExtensions = { extensions: encodeGroupData(data) };
+    return [{ proposalType: 'group_context_extensions', groupContextExtensions }];
+  };
+
 describe('a member who is no admin cannot', () => {
   test.for<{ name: string; forge: (dan: Phone, cid: Phone, bob: Phone) => Forgery }>([
     {
@@ -56,11 +64,7 @@ describe('a member who is no admin cannot', () => {
     {
       name: 'make himself admin',
       forge: (_, __, bob) => ({
-        proposals: (state) => {
-          const data = { ...groupDataOf(state), admin_pubkeys: [bob.publicKey] };
-          const groupContextExtensions = { extensions: encodeGroupData(data) };
-          return [{ proposalType: 'group_context_extensions', groupContextExtensions }];
-        },
+        proposals: newAdmins(bob),
       }),
     },
     { name: 'begin a new epoch', forge: () => ({}) },
@@ -75,6 +79,25 @@ describe('a member who is no admin cannot', () => {
     expect(await ann.members(group)).toEqual(keysOf([ann, bob, cid]).sort());
     expect(await cid.hear(await ann.say(group, 'all here'))).toEqual(['all here']);
   });
+});
+
+test('a member cannot undo what admins did after somebody had left', async ({
+  ann,
+  bob,
+  cid,
+  dan,
+}) => {
+  const group = await ann.createGroup([bob, cid, dan]);
+  const departure = await dan.leave(group);
+  const rival = await forgeCommit(bob, group, { createdAt: 1, proposals: removal(dan) });
+  const change = await cid.removeDeparted(group, departure);
+  await ann.receive([departure, change]);
+  const dismissal = await ann.remove(group, cid);
+  expect(await ann.receive([rival])).toEqual([]);
+  await bob.receive([departure, rival, change, dismissal]);
+  for (const phone of [ann, bob]) {
+    expect(await phone.members(group)).toEqual(keysOf([ann, bob]).sort());
+  }
 });
 
 test('nobody can take the place of another member', async ({ ann, bob, cid }) => {
@@ -134,6 +157,95 @@ describe('a removed member', () => {
     const forged = await forgeCommit(cid, group, { createdAt: removal.createdAt - 100 });
     expect(await bob.receive([forged])).toEqual([]);
     expect(await bob.hear(await ann.say(group, 'without Cid'))).toEqual(['without Cid']);
+  });
+});
+
+describe('an admin who has been removed does not take the group back', () => {
+  const early = { createdAt: 1 };
+
+  test('with a commit of an earlier date', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob, cid], [bob]);
+    const revenge = await forgeCommit(bob, group, { ...early, proposals: removal(ann) });
+    const dismissal = await ann.remove(group, bob);
+    for (const phone of [ann, cid]) {
+      await phone.receive([dismissal]);
+      expect(await phone.receive([revenge])).toEqual([]);
+      expect(await phone.members(group)).toEqual(keysOf([ann, cid]).sort());
+    }
+    expect(await cid.hear(await ann.say(group, 'without Bob'))).toEqual(['without Bob']);
+  });
+
+  test.for([
+    { maker: 'he', isCidAdmin: false },
+    { maker: 'an admin behind him', isCidAdmin: true },
+    { maker: 'a member', isCidAdmin: false },
+  ])(
+    'with a rival of what $maker did before',
+    async ({ maker, isCidAdmin }, { ann, bob, cid, dan }) => {
+      const group = await ann.createGroup([bob, cid, dan], isCidAdmin ? [bob, cid] : [bob]);
+      const revenge = await forgeCommit(bob, group, { ...early, proposals: removal(ann) });
+      const departure = await dan.leave(group);
+      const change = await (maker === 'he' ? bob : cid).removeDeparted(group, departure);
+      await ann.receive([departure, change]);
+      const dismissal = await ann.remove(group, bob);
+      for (const phone of [ann, cid]) {
+        await phone.receive([departure, change, dismissal]);
+        expect(await phone.receive([revenge])).toEqual([]);
+        expect(await phone.members(group)).toEqual(keysOf([ann, cid]).sort());
+      }
+    },
+  );
+
+  test('by putting himself first', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob, cid], [bob]);
+    const dismissal = await ann.prepareRemove(group, bob);
+    const coup = await forgeCommit(bob, group, { ...early, proposals: newAdmins(bob) });
+    expect(await cid.receive([coup])).toHaveLength(1);
+    await cid.receive([dismissal]);
+    expect(await cid.members(group)).toEqual(keysOf([ann, cid]).sort());
+  });
+
+  test('under the name of somebody who stands before him', async ({ ann, bob, cid, dan }) => {
+    const eve = await Phone.create();
+    const group = await ann.createGroup([bob, cid, dan, eve], [bob, cid]);
+    // Bob exchanges Ann for an "Ann" whose keys are his, who then removes Cid.
+    const double = await Phone.create();
+    const made = await (await double.engine()).createKeyPackageForEvent(
+      ann.publicKey,
+      [],
+      '',
+      1000,
+    );
+    await (await bob.engine()).addMembers(group.id, [made.encoded_key_package], [ann.publicKey]);
+    const exchange = await bob.dueCommit(group);
+    if (!exchange) throw new Error('Bob has nothing to do');
+    await bob.finish(group, exchange);
+    const { welcomes } = await (await bob.engine()).getUnsent(group.id);
+    for (const { welcome_message } of welcomes)
+      await double.join(bob.welcomeEvent(welcome_message));
+    const coup = [exchange, await double.remove(group, cid)];
+
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+    const change = await cid.remove(group, eve);
+    await ann.receive([change]);
+    const dismissal = await ann.remove(group, bob);
+    await dan.receive([change, dismissal, ...coup]);
+    expect(await dan.members(group)).toEqual(keysOf([ann, cid, dan]).sort());
+  });
+
+  test('by inviting people whose phones have not heard of it', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob, cid], [bob]);
+    const dismissal = await ann.remove(group, bob);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+    await bob.add(group, cid);
+    const secret = await ann.say(group, 'without Bob');
+    expect(await cid.hear(await bob.say(group, 'with Bob'))).toEqual([]);
+    expect(await cid.hear(dismissal, secret)).toEqual(['without Bob']);
+    expect(await cid.members(group)).toEqual(keysOf([ann, cid]).sort());
+    // Nor does the invitation count later.
+    const [change] = await cid.receive([await ann.remove(group, cid)]);
+    expect(change?.removed_members).toEqual([cid.publicKey]);
+    expect(await cid.isIn(group)).toBe(false);
   });
 });
 
@@ -213,10 +325,25 @@ describe('a member who leaves', () => {
     await ann.finish(group, commit);
     expect(await dan.receive([commit])).toEqual([]);
     expect(await dan.receive([second])).toMatchObject([
-      { leaving_member: bob.publicKey },
+      { leaving_members: [bob.publicKey] },
       { removed_members: [bob.publicKey] },
     ]);
     expect(await dan.hear(await ann.say(group, 'three left'))).toEqual(['three left']);
+  });
+
+  test('is removed by anybody who finds it undone', async ({ ann, bob, cid, dan }) => {
+    const group = await ann.createGroup([bob, cid, dan]);
+    const departure = await cid.leave(group);
+    // Ann, whose turn it is, is away. Two others notice it at the same time.
+    const removals = [await dan.removeDeparted(group, departure)];
+    removals.push(await bob.removeDeparted(group, departure));
+    for (const phone of [ann, bob, dan]) {
+      await phone.receive([departure, ...removals]);
+      expect(await phone.dueCommit(group)).toBeUndefined();
+      expect(await phone.members(group)).toEqual(keysOf([ann, bob, dan]).sort());
+    }
+    for (const phone of [ann, bob])
+      expect(await dan.hear(await phone.say(group, 'x'))).toHaveLength(1);
   });
 
   test("is removed with an admin's next change", async ({ ann, bob, cid, dan }) => {

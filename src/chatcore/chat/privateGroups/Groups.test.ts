@@ -130,6 +130,48 @@ describe('changes', () => {
     },
   );
 
+  test('one leaves only after those of others have been read, which it could undo', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+    peers,
+  }) => {
+    const relay = await MoodyRelay.start(peers.relayUrl);
+    await ann.enterCircle(relay.url);
+    const group = await startGroup(ann, [bob], [bob]);
+    await meet(ann, dan);
+    await meet(bob, cid);
+    await ann.leaveCircle();
+    await add(bob, group, cid);
+    await join(cid, group);
+
+    const steps: string[] = [];
+    let release = () => {};
+    const released = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    relay.toClient = async (frame) => {
+      await released;
+      return [frame];
+    };
+    relay.toRelay = (frame) => {
+      if (isGroupEvent(frame)) steps.push('sent');
+      return frame;
+    };
+    await ann.enterCircle(relay.url);
+    const adding = add(ann, group, dan);
+    const { engine } = ann.core.circle;
+    const { mlsGroupId = new Uint8Array() } = group;
+    await vi.waitUntil(async () => (await engine.getUnsent(mlsGroupId)).commit);
+    steps.push('released');
+    release();
+    await adding;
+    expect(steps[0]).toBe('released');
+    await join(dan, group);
+    await areTogether(group, ann, bob, cid, dan);
+  });
+
   test.for([
     ['the earlier one of them has been here longer', 0],
     ['the earlier one of them came later', 1],
@@ -244,6 +286,22 @@ describe('leaving', () => {
     const group = await startGroup(ann, [bob, cid, dan]);
     await leave(cid, group);
     expect(cid.core.groups.checkInMyGroupList(group.privateGroupId)).toBe(false);
+    await areTogether(group, ann, bob, dan);
+  });
+
+  test('a member who leaves is removed by whoever connects and finds it undone', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+    peers,
+  }) => {
+    const group = await startGroup(ann, [bob, cid, dan]);
+    await ann.leaveCircle(); // it would be her turn
+    await leave(cid, group);
+    await dan.enterCircle(peers.relayUrl);
+    for (const person of [bob, dan]) await sees(person, group, [ann, bob, dan]);
+    await ann.enterCircle(peers.relayUrl);
     await areTogether(group, ann, bob, dan);
   });
 

@@ -70,19 +70,19 @@ export class GroupInbox {
   }
 
   private async read(
-    { groupId, privateGroupId }: GroupDBISAR,
+    group: GroupDBISAR,
     operation: (alongside: Alongside<ProcessAnswer[]>) => Promise<ProcessAnswer[]>,
   ): Promise<void> {
+    const { privateGroupId } = group;
     const answers = await this.journal.follow(privateGroupId, operation);
     for (const { event_id, is_dropped, ask_again_since } of answers) {
       if (is_dropped) {
         this.parts.circle.eventCache.seenEventIds.delete(event_id);
         trace('dropped', { id: event_id, kind: GROUP_EVENT }, 'its group has no use for it yet');
       }
-      if (ask_again_since) this.feed?.askAgain(groupId, ask_again_since);
+      if (ask_again_since) await this.enteredAgain(group, ask_again_since);
     }
-    if (answers.some(({ group, leaving_member }) => group ?? leaving_member))
-      this.outbox.sendSoon(privateGroupId);
+    if (answers.some((answer) => answer.group)) this.outbox.sendSoon(privateGroupId);
   }
 
   private groupIds(): string[] {
@@ -92,7 +92,7 @@ export class GroupInbox {
 
   private caughtUp(): void {
     this.parts.messages.actions.caughtUp('groups');
-    this.outbox.sendSoon(...this.parts.records.myGroups.keys());
+    this.outbox.caughtUp();
     const givingUp = this.chat.giveUpUnanswered();
     this.parts.circle.work.start('Giving up unanswered messages', givingUp);
   }

@@ -6,11 +6,14 @@ import { failureOf } from '../../../../nostr/failureOf.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import { isOnRelay } from '../../../common/network/askRelays.ts';
+import { ConnectStatus } from '../../../common/network/ConnectStatus.ts';
+import { inTime } from '../../../common/thread/inTime.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
 import type { GroupParts } from '../GroupParts.ts';
 
 const REPETITION_DELAY = 30_000;
+const LONGEST_CATCH_UP = 10_000;
 /** A relay that says so may take the same event later. */
 const FOR_THE_MOMENT = /^(rate-limited|error):/;
 
@@ -25,27 +28,36 @@ export class GroupOutbox {
   private readonly turns = new Turns();
   private readonly unanswered = new Set<string>();
   private repetitionTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Whether what the groups have done meanwhile has been read since the last connection. */
+  private isUpToDate = false;
+  private readonly waiting = new Set<(isUpToDate: boolean) => void>();
 
   constructor(
     private readonly parts: GroupParts,
     private readonly journal: GroupJournal,
   ) {
-    const { signal } = parts.circle.work;
-    signal.addEventListener('abort', () => clearTimeout(this.repetitionTimer));
+    const { connect, relay, work } = parts.circle;
+    work.signal.addEventListener('abort', () => {
+      clearTimeout(this.repetitionTimer);
+      for (const goOn of this.waiting) goOn(false);
+    });
+    connect.addConnectStatusListener((changed, status) => {
+      if (changed === relay && status !== ConnectStatus.open) this.isUpToDate = false;
+    });
+  }
+
+  /** Everything has been read that came before this connection: also what others were to do and have left undone. */
+  caughtUp(): void {
+    const { circle, records } = this.parts;
+    this.isUpToDate = true;
+    for (const goOn of this.waiting) goOn(true);
+    this.waiting.clear();
+    this.changeSoon([...records.myGroups.keys()], (id) => circle.engine.removeDeparted(id));
   }
 
   /** Whatever waits, and what this device has to do for these groups. */
   sendSoon(...privateGroupIds: string[]): void {
-    const { work } = this.parts.circle;
-    const sendAll = async () => {
-      for (const id of privateGroupIds) {
-        if (work.signal.aborted) return;
-        await this.change(id, async () => {}).catch(console.error);
-        const sendKeyPackage = () => this.sendKeyPackageEventToMLSGroup(id);
-        await this.turns.run(id, sendKeyPackage).catch(console.error);
-      }
-    };
-    work.start('Sending changes of groups', sendAll());
+    this.changeSoon(privateGroupIds, async () => {});
   }
 
   /**
@@ -57,6 +69,27 @@ export class GroupOutbox {
       await prepare();
       return this.sendAll(privateGroupId);
     });
+  }
+
+  private changeSoon(
+    privateGroupIds: string[],
+    prepare: (mlsGroupId: Uint8Array) => Promise<void>,
+  ): void {
+    const { records } = this.parts;
+    const { work } = this.parts.circle;
+    const report = (error: unknown) => {
+      if (!work.signal.aborted) console.error(error);
+    };
+    const sendAll = async () => {
+      for (const id of privateGroupIds) {
+        if (work.signal.aborted) return;
+        const mlsGroupId = records.get(id)?.mlsGroupId;
+        if (mlsGroupId) await this.change(id, () => prepare(mlsGroupId)).catch(report);
+        const sendKeyPackage = () => this.sendKeyPackageEventToMLSGroup(id);
+        await this.turns.run(id, sendKeyPackage).catch(report);
+      }
+    };
+    work.start('Sending changes of groups', sendAll());
   }
 
   /** What the relay refuses goes out again with the next connection. */
@@ -93,6 +126,10 @@ export class GroupOutbox {
       const { commit, welcomes } = await engine.getUnsent(mlsGroupId);
       refused.push(...(await this.sendWelcomes(privateGroupId, mlsGroupId, welcomes)));
       if (!commit) return refused;
+      if (!this.isUpToDate) {
+        await this.catchUp();
+        continue;
+      }
       const refusal = await this.publish(commit).catch((error) => {
         this.repeatLater(privateGroupId);
         throw error;
@@ -102,6 +139,13 @@ export class GroupOutbox {
       );
       if (refusal) throw refusal;
     }
+  }
+
+  /** A change that was made without knowing the last ones of others could undo them. It is made anew after them. */
+  private async catchUp(): Promise<void> {
+    const catchingUp = new Promise<boolean>((resolve) => this.waiting.add(resolve));
+    if (!(await inTime(catchingUp, LONGEST_CATCH_UP)))
+      throw new Failure('LateChangeError', 'The relay does not answer');
   }
 
   private async sendWelcomes(
