@@ -305,6 +305,17 @@ describe('leaving', () => {
     await areTogether(group, ann, bob, dan);
   });
 
+  test('without the only admin it is over at once, whoever else is away', async ({
+    ann,
+    bob,
+    cid,
+  }) => {
+    const group = await startGroup(ann, [bob, cid]);
+    await bob.leaveCircle(); // it would be his turn to remove her
+    await leave(ann, group);
+    await vi.waitUntil(() => !cid.core.groups.checkInMyGroupList(group.privateGroupId), 20_000);
+  });
+
   test.for([
     ['one of two', 2],
     ['the only admin', 3],

@@ -113,8 +113,9 @@ export class GroupNews {
 
   private async change(answer: ProcessAnswer, after: GroupAnswer): Promise<void> {
     const { added_members: added = [], removed_members: removed = [] } = answer;
+    const { leaving_members: leaving = [], undone_changes } = answer;
     const { account } = this.parts;
-    await this.takeBack(answer.undone_changes);
+    await this.takeBack(undone_changes);
     const me = account.currentPubKey;
     const wasOfTwo = this.group.isDirectMessage;
     const { members, about, adminPubkeys, groupId, epoch } = fromGroupAnswer(after);
@@ -131,10 +132,12 @@ export class GroupNews {
       };
       this.added.set(line.messageId, line);
     };
-    const hasAdmin = members.some((member) => adminPubkeys.includes(member));
+    const staying = members.filter((member) => !leaving.includes(member));
+    const hasAdmin = staying.some((member) => adminPubkeys.includes(member));
     if (added.length) add({ kind: 'joined', people: added });
     // Another change may count in the end.
-    this.isOver = removed.length > 0 && !removed.includes(me) && (wasOfTwo || !hasAdmin);
+    const isSomebodyGone = removed.length > 0 || leaving.length > 0;
+    this.isOver = isSomebodyGone && !removed.includes(me) && (wasOfTwo || !hasAdmin);
     if (removed.includes(me)) add({ kind: 'removed' });
     else if (removed.length && !this.isOver) add({ kind: 'left', people: removed });
   }
