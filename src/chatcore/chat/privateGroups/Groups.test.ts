@@ -282,6 +282,41 @@ describe('leaving', () => {
     await areTogether(group, ann, bob, cid);
   });
 
+  test.for([
+    ['the invitation comes first', 1059],
+    ['the change comes first', 445],
+  ] as const)(
+    'whoever is invited anew together with a third reads who is new: %s',
+    async ([, first], { ann, bob, cid, peers }) => {
+      const relay = await MoodyRelay.start(peers.relayUrl);
+      await bob.enterCircle(relay.url);
+      const chat = await startGroup(ann, [bob]);
+      await meet(ann, cid);
+      const late: unknown[][] = [];
+      relay.toClient = (frame) => {
+        if (frame[0] !== 'EVENT' || frame[2].kind === first) return [frame];
+        late.push(frame);
+        return [];
+      };
+      await add(ann, chat, bob, cid);
+      const { engine } = bob.core.circle;
+      const { mlsGroupId = new Uint8Array() } = chat;
+      await vi.waitUntil(
+        async () => (await engine.getMembers(mlsGroupId)).members.length !== 2,
+        20_000,
+      );
+      relay.toClient = (frame) => [...late.splice(0), frame];
+      await say(ann, chat, 'Three of us');
+      await join(cid, chat);
+      await areTogether(chat, ann, bob, cid);
+      const [, ...notices] = await noticesIn(bob, chat); // the first one is Ann's invitation
+      expect(notices).toEqual([{ kind: 'joined', people: keysOf([cid]) }]);
+      expect(bob.core.groups.getPrivateGroupNotifier(chat.privateGroupId).value).toMatchObject({
+        isDirectMessage: false,
+      });
+    },
+  );
+
   test('a member who leaves takes nobody along', async ({ ann, bob, cid, dan }) => {
     const group = await startGroup(ann, [bob, cid, dan]);
     await leave(cid, group);

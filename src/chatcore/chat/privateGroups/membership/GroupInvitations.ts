@@ -1,3 +1,4 @@
+import type { ProcessAnswer } from '../../../../mls/MlsEngine.ts';
 import { parseJson } from '../../../../nostr/checked.ts';
 import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
@@ -137,29 +138,56 @@ export class GroupInvitations {
 
   /** Nothing changes when the group has gone on since the invitation. */
   private async join(invitation: GroupDBISAR, welcome: Event): Promise<void> {
-    const { circle, keyPackages, memberKeyPackages, records } = this.parts;
-    const { privateGroupId } = invitation;
+    const { keyPackages, memberKeyPackages, records } = this.parts;
+    const { isDirectMessage, privateGroupId } = invitation;
     const isIn = records.checkInMyGroupList(privateGroupId);
-    // What the user has changed here stays.
-    const { mute, name, owner, picture, pinned } =
-      (isIn && records.get(privateGroupId)) || invitation;
-    const kept = { mute, name, owner, picture, pinned };
-    const { isDirectMessage } = invitation;
-    const values = { updateTime: currentUnixTimestampSeconds(), owesKeyPackage: isDirectMessage };
+    await (isIn ? this.enterAnew(invitation, welcome) : this.enter(invitation, welcome));
+    if (isDirectMessage) await keyPackages.store.chatHasBegun(welcome.pubkey);
+    await memberKeyPackages.trackKeyPackageUsageForWelcome(welcome);
+  }
+
+  private async enter(invitation: GroupDBISAR, welcome: Event): Promise<void> {
+    const { circle, records } = this.parts;
+    const { isDirectMessage, name } = invitation;
+    const updateTime = currentUnixTimestampSeconds();
+    const values = { name, updateTime, owesKeyPackage: isDirectMessage };
     const joined: GroupDBISAR[] = [];
     await circle.engine.joinGroupFromWelcome(welcome, (answer) => {
-      const group = { ...invitation, ...fromGroupAnswer(answer), ...kept, ...values };
+      const group = { ...invitation, ...fromGroupAnswer(answer), ...values };
       joined.push(group);
       return circle.database.alongside(...records.writesForEntering(group));
     });
     // The engine may know the group from before, while the user's list doesn't.
-    if (!joined.length && !isIn) await records.enter(invitation);
+    if (!joined.length) await records.enter(invitation);
     for (const group of joined) {
       await records.enter(group);
       await this.inbox.enteredAgain(group, group.welcomeTime - ONE_HOUR);
     }
-    if (isDirectMessage) await keyPackages.store.chatHasBegun(welcome.pubkey);
-    await memberKeyPackages.trackKeyPackageUsageForWelcome(welcome);
+  }
+
+  /** The user is in the group, and gets other keys. Who is new there, or gone, is told as after any change. */
+  private async enterAnew(invitation: GroupDBISAR, welcome: Event): Promise<void> {
+    const { circle, records } = this.parts;
+    const { privateGroupId, welcomeTime } = invitation;
+    const { members: before } = records.getPrivateGroupNotifier(privateGroupId).value;
+    const changes = await this.journal.follow(privateGroupId, async (alongside) => {
+      const answers: ProcessAnswer[] = [];
+      await circle.engine.joinGroupFromWelcome(welcome, (group) => {
+        answers.push({
+          event_id: welcome.id,
+          created_at: notInFuture(welcome.createdAt),
+          group,
+          added_members: group.members.filter((member) => !before.includes(member)),
+          removed_members: before.filter((member) => !group.members.includes(member)),
+        });
+        return alongside(answers);
+      });
+      return answers;
+    });
+    const group = records.get(privateGroupId);
+    if (!group || !changes.length) return;
+    records.syncGroupToDB(privateGroupId, { owesKeyPackage: group.isDirectMessage });
+    await this.inbox.enteredAgain(group, welcomeTime - ONE_HOUR);
   }
 }
 
