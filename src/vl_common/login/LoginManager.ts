@@ -134,12 +134,20 @@ export class LoginManager {
     return this.inTurn(() => this.circles.leave());
   }
 
-  /** With all of its chats. A hosted circle ends for everybody if it is the user's own. Answers whether it is gone. */
+  /**
+   * With all of its chats. A hosted circle ends for everybody if it is the user's own. Answers whether it is gone, and
+   * fails when its service has not ended it: then nothing is deleted.
+   */
   deleteCircle(circleId: string): Promise<boolean> {
     return this.inTurn(() => this.circleRemoval.deleteCircle(circleId));
   }
 
-  /** Fails when the name is empty, or another circle has it. */
+  /** With all of its chats, also when it is the user's own: the others keep it. Answers whether it is gone. */
+  removeCircleFromDevice(circleId: string): Promise<boolean> {
+    return this.inTurn(() => this.circleRemoval.removeFromDevice(circleId));
+  }
+
+  /** A hosted circle's is changed for everybody. Fails when the name is empty, or another circle has it. */
   updateCircleName(circleId: string, name: string): Promise<void> {
     return this.inTurn(() => this.circleService.updateCircleName(circleId, name));
   }

@@ -165,3 +165,26 @@ test('a circle goes with all that is in it; a hosted one ends with its administr
   expect(await ann.restartApp()).toBe(true);
   expect(ann.client.login.state.value.account?.circles).toEqual([]);
 });
+
+test('a circle of one’s own relay has a private name, a hosted one the name that its administrator gives it', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const rename = ({ client: { login } }: Person, name: string) =>
+    login.updateCircleName(login.currentCircle?.id ?? '', name);
+  await rename(ann, '  Home\n');
+  expect(namesOf(ann)).toEqual(['Home']);
+  expect(namesOf(bob)).toEqual(['127.0.0.1']);
+
+  const { invitationCode } = peers.tenants.create('family', { name: 'Family' });
+  await ann.acceptInvitation(invitationCode);
+  await bob.acceptInvitation(invitationCode);
+  await expect(rename(ann, 'HOME')).rejects.toMatchObject({ name: 'TakenNameError' });
+  await expect(rename(ann, '\u200b')).rejects.toMatchObject({ name: 'EmptyInputError' });
+  await expect(rename(bob, 'Mine')).rejects.toMatchObject({ name: 'RefusedByRelayError' });
+  await rename(ann, 'The Linds');
+  await bob.core.tenant.refresh();
+  await expect.poll(() => namesOf(bob)).toEqual(['127.0.0.1', 'The Linds']);
+  expect(namesOf(ann)).toEqual(['Home', 'The Linds']);
+});

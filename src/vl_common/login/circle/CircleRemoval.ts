@@ -1,5 +1,6 @@
 import type { Circle } from '../../../chatcore/circle/Circle.ts';
 import { CircleApi } from '../../../chatcore/circle/hosted/CircleApi.ts';
+import { CircleLoss, lossInRefusal } from '../../../chatcore/circle/hosted/CircleLoss.ts';
 import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
 import type { TenantInfo } from '../../../chatcore/circle/hosted/TenantInfo.ts';
 import { extractTenantIdFromRelay } from '../../../chatcore/circle/relayUrls.ts';
@@ -18,16 +19,18 @@ export class CircleRemoval {
     private readonly circles: CircleLogin,
   ) {}
 
-  /** Answers whether it is gone. */
+  /** Answers whether it is gone. Fails when its service has not ended it: then nothing is deleted. */
   async deleteCircle(circleId: string): Promise<boolean> {
-    const circle = this.current.account.circles.find(({ id }) => id === circleId);
+    const circle = this.find(circleId);
     if (!circle) return false;
-    if (await this.isAdministrator(circle)) {
-      await this.deleteTenant(circle).catch((error) => {
-        console.error('The circle goes on without its administrator:', error);
-      });
-    }
+    if (await this.isAdministrator(circle)) await this.deleteTenant(circle);
     return this.removeCircle(circle);
+  }
+
+  /** Its others never notice. Answers whether it is gone. */
+  async removeFromDevice(circleId: string): Promise<boolean> {
+    const circle = this.find(circleId);
+    return circle !== undefined && this.removeCircle(circle);
   }
 
   /** The first of the others takes its place. If that cannot be entered, the user stays and nothing is deleted. */
@@ -44,18 +47,28 @@ export class CircleRemoval {
     return this.current.state.value.circle?.id === id;
   }
 
-  /** Whoever gets no answer is none. */
-  private async isAdministrator(circle: Circle): Promise<boolean> {
-    if (!isPaidRelay(circle.relayUrl, this.needs.core.operator)) return false;
-    const known = this.isIn(circle) && this.current.state.value.core?.tenant.info.value;
-    const info = known || (await this.askForTenant(circle).catch(() => undefined));
-    return info?.tenantAdminPubkey.toLowerCase() === this.current.account.pubkey;
+  private find(circleId: string): Circle | undefined {
+    return this.current.account.circles.find(({ id }) => id === circleId);
   }
 
-  private async askForTenant({ relayUrl }: Circle): Promise<TenantInfo | undefined> {
+  /** Fails when nobody knows it: the others would go on in a circle that nobody looks after. */
+  private async isAdministrator(circle: Circle): Promise<boolean> {
+    if (!isPaidRelay(circle.relayUrl, this.needs.core.operator)) return false;
+    const known = this.isIn(circle) ? this.current.state.value.core?.tenant.info.value : undefined;
+    try {
+      const { tenantAdminPubkey } = known ?? (await this.askForTenant(circle));
+      if (!tenantAdminPubkey) throw new Error('The service names no administrator');
+      return tenantAdminPubkey.toLowerCase() === this.current.account.pubkey;
+    } catch (error) {
+      if (lossInRefusal(error)) return false;
+      throw error;
+    }
+  }
+
+  private async askForTenant({ relayUrl }: Circle): Promise<TenantInfo> {
     const { signer } = this.current.state.value;
     const tenantId = extractTenantIdFromRelay(relayUrl);
-    if (!signer || !tenantId) return undefined;
+    if (!signer || !tenantId) throw new Error(`Nobody knows whose circle this is: ${relayUrl}`);
     return new CircleApi(signer, this.needs.core).getTenantInfo(relayUrl, tenantId);
   }
 
@@ -68,6 +81,9 @@ export class CircleRemoval {
       const relay = circle.relayUrl;
       if (core) await inTime(core.circle.connect.waitForRelayConnection({ relay }), LONGEST_WAIT);
       await core?.circleMembers.deleteTenant();
+    } catch (error) {
+      // The answer to an earlier request may have been lost.
+      if (lossInRefusal(error) !== CircleLoss.deleted) throw error;
     } finally {
       if (last && !this.isIn(last)) await this.circles.switchTo(last.id);
     }

@@ -4,6 +4,7 @@ import { CircleApi, type RelayAddressInfo } from '../../../chatcore/circle/hoste
 import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
 import { isSameRelay } from '../../../chatcore/circle/relayUrls.ts';
 import { Failure } from '../../../platform/Failure.ts';
+import { typedName } from '../../utils/typedName.ts';
 import { LoginType } from '../account/AccountModel.ts';
 import type { CurrentLogin } from '../CurrentLogin.ts';
 
@@ -14,9 +15,9 @@ export class CircleService {
     private readonly current: CurrentLogin,
   ) {}
 
-  /** Fails when the name is empty, or another circle has it. */
+  /** A hosted circle's is its administrator's to change. Fails when the name is empty, or another circle has it. */
   async updateCircleName(circleId: string, newName: string): Promise<void> {
-    const name = newName.trim();
+    const name = typedName(newName);
     const circle = this.find(circleId);
     if (!name) throw new Failure('EmptyInputError', 'Circle name cannot be empty');
     const isTaken = ({ id, name: other }: Circle) =>
@@ -24,6 +25,7 @@ export class CircleService {
     if (this.current.account.circles.some(isTaken)) {
       throw new Failure('TakenNameError', `Circle name "${name}" already exists`);
     }
+    if (isPaidRelay(circle.relayUrl, this.needs.operator)) await this.renameTenant(circle, name);
     await this.current.saveCircle({ ...circle, name });
   }
 
@@ -48,6 +50,17 @@ export class CircleService {
       isSameRelay(known.relayUrl, relayUrl),
     );
     if (circle && name && name !== circle.name) await this.current.saveCircle({ ...circle, name });
+  }
+
+  /** Only whoever is in the circle reaches it. */
+  private async renameTenant({ id }: Circle, name: string): Promise<void> {
+    const { circle, core } = this.current.state.value;
+    if (circle?.id !== id || !core) throw new Error('The user is in another circle');
+    try {
+      await core.circleMembers.updateTenant(name);
+    } finally {
+      core.tenant.makeSure(); // also after a failure: perhaps only the answer was lost
+    }
   }
 
   private find(circleId: string): Circle {
