@@ -8,7 +8,7 @@ import {
   KnSectionListView,
   type SectionListViewItem,
 } from '../vl_common/component/list/KnSectionListView.tsx';
-import type { ListViewItem } from '../vl_common/component/list/ListViewItem.ts';
+import type { CustomItemModel, ListViewItem } from '../vl_common/component/list/ListViewItem.ts';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
@@ -22,6 +22,8 @@ import { useApp, type VLApp } from '../vl_common/VLApp.ts';
 import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import { AdvancedSettingsPage } from './advanced/AdvancedSettingsPage.tsx';
+import { CircleBadge } from './circle/CircleBadge.tsx';
+import { CircleDetailPage } from './circle/CircleDetailPage.tsx';
 import { openQRCodePage } from './invite/openQRCodePage.tsx';
 import { ProfileSettingsPage } from './profile/ProfileSettingsPage.tsx';
 import { useWaysOut } from './profile/useWaysOut.tsx';
@@ -57,9 +59,9 @@ export function SettingSlider() {
       header: text('vl_common.circles'),
       items: [
         ...circles.map((one) => {
-          const isCurrent = one.id === circle?.id;
-          const enter = () => during(() => switchCircle(app, one));
-          return circleRow(one, isCurrent ? undefined : enter);
+          if (one.id !== circle?.id)
+            return circleRow(one, { onTap: () => during(() => switchCircle(app, one)) });
+          return circleRow(one, { trailing: <CurrentMark circle={one} /> });
         }),
         addCircle,
       ],
@@ -124,26 +126,34 @@ function UserHeader() {
   );
 }
 
-/** `enter` is missing for the one that the user is in. */
-function circleRow(circle: Circle, enter?: () => void): ListViewItem {
-  const isCurrent = !enter;
-  const [initial = '?'] = circle.name;
+function circleRow(circle: Circle, end: Pick<CustomItemModel, 'trailing' | 'onTap'>): ListViewItem {
   return {
     kind: 'custom',
-    leading: (
-      <span className={styles.badge} data-current={isCurrent || undefined}>
-        {initial.toUpperCase()}
-      </span>
-    ),
+    leading: <CircleBadge name={circle.name} isCurrent={!end.onTap} />,
     titleWidget: (
       <KnText.bodyLarge isBold maxLines={2} dir="auto">
         {circle.name}
       </KnText.bodyLarge>
     ),
     subtitle: circle.type === CircleType.meshchat ? undefined : circle.relayUrl,
-    trailing: isCurrent && <KnIcon icon="check_circle" />,
-    onTap: enter,
+    ...end,
   };
+}
+
+/** Beside the circle that the user is in. */
+function CurrentMark({ circle }: { circle: Circle }) {
+  const text = useText();
+  const { navigator } = useApp();
+  return (
+    <>
+      <KnIcon icon="check_circle" />
+      <KnButton.icon
+        icon="settings"
+        label={text('vl_usercenter.circle_settings')}
+        onTap={() => navigator.pushPage(<CircleDetailPage circle={circle} />)}
+      />
+    </>
+  );
 }
 
 async function switchCircle({ client, localized, overlays }: VLApp, circle: Circle) {

@@ -162,6 +162,9 @@ test('everybody can use the settings and invitations', async ({ person }) => {
   await visitor.tap('Back');
 
   await visitor.open('Settings', 'Add a circle');
+  await visitor.open('Circle settings', 'Relay');
+  await visitor.open('File servers', 'Automatic');
+  await visitor.tap('Back', 'Back');
   await visitor.open(/npub1/, 'Keys');
   await visitor.open(/^Nickname/, 'Save');
   await visitor.tap('Back');
@@ -205,4 +208,45 @@ test('everybody can use the pages around circles', async ({ person }) => {
   await joinRelay(young);
   await after.look('Your chats appear here');
   expect([before, second, after].flatMap(({ faults }) => faults)).toEqual([]);
+});
+
+test('everybody can use the pages of a circle, until its administrator ends it', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  for (const [page, name] of [
+    [ada, 'Ada'],
+    [ben, 'Ben'],
+  ] as const) {
+    await page.goto(`/sovna/invite?${inject('invitationToEnd')}`);
+    await createAccount(page, name);
+    await page.getByRole('button', { name: 'Join circle' }).click();
+    await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
+  }
+  const visitor = new Visitor(ada);
+  await visitor.tap('Settings');
+  await visitor.open('Circle settings', 'Ben');
+  await visitor.open(/^Rename circle/, 'Circle name');
+  await ada.getByLabel('Circle name').fill('<b>Band</b>');
+  await visitor.tap('Save');
+  await expect(ada.getByRole('button', { name: 'Rename circle: <b>Band</b>' })).toBeVisible();
+  await visitor.open('Storage', 'Delete all files');
+  await visitor.open('Delete all files', 'Delete all files?');
+  await visitor.tap('Cancel');
+  await visitor.open('Remove', 'Remove this member?');
+  await visitor.tap('Remove');
+  await expect(ben.getByText('Removed from a circle')).toBeVisible();
+  await visitor.look('Members (1/50)');
+
+  await ada.context().setOffline(true);
+  await visitor.open('More', 'Delete circle');
+  await visitor.open('Delete circle', 'Delete this circle?');
+  await visitor.tap('Delete circle');
+  await expect(ada.getByText('from this device only')).toBeVisible({ timeout: 30_000 });
+  await visitor.look('isn’t answering');
+  await visitor.tap('Cancel');
+  await ada.context().setOffline(false);
+  await visitor.tap('More', 'Delete circle', 'Delete circle');
+  await visitor.look('Join your first circle');
+  expect(visitor.faults).toEqual([]);
 });

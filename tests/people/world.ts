@@ -16,6 +16,8 @@ declare module 'vitest' {
     invitation: string;
     /** Into one that still belongs to nobody. */
     firstInvitation: string;
+    /** Into another such circle, which a test ends. */
+    invitationToEnd: string;
   }
 }
 
@@ -31,6 +33,7 @@ export default async function startWorld(project: TestProject) {
   project.provide('relayUrl', peers.relayUrl);
   project.provide('invitation', invitationTo(peers, 'family'));
   project.provide('firstInvitation', invitationTo(peers, 'choir'));
+  project.provide('invitationToEnd', invitationTo(peers, 'band'));
 
   return async () => {
     await browser.close();

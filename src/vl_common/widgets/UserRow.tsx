@@ -11,25 +11,30 @@ import { VLUserAvatar } from './VLUserAvatar.tsx';
 
 interface UserRowProps {
   user: ValueNotifier<UserDBISAR>;
+  /** In place of their own, like "You". */
+  name?: string;
   /** Tells apart people with the same name. */
   showsKey?: boolean;
   /** What they are here. */
   note?: string;
   trailing?: ReactNode;
+  /** A button of its own beside the row. */
+  action?: ReactNode;
   /** For a row that can be chosen beside others. */
   isSelected?: boolean;
   onTap?: () => void;
 }
 
 /** Somebody in a list. */
-export function UserRow({ user, showsKey, note, trailing, isSelected, onTap }: UserRowProps) {
+export function UserRow(props: UserRowProps) {
+  const { user, name, showsKey, note, trailing, action, isSelected, onTap } = props;
   const shown = useNotifier(user);
   return (
     <ListRow
       leading={<VLUserAvatar size={Adapt.px(40)} user={shown} />}
       title={
         <KnText.bodyLarge maxLines={1} dir="auto">
-          {listedName(shown)}
+          {name ?? listedName(shown)}
         </KnText.bodyLarge>
       }
       subtitle={
@@ -42,6 +47,7 @@ export function UserRow({ user, showsKey, note, trailing, isSelected, onTap }: U
         )
       }
       trailing={trailing}
+      action={action}
       isPressed={isSelected}
       onTap={onTap}
     />

@@ -8,6 +8,8 @@ interface ListRowProps {
   subtitle?: ReactNode;
   /** In a row that can be tapped it only shows something: it takes no taps of its own. */
   trailing?: ReactNode;
+  /** A button of its own, beside the row's. */
+  action?: ReactNode;
   onTap?: () => void;
   /** For one of several: whether it is the chosen one. */
   isChosen?: boolean;
@@ -16,7 +18,7 @@ interface ListRowProps {
 }
 
 export function ListRow(props: ListRowProps) {
-  const { leading, title, titleId, subtitle, trailing, onTap, isChosen, isPressed } = props;
+  const { leading, title, titleId, subtitle, trailing, action, onTap, isChosen, isPressed } = props;
   const content = (
     <>
       {leading}
@@ -29,9 +31,15 @@ export function ListRow(props: ListRowProps) {
       {trailing && <span className={styles.trailing}>{trailing}</span>}
     </>
   );
-  if (!onTap) return <div className={styles.row}>{content}</div>;
+  if (!onTap)
+    return (
+      <div className={styles.row}>
+        {content}
+        {action}
+      </div>
+    );
   const choice = isChosen === undefined ? {} : { role: 'radio', 'aria-checked': isChosen };
-  return (
+  const row = (
     <button
       type="button"
       className={styles.tappable}
@@ -41,5 +49,12 @@ export function ListRow(props: ListRowProps) {
     >
       {content}
     </button>
+  );
+  if (!action) return row;
+  return (
+    <div className={styles.withAction}>
+      {row}
+      {action}
+    </div>
   );
 }

@@ -18,6 +18,8 @@ export interface InputOptions {
   onConfirm: (text: string) => Promise<boolean>;
   description?: ReactNode;
   initialValue?: string;
+  /** In characters. */
+  maxLength?: number;
   confirmText?: string;
   belowInput?: (text$: ValueNotifier<string>) => ReactNode;
 }
@@ -61,6 +63,7 @@ export function InputBottomSheet(props: InputBottomSheetProps) {
           text$={text$}
           placeholder={label}
           proposal={props.initialValue}
+          maxLength={props.maxLength}
           enabled={!isLoading}
           error={error}
           textInputAction="done"

@@ -1,0 +1,73 @@
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import type { Circle } from '../../chatcore/circle/Circle.ts';
+import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
+import { LONGEST_NAME } from '../../chatcore/common/plainName.ts';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
+import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { KnDialog } from '../../vl_common/component/overlay/KnDialog.tsx';
+import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
+import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
+import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
+
+/** A hosted circle is renamed for everybody. */
+export async function renameCircle(app: VLApp, { id, name }: Circle): Promise<void> {
+  const { client, localized, overlays } = app;
+  await KnDialog.showInputDialog(overlays, {
+    title: localized.text('vl_usercenter.edit_circle_name'),
+    label: localized.text('vl_usercenter.circle_name'),
+    initialValue: name,
+    maxLength: LONGEST_NAME,
+    confirmText: localized.text('vl_common.save'),
+    async onConfirm(newName) {
+      if (newName !== name) await client.login.updateCircleName(id, newName);
+      return true;
+    },
+  });
+}
+
+/** Asks first. */
+export async function removeMember(
+  { localized, overlays }: VLApp,
+  { circleMembers, tenant }: ChatCoreManager,
+  user: UserDBISAR,
+): Promise<void> {
+  const { text } = localized;
+  const removal = { label: text('vl_usercenter.remove'), value: true, isDestructive: true };
+  const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, removal], {
+    title: text('vl_usercenter.remove_member_title'),
+    content: text('vl_usercenter.remove_member_content', { name: getUserShowName(user) }),
+  });
+  if (!isSure) return;
+  try {
+    await VLLoading.during(overlays, () => circleMembers.removeMember(user.pubKey));
+  } finally {
+    tenant.makeSure(); // also after a failure: perhaps only the answer was lost
+  }
+  CommonToast.show(overlays, text('vl_common.operation_success'));
+}
+
+/** What members have sent in this hosted circle. Asks first. */
+export async function deleteFiles(
+  { client, localized, overlays }: VLApp,
+  { circle }: ChatCoreManager,
+  tenantId: string,
+): Promise<void> {
+  const { text } = localized;
+  const deletion = {
+    label: text('vl_usercenter.clear_all_storage'),
+    value: true,
+    isDestructive: true,
+  };
+  if (!(await KnPicker.show(overlays, [deletion]))) return;
+  const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, deletion], {
+    title: text('vl_usercenter.clear_all_storage_title'),
+    content: text('vl_usercenter.clear_all_storage_content'),
+  });
+  if (!isSure) return;
+  const api = new CircleApi(circle.signer, client.needs);
+  await VLLoading.during(overlays, () => api.deleteTenantFiles(tenantId));
+  CommonToast.show(overlays, text('vl_common.operation_success'));
+}

@@ -1,0 +1,54 @@
+import { useDeferredValue, useEffect } from 'react';
+import { isValidPubKey } from '../../chatcore/account/isValidPubKey.ts';
+import type { Circle } from '../../chatcore/circle/Circle.ts';
+import type { TenantInfo } from '../../chatcore/circle/hosted/TenantInfo.ts';
+import type { SectionListViewItem } from '../../vl_common/component/list/KnSectionListView.tsx';
+import type { ListViewItem } from '../../vl_common/component/list/ListViewItem.ts';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
+import { AddPeopleRow } from '../../vl_common/widgets/AddPeopleRow.tsx';
+import { openQRCodePage } from '../invite/openQRCodePage.tsx';
+import { MemberRow } from './MemberRow.tsx';
+
+/** More rows than a phone shows at once. */
+const FIRST_ROWS = 15;
+
+/** Everybody in a hosted circle, the user first. Nothing while nobody knows them. */
+export function useMembers(circle: Circle): SectionListViewItem | undefined {
+  const text = useText();
+  const app = useApp();
+  const { account, tenant } = useCore();
+  const info = useNotifier(tenant.info);
+  const [, during] = useOneAtATime();
+  // The page is there at once, also in a large circle: the other rows follow it.
+  const drawn = useDeferredValue(Number.POSITIVE_INFINITY, FIRST_ROWS);
+
+  useEffect(() => {
+    // Whoever has not been met yet gets a name soon.
+    if (info) account.getUserInfos(keysOf(info)).catch(console.error);
+  }, [account, info]);
+
+  if (!info) return undefined;
+  const { currentMembers, maxMembers } = info;
+  const owner = info.tenantAdminPubkey.toLowerCase();
+  const everybody = new Set([account.currentPubKey, ...keysOf(info)]);
+  const items = [...everybody].map((pubkey): ListViewItem => {
+    const row = <MemberRow pubkey={pubkey} isOwner={pubkey === owner} />;
+    return { kind: 'custom', customWidget: row };
+  });
+  if (tenant.isAdministrator && currentMembers < maxMembers) {
+    const invite = () => during(() => openQRCodePage(app, circle));
+    const row = <AddPeopleRow label={text('vl_usercenter.add_member')} onTap={invite} />;
+    items.push({ kind: 'custom', customWidget: row });
+  }
+  return {
+    header: `${text('vl_usercenter.members')}(${currentMembers}/${maxMembers})`,
+    items: items.slice(0, drawn),
+  };
+}
+
+function keysOf({ members }: TenantInfo): string[] {
+  return members.map(({ pubkey }) => pubkey.toLowerCase()).filter(isValidPubKey);
+}
