@@ -1,6 +1,9 @@
 import { expect, vi } from 'vitest';
+import { MessageStatus } from '../../src/chatcore/chat/messages/MessageDBISAR.ts';
 import { type Notice, noticeContent } from '../../src/chatcore/chat/messages/noticeContent.ts';
 import type { GroupDBISAR } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { RelayKind } from '../../src/chatcore/common/network/RelayKind.ts';
+import type { OKEvent } from '../../src/nostr/OKEvent.ts';
 import type { Person } from './Person.ts';
 
 /** In milliseconds: a machine may have more to do than this test. */
@@ -60,10 +63,21 @@ export async function leave({ core }: Person, { privateGroupId }: GroupDBISAR): 
   if (!status) throw new Error(message);
 }
 
-export async function say({ core }: Person, { privateGroupId }: GroupDBISAR, content: string) {
+/** Answers when the relay has, or when it is not there. Whoever has just joined hears first what was said before. */
+export async function say(
+  { core }: Person,
+  { privateGroupId }: GroupDBISAR,
+  content: string,
+): Promise<OKEvent> {
   const { chat } = core.groups;
   const message = { privateGroupId, type: 'text', content } as const;
-  return chat.sendPrivateGroupMessage(message, await chat.getSendPrivateGroupMessageEvent(message));
+  const event = await chat.getSendPrivateGroupMessageEvent(message);
+  const answer = await chat.sendPrivateGroupMessage(message, event);
+  const isThere = () => core.circle.connect.relays([RelayKind.circleRelay]).length > 0;
+  if (!answer.isUnanswered || !isThere()) return answer;
+  const status = async () => (await core.messages.loadMessageDBFromDB(event.id))?.status;
+  await vi.waitUntil(async () => (await status()) !== MessageStatus.sending, PATIENCE);
+  return { eventId: event.id, status: (await status()) === MessageStatus.sent, message: '' };
 }
 
 /** Waits until somebody reads exactly these texts in the group. What two people write in one second has no order. */

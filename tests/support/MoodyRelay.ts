@@ -15,6 +15,8 @@ export class MoodyRelay {
   /** Gives what the client hears, at once or later: then all that follows waits, too. */
   toClient: (frame: Frame) => Frame[] | Promise<Frame[]> = (frame) => [frame];
 
+  private isAway = false;
+
   static async start(relayUrl: string): Promise<MoodyRelay> {
     const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
     await new Promise((resolve) => server.once('listening', resolve));
@@ -34,7 +36,18 @@ export class MoodyRelay {
     return `ws://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
   }
 
+  /** Whoever was connected is not any more, and nobody gets through until it comes back. */
+  goAway(): void {
+    this.isAway = true;
+    for (const client of this.server.clients) client.terminate();
+  }
+
+  comeBack(): void {
+    this.isAway = false;
+  }
+
   private connect(client: WebSocket, relay: WebSocket): void {
+    if (this.isAway) client.terminate();
     const isOpen = new Promise((resolve) => relay.once('open', resolve));
     const answer = (...frame: unknown[]) => client.send(JSON.stringify(frame));
     client.on('message', async (data) => {

@@ -2,7 +2,12 @@ import { expect, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
 import { openChat, textsIn } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
-import { ChatType, MessageDBISAR, newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import {
+  ChatType,
+  MessageDBISAR,
+  MessageStatus,
+  newMessage,
+} from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { newGroup } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { put } from '../../chatcore/common/database/recordType.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
@@ -118,6 +123,22 @@ test('whoever returns from far up has little loaded, and nothing is left out', a
   await controller.loadMoreMessage();
   const shown = textsIn(chat);
   expect(shown).toEqual(countdown(200, Number(shown.at(-1))));
+});
+
+test('a message that has long waited for the relay leaves no gap on the way back', async ({
+  ann,
+}) => {
+  const waiting = { sender: ann.signer.publicKey, status: MessageStatus.sending };
+  const all = countdown(59, 0);
+  await store(ann, ...all.map((i) => message(Number(i), i === '20' ? waiting : {})).reverse());
+  const { dataController } = await openChat(ann, group, 'id 20');
+  expect(dataController.getMessage('id 20')?.status).toBe('sending');
+  await dataController.insertFirstPageMessages();
+  expect(dataController.getMessage('id 20')).toBeUndefined();
+  while (dataController.loaded.value.hasMoreOldMessage) await dataController.loadMoreMessage();
+  expect(dataController.loaded.value.messages.map(({ id }) => id)).toEqual(
+    all.map((i) => `id ${i}`),
+  );
 });
 
 test('what comes, changes and goes while a page is read is neither lost nor doubled', async ({

@@ -83,7 +83,10 @@ export class MessageDataController implements VLChatObserver {
     return this.inTurn(async () => {
       const page = await this.load({});
       const flags = { hasMoreOldMessage: page.length >= PAGE, hasMoreNewMessage: false };
-      this.publish((now) => join(now.filter(isOnItsWay), page, now), flags);
+      const [oldest] = page.slice(-1);
+      // One that waits for the relay may be older, with others in between.
+      const isNew = (one: UIMessage) => !oldest || secondOf(one) >= secondOf(oldest);
+      this.publish((now) => join(now.filter(isOnItsWay).filter(isNew), page, now), flags);
     });
   }
 
@@ -139,8 +142,8 @@ export class MessageDataController implements VLChatObserver {
   didReceiveMessageCallback(message: MessageDBISAR): void {
     if (!this.isInCurrentSession(message)) return;
     this.follow(message, (messages, shown) => {
-      // One that is written here is there already, and perhaps could not be encrypted.
-      if (shown.status === UIMessageStatus.error) messages = withUpdate(messages, shown, shown.id);
+      // A note to oneself is there already, and has nowhere to go.
+      if (shown.status === UIMessageStatus.sent) messages = withUpdate(messages, shown, shown.id);
       return this.isWithinReach(shown) ? withMessage(messages, shown) : messages;
     });
   }

@@ -19,7 +19,6 @@ export async function toChatUIMessage(
   const { account } = core;
   const roomId = chatIdOf(message, account.currentPubKey);
   const isMe = sender === account.currentPubKey;
-  const status = getStatus(message, isMe, core); // before it has another one
   const [reactions, repliedMessage] = await Promise.all([
     getReactions(message, core),
     isQuote || !replyId ? undefined : findQuote(replyId, roomId, core),
@@ -30,7 +29,7 @@ export async function toChatUIMessage(
     remoteId: messageId,
     author: toUser(sender, core),
     createdAt: createTime * 1000,
-    status,
+    status: getStatus(message, isMe),
     isMe,
     roomId,
     repliedMessageId: replyId || undefined,
@@ -46,16 +45,10 @@ export function toUser(id: string, { account }: ChatCoreManager): UIUser {
   return { id, profileRecord: account.getUserNotifier(id) };
 }
 
-/** What got no answer before the app ended can be sent again. */
-function getStatus(
-  { messageId, status }: MessageDBISAR,
-  isMe: boolean,
-  { messages }: ChatCoreManager,
-): UIMessageStatus {
+function getStatus({ status }: MessageDBISAR, isMe: boolean): UIMessageStatus {
   if (status === MessageStatus.failed) return UIMessageStatus.error;
   if (!isMe) return UIMessageStatus.delivered;
-  if (status !== MessageStatus.sending) return UIMessageStatus.sent;
-  return messages.underWay.has(messageId) ? UIMessageStatus.sending : UIMessageStatus.error;
+  return status === MessageStatus.sending ? UIMessageStatus.sending : UIMessageStatus.sent;
 }
 
 /** Whoever answers a message of another conversation quotes nothing. */

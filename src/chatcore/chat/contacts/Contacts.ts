@@ -71,6 +71,7 @@ export class Contacts {
       },
       caughtUp: () => {
         this.messages.actions.caughtUp('contacts');
+        this.privateChat.unsent.sendSoon();
         this.callBacks.offlinePrivateMessageFinishCallBack();
       },
     });

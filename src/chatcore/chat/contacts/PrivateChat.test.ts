@@ -1,9 +1,9 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../../../tests/clients/clients.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
-import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
+import { MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
 import { update } from '../../common/database/recordType.ts';
-import { MessageDBISAR } from '../messages/MessageDBISAR.ts';
+import { MessageDBISAR, MessageStatus } from '../messages/MessageDBISAR.ts';
 import type { PrivateMessage } from './PrivateChat.ts';
 
 const hello = (to: Person): PrivateMessage => ({
@@ -35,8 +35,9 @@ test('a message reaches the other one and the own devices', async ({ ann, bob, p
   }
   expect(heard).toHaveBeenCalledTimes(1);
   const received = await bob.core.messages.loadMessagesFromDB({ receiver: ann.signer.publicKey });
-  const plaintEvent = expect.any(String); // nobody else gets the signature
-  expect(received).toEqual([{ ...sent, plaintEvent }]);
+  // Nobody else gets the signature, nor the relay's answer.
+  const others = { plaintEvent: expect.any(String), sendOkEvent: undefined };
+  expect(received).toEqual([{ ...sent, ...others }]);
   expect(await messages.loadMessageDBFromDB(event.id)).toEqual(sent);
 });
 
@@ -91,18 +92,26 @@ test('a message that cannot be wrapped has failed, and can take its place later'
   encrypt.mockRestore();
 });
 
-test('a message on its way when its author leaves has failed', async ({ ann, bob }) => {
-  const relay = await ScriptedRelay.start((say, type, id) => {
-    if (type === 'REQ') say('EOSE', id);
-  });
+test('a message whose answer is missing goes again as soon as the relay is back', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
   await ann.enterCircle(relay.url);
+  relay.toClient = (frame) => (frame[0] === 'OK' ? [] : [frame]);
   const message = hello(bob);
   const { privateChat } = ann.core.contacts;
   const event = await privateChat.getSendMessageEvent(message);
   const sending = privateChat.sendPrivateMessage(message, event);
-  await expect.poll(() => relay.heardOf('EVENT')).toMatchObject([{ kind: 1059 }]);
+  const wraps = () => peers.relay.events().filter(({ kind }) => kind === 1059).length;
+  await expect.poll(wraps).toBe(1);
+  await ann.leaveCircle();
+  expect(await sending).toMatchObject({ status: false, isUnanswered: true });
+
+  relay.toClient = (frame) => [frame];
   await ann.enterCircle(relay.url);
-  expect(await sending).toMatchObject({ status: false });
-  const stored = await ann.core.messages.loadMessageDBFromDB(event.id);
-  expect(stored).toMatchObject({ status: 2 });
+  const status = async () => (await ann.core.messages.loadMessageDBFromDB(event.id))?.status;
+  await expect.poll(status).toBe(MessageStatus.sent);
+  expect(wraps()).toBeGreaterThan(1);
 });

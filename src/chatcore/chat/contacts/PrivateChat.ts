@@ -1,21 +1,23 @@
 import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
 import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
-import type { Event } from '../../../nostr/Event.ts';
+import { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { trace } from '../../../nostr/trace.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import { put } from '../../common/database/recordType.ts';
+import { RelayKind } from '../../common/network/RelayKind.ts';
 import { fromPrivateMessage } from '../messages/fromPrivateMessage.ts';
-import { ChatType, MessageDBISAR, MessageStatus } from '../messages/MessageDBISAR.ts';
+import { ChatType, type MessageDBISAR } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
 import { getContent, getSubContent } from '../messages/messageContent.ts';
+import { type Outgoing, storeOutgoing } from '../messages/OutgoingRecord.ts';
 import {
   type OutgoingMessage,
   recordOutgoing,
   type SendOptions,
 } from '../messages/outgoingMessage.ts';
+import { UnsentMessages, type Way } from '../messages/UnsentMessages.ts';
 import { PrivateDelivery } from './PrivateDelivery.ts';
 
 /** Whatever it speaks of can already be read from the database. */
@@ -34,6 +36,7 @@ export interface PrivateMessage extends OutgoingMessage {
 
 /** Messages between two people, without a group. */
 export class PrivateChat {
+  readonly unsent: UnsentMessages;
   private readonly delivery: PrivateDelivery;
 
   constructor(
@@ -43,6 +46,17 @@ export class PrivateChat {
     private readonly callBacks: PrivateChatCallBacks,
   ) {
     this.delivery = new PrivateDelivery(circle, account);
+    const way: Way = {
+      chatType: ChatType.private,
+      isOpen: () => circle.connect.relays([RelayKind.circleRelay]).length > 0,
+      readersOf: ({ receiver }) => [receiver],
+      prepare: async () => {},
+      deliver: (outgoing) => this.deliver(outgoing),
+    };
+    this.unsent = new UnsentMessages(circle, messages, way, {
+      added: (message) => callBacks.privateChatMessageCallBack(message),
+      changed: (message, replacedId) => callBacks.chatMessageUpdateCallBack(message, replacedId),
+    });
   }
 
   getSendMessageEvent(message: PrivateMessage): Promise<Event> {
@@ -64,9 +78,10 @@ export class PrivateChat {
   sendPrivateMessage(
     message: PrivateMessage,
     event: Event,
-    options: SendOptions = {},
+    options?: SendOptions,
   ): Promise<OKEvent> {
-    return this.messages.trackSending(event.id, () => this.send(message, event, options));
+    const place = { receiver: message.receiver, chatType: ChatType.private };
+    return this.unsent.send(recordOutgoing(message, event, place), options);
   }
 
   /** Also for one that the user has written elsewhere. One to several people belongs to no chat of two. */
@@ -77,36 +92,14 @@ export class PrivateChat {
     this.callBacks.privateChatMessageCallBack(message);
   }
 
-  private async send(
-    message: PrivateMessage,
-    event: Event,
-    { isLocal = false, replaceMessageId, alongside = () => [] }: SendOptions,
-  ): Promise<OKEvent> {
-    const answer = (status: boolean, text = '') => ({ eventId: event.id, status, message: text });
-    const { receiver } = message;
-    const record = recordOutgoing(message, event, { receiver, chatType: ChatType.private });
-    if (replaceMessageId) {
-      // It keeps its place in the chat.
-      const { createTime: _, ...changes } = record;
-      const replacing = await this.messages.updateMessage(replaceMessageId, changes);
-      if (!replacing) return answer(false, 'The message to be replaced was not found');
-      this.callBacks.chatMessageUpdateCallBack(replacing, replaceMessageId);
-    } else {
-      await this.circle.database.write(put(MessageDBISAR, record), ...alongside());
-      this.callBacks.privateChatMessageCallBack(record);
-    }
-    if (isLocal) return answer(true);
-
-    const result = await this.delivery.deliver(event, receiver);
-    const status = result.status ? MessageStatus.sent : MessageStatus.failed;
-    const sent = await this.messages.updateMessage(event.id, { status });
-    if (sent) this.tellUpdate(sent);
-    const ownCopy = () => this.delivery.deliver(event, this.circle.signer.publicKey);
-    if (result.status) this.circle.work.start('Keeping a copy for other devices', ownCopy());
-    return answer(result.status, result.message);
-  }
-
-  private tellUpdate(message: MessageDBISAR): void {
-    this.callBacks.chatMessageUpdateCallBack(message, message.messageId);
+  private async deliver(outgoing: Outgoing): Promise<Omit<OKEvent, 'eventId'>> {
+    const { delivery, circle } = this;
+    const { plaintEvent, receiver } = outgoing.record;
+    await storeOutgoing(outgoing, circle.database);
+    const event = Event.fromJson(JSON.parse(plaintEvent));
+    const result = await delivery.deliver(event, receiver);
+    const ownCopy = () => delivery.deliver(event, circle.signer.publicKey);
+    if (result.status) circle.work.start('Keeping a copy for other devices', ownCopy());
+    return result;
   }
 }

@@ -61,6 +61,8 @@ export const MessageDBISAR = recordType(
     zapEventIds: 'texts',
     /** Of the event that carried it to the group: the user's own messages have one, and notices of changes. */
     groupEventId: 'text?',
+    /** Whom the user has written it for. It goes to them by itself until a relay has answered, which ends this. */
+    writtenFor: 'texts?',
     /** What the relay has answered, as it wrote it. */
     sendOkEvent: 'text?',
   },

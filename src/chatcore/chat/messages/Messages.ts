@@ -20,9 +20,6 @@ export interface MessagesCallBacks {
 /** The messages of all chats. */
 export class Messages {
   readonly actions: MessageActions;
-  /** The ids of those that are being sent. Others that are stored as `sending` got no answer before the app ended. */
-  readonly underWay: ReadonlySet<string>;
-  private readonly sending = new Set<string>();
   private readonly records: Records<typeof MessageDBISAR.fields>;
 
   constructor(
@@ -31,16 +28,10 @@ export class Messages {
     zapRecords: Records<typeof ZapRecordsDBISAR.fields>,
     private readonly callBacks: MessagesCallBacks,
   ) {
-    this.underWay = this.sending;
     this.records = new Records(circle.database, MessageDBISAR);
     this.actions = new MessageActions(circle, this.records, notes, zapRecords, (message) =>
       callBacks.actionsCallBack(message),
     );
-  }
-
-  trackSending<Result>(messageId: string, send: () => Promise<Result>): Promise<Result> {
-    this.sending.add(messageId);
-    return this.circle.work.track(send().finally(() => this.sending.delete(messageId)));
   }
 
   /** For one that has just been written here. What changes later goes through `updateMessage`. */

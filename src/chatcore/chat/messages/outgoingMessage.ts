@@ -19,7 +19,7 @@ export interface OutgoingMessage {
 }
 
 export interface SendOptions {
-  /** Only stores it, to be sent later. */
+  /** A note to oneself: it is stored, and goes nowhere. */
   isLocal?: boolean;
   /** The stored message that this one takes the place of. */
   replaceMessageId?: string;

@@ -66,8 +66,8 @@ export class Groups {
     this.older = new OlderGroups(this.parts);
     const { journal } = this;
     const outbox = new GroupOutbox(this.parts, journal);
-    this.chat = new GroupChat(this.parts);
-    this.inbox = new GroupInbox(this.parts, journal, outbox, this.chat);
+    this.inbox = new GroupInbox(this.parts, journal, outbox, () => this.chat.unsent.sendSoon());
+    this.chat = new GroupChat(this.parts, this.inbox, outbox);
     this.invitations = new GroupInvitations(this.parts, journal, this.inbox);
     this.mlsGroups = new MLSPrivateGroups(this.parts, journal, outbox);
     account.whenMineChanges(['groupsList'], () => {

@@ -25,6 +25,8 @@ export type ConnectStatusListener = (
 export interface Receivers {
   toRelays?: string[];
   relayKinds?: RelayKind[];
+  /** It must not go later than now: when the connection is lost, the answer is that there is none. */
+  isForNow?: boolean;
 }
 
 const PUBLIC: RelayKind[] = [RelayKind.general, RelayKind.outbox, RelayKind.circleRelay];
@@ -199,10 +201,10 @@ export class Connect {
   /** To the named relays, or else to the open ones with these roles. What the first to accept says, or the last to refuse. */
   sendEvent(
     event: Event,
-    { toRelays = [], relayKinds = PUBLIC }: Receivers = {},
+    { toRelays = [], relayKinds = PUBLIC, isForNow }: Receivers = {},
   ): Promise<OKEvent> {
     const relays = toRelays.length ? toRelays : this.relays(relayKinds);
-    return this.conversation.publishing.send(event, relays);
+    return this.conversation.publishing.send(event, relays, isForNow);
   }
 
   testRelayLatency(relay: string, timeout?: number): Promise<number | undefined> {

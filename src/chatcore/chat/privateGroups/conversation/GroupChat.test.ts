@@ -1,7 +1,19 @@
 import { expect, onTestFinished, vi } from 'vitest';
+import type { Peers } from '../../../../../dev/startPeers.ts';
 import { test } from '../../../../../tests/clients/clients.ts';
-import { linesIn, readsIn, say, startGroup } from '../../../../../tests/clients/groups.ts';
+import {
+  add,
+  join,
+  keysOf,
+  linesIn,
+  meet,
+  readsIn,
+  say,
+  sees,
+  startGroup,
+} from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
+import { eventually } from '../../../../../tests/support/eventually.ts';
 import { isGroupEvent, MoodyRelay } from '../../../../../tests/support/MoodyRelay.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
@@ -12,6 +24,8 @@ async function statusOf({ core }: Person, text: string): Promise<number | undefi
   const [message] = await core.circle.database.find(MessageDBISAR, isIt, [text]);
   return message?.status;
 }
+
+const envelopesOn = ({ relay }: Peers) => relay.events().filter(({ kind }) => kind === 445).length;
 
 test('a message that comes back has been sent, whatever the relay answers', async ({
   ann,
@@ -33,14 +47,16 @@ test('a message that comes back has been sent, whatever the relay answers', asyn
 });
 
 test.for([
-  ['has got it', true, MessageStatus.sent],
-  ['has not got it', false, MessageStatus.failed],
+  ['has got it', true],
+  ['has not got it', false],
 ] as const)(
-  'a message on its way when the app was closed, and the relay %s',
-  async ([, arrives, status], { ann, bob, peers }) => {
+  'a message on its way when the app was closed arrives once, whether the relay %s',
+  async ([, arrives], { ann, bob, peers }) => {
     const relay = await MoodyRelay.start(peers.relayUrl);
     await ann.enterCircle(relay.url);
     const chat = await startGroup(ann, [bob]);
+    await say(ann, chat, 'Before');
+    const before = envelopesOn(peers);
     let isSent = false;
     relay.toClient = () => [];
     relay.toRelay = (frame) => {
@@ -49,24 +65,107 @@ test.for([
     };
     const sending = say(ann, chat, 'Hi');
     await vi.waitUntil(() => isSent);
-    // As when the process ends: nobody hears that the answer is missing.
-    vi.spyOn(ann.core.messages, 'updateMessage').mockResolvedValue(undefined);
     await ann.leaveCircle();
-    await sending;
+    expect(await sending).toMatchObject({ isUnanswered: true });
 
     relay.toClient = (frame) => [frame];
     relay.toRelay = (frame) => frame;
     await ann.enterCircle(relay.url);
-    await vi.waitFor(async () => expect(await statusOf(ann, 'Hi')).toBe(status), 5000);
+    await eventually(async () => expect(await statusOf(ann, 'Hi')).toBe(MessageStatus.sent));
+    expect(envelopesOn(peers)).toBe(before + 1);
+    await readsIn(bob, chat, ['Before', 'Hi']);
   },
 );
 
+test('what is written without the relay goes two days later, to those who are still there', async ({
+  ann,
+  bob,
+  cid,
+  peers,
+}) => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  await ann.enterCircle(relay.url);
+  const chat = await startGroup(ann, [bob, cid], [bob]);
+  await say(ann, chat, 'Before');
+  await readsIn(cid, chat, ['Before']);
+  relay.goAway();
+  const texts = ['One', 'Two', 'Three', 'The relay is back, and has not told anything yet'];
+  for (const text of texts.slice(0, 3))
+    expect(await say(ann, chat, text)).toMatchObject({ status: false, isUnanswered: true });
+  expect(await statusOf(ann, 'One')).toBe(MessageStatus.sending);
+  await ann.restartApp();
+  await bob.core.groups.removeMembersFromPrivateGroup(chat.privateGroupId, keysOf([cid]));
+  await sees(cid, chat, [ann, bob]);
+  await bob.leaveCircle();
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  relay.comeBack();
+  let tell = () => {};
+  const isTold = new Promise<void>((resolve) => {
+    tell = resolve;
+  });
+  relay.toClient = async (frame) => {
+    await isTold;
+    return [frame];
+  };
+  await ann.leaveCircle();
+  await ann.enterCircle(relay.url);
+  const saying = say(ann, chat, texts[3] ?? '');
+  await eventually(async () =>
+    expect(await statusOf(ann, texts[3] ?? '')).toBe(MessageStatus.sending),
+  );
+  tell();
+  expect(await saying).toMatchObject({ status: true });
+  for (const text of texts)
+    await eventually(async () => expect(await statusOf(ann, text)).toBe(MessageStatus.sent));
+  vi.setSystemTime(Date.now() + 86_400_000);
+  await bob.enterCircle(peers.relayUrl);
+  await readsIn(bob, chat, ['Before', ...texts]);
+  for (const person of [ann, bob])
+    expect(await linesIn(person, chat, 'text')).toEqual(['Before', ...texts]);
+  expect(await linesIn(cid, chat, 'text')).toEqual(['Before']);
+});
+
+test('what waits is not for somebody who has joined since, nor is it told when it is deleted', async ({
+  ann,
+  bob,
+  cid,
+  peers,
+}) => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  await ann.enterCircle(relay.url);
+  const chat = await startGroup(ann, [bob], [bob]);
+  await meet(bob, cid);
+  relay.goAway();
+  await say(ann, chat, 'Between us');
+  await say(ann, chat, 'Never said');
+  const { groups, messages } = ann.core;
+  const [newest] = await messages.loadMessagesFromDB({ groupId: chat.privateGroupId });
+  const ids = [newest?.messageId ?? ''];
+  expect(await groups.chat.deleteMLSGroupMessages(ids, chat, true)).toMatchObject({ status: true });
+
+  await add(bob, chat, cid);
+  await join(cid, chat);
+  const before = envelopesOn(peers);
+  relay.comeBack();
+  await eventually(async () =>
+    expect(await statusOf(ann, 'Between us')).toBe(MessageStatus.failed),
+  );
+  await say(ann, chat, 'Hello, Cid');
+  for (const person of [bob, cid]) await readsIn(person, chat, ['Hello, Cid']);
+  expect(envelopesOn(peers)).toBe(before + 1);
+});
+
 test('a message that cannot be encrypted has failed', async ({ ann, bob }) => {
   const chat = await startGroup(ann, [bob]);
-  const told = vi.spyOn(ann.callBacks.groups, 'groupMessageCallBack');
+  const told = vi.spyOn(ann.callBacks.groups, 'groupMessageUpdateCallBack');
   await ann.core.circle.engine.deleteGroup(chat.mlsGroupId ?? new Uint8Array());
   expect(await say(ann, chat, 'Hi')).toMatchObject({ status: false });
-  expect(told).toHaveBeenCalledWith(expect.objectContaining({ status: MessageStatus.failed }));
+  expect(told).toHaveBeenCalledWith(
+    expect.objectContaining({ status: MessageStatus.failed }),
+    expect.any(String),
+  );
   expect(await statusOf(ann, 'Hi')).toBe(MessageStatus.failed);
 });
 

@@ -6,22 +6,24 @@ import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimest
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
-import { messageOf } from '../../../../platform/messageOf.ts';
 import { inTime } from '../../../common/thread/inTime.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
 import { LARGEST_CLOCK_FAULT } from '../../messages/believableTime.ts';
 import { ChatType, MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { getContent, getSubContent } from '../../messages/messageContent.ts';
+import { type Outgoing, storeOutgoing } from '../../messages/OutgoingRecord.ts';
 import {
   type OutgoingMessage,
   recordOutgoing,
   type SendOptions,
 } from '../../messages/outgoingMessage.ts';
-import type { GroupDBISAR } from '../GroupDBISAR.ts';
+import { UnsentMessages, type Way } from '../../messages/UnsentMessages.ts';
+import { type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
-import { OutgoingRecord } from './OutgoingRecord.ts';
+import type { GroupOutbox } from '../membership/GroupOutbox.ts';
+import type { GroupInbox } from './GroupInbox.ts';
 
-/** A connection that is lost for a moment does not make a message fail. */
+/** A connection that is lost for a moment does not make a deletion fail. */
 const LONGEST_RECONNECT = 10_000;
 
 export interface GroupMessage extends OutgoingMessage {
@@ -30,12 +32,29 @@ export interface GroupMessage extends OutgoingMessage {
 
 /** What the user writes to groups. */
 export class GroupChat {
+  readonly unsent: UnsentMessages;
   /** Of what the user has written to each group; it may not be stored yet. */
   private readonly lastTimes = new Map<string, number>();
   private readonly delivery: PrivateDelivery;
 
-  constructor(private readonly parts: GroupParts) {
-    this.delivery = new PrivateDelivery(parts.circle, parts.account);
+  constructor(
+    private readonly parts: GroupParts,
+    inbox: GroupInbox,
+    outbox: GroupOutbox,
+  ) {
+    const { account, callBacks, circle, messages } = parts;
+    this.delivery = new PrivateDelivery(circle, account);
+    const way: Way = {
+      chatType: ChatType.privateGroup,
+      isOpen: (message) => inbox.hasCaughtUp(this.groupOf(message)),
+      readersOf: (message) => this.groupOf(message).members,
+      prepare: ({ groupId }) => outbox.sendChanges(groupId),
+      deliver: (outgoing) => this.deliver(outgoing),
+    };
+    this.unsent = new UnsentMessages(circle, messages, way, {
+      added: (message) => callBacks.groupMessageCallBack(message),
+      changed: (message, replacedId) => callBacks.groupMessageUpdateCallBack(message, replacedId),
+    });
   }
 
   /** Fails when the user is not in the group. */
@@ -65,10 +84,10 @@ export class GroupChat {
   sendPrivateGroupMessage(
     message: GroupMessage,
     event: Event,
-    options: SendOptions = {},
+    options?: SendOptions,
   ): Promise<OKEvent> {
-    const { messages } = this.parts;
-    return messages.trackSending(event.id, () => this.send(message, event, options));
+    const place = { groupId: message.privateGroupId, chatType: ChatType.privateGroup };
+    return this.unsent.send(recordOutgoing(message, event, place), options);
   }
 
   /** Fails when the event cannot be encrypted. Otherwise the relay's answer counts. */
@@ -82,15 +101,19 @@ export class GroupChat {
     return this.publish((await engine.createMessageForGroup(mlsGroupId, event, expiration)).event);
   }
 
-  /** Nothing goes here when the others were to delete the messages, too, and could not be told. */
+  /**
+   * Nothing goes here when the others were to delete the messages, too, and could not be told. Of those that still wait
+   * here nobody has to hear.
+   */
   async deleteMLSGroupMessages(
     messageIds: readonly string[],
     group: GroupDBISAR,
     alsoForOthers: boolean,
   ): Promise<OKEvent> {
-    if (alsoForOthers) {
+    const known = alsoForOthers ? await this.findSent(messageIds) : [];
+    if (known.length) {
       const { signer } = this.parts.circle;
-      const tags = Nip9.toTags([...messageIds]);
+      const tags = Nip9.toTags(known);
       const createdAt = await this.nextTime(group.privateGroupId);
       const draft = { kind: DELETION, tags, createdAt };
       const result = await this.sendMessageToMLSGroup(group, await Event.from(draft, signer));
@@ -100,85 +123,39 @@ export class GroupChat {
     return { eventId: '', status: true, message: '' };
   }
 
-  /**
-   * For messages from before the app was closed in the middle of sending. By now the relay has brought back those that
-   * it has.
-   */
-  async giveUpUnanswered(): Promise<void> {
-    const { callBacks, circle, messages } = this.parts;
-    const isUnanswered = 'WHERE status = ? AND groupEventId IS NOT NULL';
-    const found = await circle.database.find(MessageDBISAR, isUnanswered, [MessageStatus.sending]);
-    for (const { messageId } of found.filter(
-      (message) => !messages.underWay.has(message.messageId),
-    )) {
-      const failed = await messages.updateMessage(messageId, { status: MessageStatus.failed });
-      if (failed) callBacks.groupMessageUpdateCallBack(failed, messageId);
-    }
+  /** Also what may have got to the others without an answer. */
+  private async findSent(messageIds: readonly string[]): Promise<string[]> {
+    const messages = await this.parts.messages.loadMessageDBFromDBWithMsgIds(messageIds);
+    const sent = messages.filter(
+      ({ status, groupEventId }) => status === MessageStatus.sent || groupEventId,
+    );
+    return sent.map(({ messageId }) => messageId);
   }
 
-  private async send(
-    message: GroupMessage,
-    event: Event,
-    { isLocal = false, replaceMessageId, alongside }: SendOptions,
-  ): Promise<OKEvent> {
-    const { callBacks, circle, messages, records } = this.parts;
-    const answer = (status: boolean, text = '') => ({ eventId: event.id, status, message: text });
-    const { privateGroupId } = message;
-    const replaced = replaceMessageId
-      ? await messages.loadMessageDBFromDB(replaceMessageId)
-      : undefined;
-    if (replaceMessageId && !replaced)
-      return answer(false, 'The message to be replaced was not found');
-    const place = { groupId: privateGroupId, chatType: ChatType.privateGroup };
-    const record = recordOutgoing(message, event, place);
-    const outgoing = new OutgoingRecord(record, replaced, callBacks, alongside);
-
-    const group = records.getPrivateGroupNotifier(privateGroupId).value;
-    if (group.mlsGroupId && !isLocal) return this.encryptAndSend(group.mlsGroupId, event, outgoing);
-    await circle.database.write(...outgoing.writes());
+  /** The message is stored together with the key that it uses up. */
+  private async deliver(outgoing: Outgoing): Promise<Omit<OKEvent, 'eventId'>> {
+    const { connect, database, engine, relay } = this.parts.circle;
+    const event = Event.fromJson(JSON.parse(outgoing.record.plaintEvent));
+    const { mlsGroupId, members } = this.groupOf(outgoing.record);
+    if (!mlsGroupId) {
+      await storeOutgoing(outgoing, database);
+      return this.delivery.deliverToAll(event, members);
+    }
+    const save: Alongside<{ event: Event }> = async ({ event: { id } }) =>
+      database.alongside(...(await outgoing.writes({ groupEventId: id })));
+    const made = await engine.createMessageForGroup(mlsGroupId, event, undefined, save);
     outgoing.tell();
-    if (isLocal) return answer(true);
-    return this.finish(event, await this.delivery.deliverToAll(event, group.members));
+    return connect.sendEvent(made.event, { toRelays: [relay], isForNow: true });
   }
 
-  /** The message is stored together with the key that it uses up, before anybody can read it. */
-  private async encryptAndSend(
-    mlsGroupId: Uint8Array,
-    event: Event,
-    outgoing: OutgoingRecord,
-  ): Promise<OKEvent> {
-    const { database, engine } = this.parts.circle;
-    const save: Alongside<{ event: Event }> = ({ event: { id } }) =>
-      database.alongside(...outgoing.writes({ groupEventId: id }));
-    let made: { event: Event };
-    try {
-      made = await engine.createMessageForGroup(mlsGroupId, event, undefined, save);
-    } catch (error) {
-      const { failed: status } = MessageStatus;
-      await database.write(...outgoing.writes({ status }));
-      outgoing.tell({ status });
-      const message = messageOf(error);
-      return { eventId: event.id, status: false, message };
-    }
-    outgoing.tell();
-    return this.finish(event, await this.publish(made.event));
+  private groupOf({ groupId }: MessageDBISAR): GroupDBISAR {
+    return this.parts.records.get(groupId) ?? newGroup({ privateGroupId: groupId });
   }
 
   private async publish(event: Event): Promise<OKEvent> {
     const { connect, relay } = this.parts.circle;
     await inTime(connect.waitForRelayConnection({ relay }), LONGEST_RECONNECT);
     return connect.sendEvent(event, { toRelays: [relay] });
-  }
-
-  /** The relay may have shown already that it has the message, whatever it answers. */
-  private async finish({ id }: Event, { status, message }: OKEvent): Promise<OKEvent> {
-    const { callBacks, messages } = this.parts;
-    const { failed, sent } = MessageStatus;
-    const finished = await messages.updateMessage(id, (newest) =>
-      newest.status === sent ? {} : { status: status ? sent : failed },
-    );
-    if (finished) callBacks.groupMessageUpdateCallBack(finished, id);
-    return { eventId: id, status: finished ? finished.status === sent : status, message };
   }
 
   /**

@@ -7,7 +7,6 @@ import { RelayKind } from '../../../common/network/RelayKind.ts';
 import type { GroupDBISAR } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import type { GroupOutbox } from '../membership/GroupOutbox.ts';
-import type { GroupChat } from './GroupChat.ts';
 import type { GroupJournal } from './GroupJournal.ts';
 
 const ONE_HOUR = 3600;
@@ -21,7 +20,7 @@ export class GroupInbox {
     private readonly parts: GroupParts,
     private readonly journal: GroupJournal,
     private readonly outbox: GroupOutbox,
-    private readonly chat: GroupChat,
+    private readonly groupsCaughtUp: () => void,
   ) {}
 
   start(): void {
@@ -35,6 +34,13 @@ export class GroupInbox {
       receive: (events) => this.receiveMLSGroupMessages(events),
       caughtUp: () => this.caughtUp(),
     });
+  }
+
+  /** Whether all is known that has happened in the group. Older ones need only the relay. */
+  hasCaughtUp({ groupId, isMLSGroup }: GroupDBISAR): boolean {
+    const { connect } = this.parts.circle;
+    if (!isMLSGroup) return connect.relays([RelayKind.circleRelay]).length > 0;
+    return this.feed?.hasCaughtUp(groupId) ?? false;
   }
 
   /** The user has entered a group, or left one. */
@@ -93,8 +99,7 @@ export class GroupInbox {
   private caughtUp(): void {
     this.parts.messages.actions.caughtUp('groups');
     this.outbox.caughtUp();
-    const givingUp = this.chat.giveUpUnanswered();
-    this.parts.circle.work.start('Giving up unanswered messages', givingUp);
+    this.groupsCaughtUp();
   }
 }
 

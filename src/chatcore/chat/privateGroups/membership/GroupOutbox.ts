@@ -23,6 +23,8 @@ export interface RefusedWelcome {
   message: string;
 }
 
+type Preparation = (mlsGroupId: Uint8Array) => Promise<void>;
+
 /** Brings to the relay what keeps a group together: changes and invitations. Each waits until the relay has answered. */
 export class GroupOutbox {
   private readonly turns = new Turns();
@@ -60,6 +62,12 @@ export class GroupOutbox {
     this.changeSoon(privateGroupIds, async () => {});
   }
 
+  /** Afterwards whoever has left or was to be removed is out of the group, unless the relay refuses it. */
+  async sendChanges(privateGroupId: string): Promise<void> {
+    const { engine } = this.parts.circle;
+    await this.tryToChange(privateGroupId, (mlsGroupId) => engine.removeDeparted(mlsGroupId));
+  }
+
   /**
    * Lets `prepare` change the group, and sends the change. Fails with the relay's reason when it is refused. Without an
    * answer it fails, too, but goes out as soon as there is one. Answers who could not be invited.
@@ -71,26 +79,27 @@ export class GroupOutbox {
     });
   }
 
-  private changeSoon(
-    privateGroupIds: string[],
-    prepare: (mlsGroupId: Uint8Array) => Promise<void>,
-  ): void {
-    const { records } = this.parts;
+  private changeSoon(privateGroupIds: string[], prepare: Preparation): void {
     const { work } = this.parts.circle;
-    const report = (error: unknown) => {
-      if (!work.signal.aborted) console.error(error);
-    };
     const sendAll = async () => {
       for (const id of privateGroupIds) {
         if (work.signal.aborted) return;
-        const mlsGroupId = records.get(id)?.mlsGroupId;
-        if (mlsGroupId) await this.change(id, () => prepare(mlsGroupId)).catch(report);
+        await this.tryToChange(id, prepare);
         const sendKeyPackage = () => this.sendKeyPackageEventToMLSGroup(id);
-        await this.turns.run(id, sendKeyPackage).catch(report);
+        await this.turns.run(id, sendKeyPackage).catch(this.report);
       }
     };
     work.start('Sending changes of groups', sendAll());
   }
+
+  private async tryToChange(privateGroupId: string, prepare: Preparation): Promise<void> {
+    const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
+    if (mlsGroupId) await this.change(privateGroupId, () => prepare(mlsGroupId)).catch(this.report);
+  }
+
+  private readonly report = (error: unknown): void => {
+    if (!this.parts.circle.work.signal.aborted) console.error(error);
+  };
 
   /** What the relay refuses goes out again with the next connection. */
   private async sendKeyPackageEventToMLSGroup(privateGroupId: string): Promise<void> {

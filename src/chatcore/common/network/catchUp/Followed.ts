@@ -20,6 +20,8 @@ export class Followed {
   private readonly rounds = new Map<string, Round>();
   /** When each relay has last given everything with the larger overlap, in seconds. */
   private readonly known = new Map<string, number>();
+  /** The sources on each open relay from which nothing is missing. */
+  private readonly upToDate = new Map<string, Set<string>>();
   private readonly deliveries: Deliveries;
   private isCaughtUp = false;
   private renewalTimer: ReturnType<typeof setTimeout> | undefined;
@@ -54,17 +56,27 @@ export class Followed {
     }, RENEWAL_DELAY);
   }
 
+  /** Whether all that a source has sent has been handled, and what comes arrives at once. */
+  hasCaughtUp(source: string): boolean {
+    return [...this.upToDate.values()].some((sources) => sources.has(source));
+  }
+
   /** Brings what a source has sent from this time on, except for events that have been handled. */
   askAgain(source: string, since: number): void {
     for (const [relay, { relayKinds }] of this.connect.webSockets) {
       if (this.isWanted(relayKinds)) this.marks.moveBack(this.nameOf(relay, source), since);
+      this.upToDate.get(relay)?.delete(source);
     }
     this.renew();
   }
 
   private readonly statusChanged: ConnectStatusListener = (relay, status, relayKinds) => {
-    if (status !== ConnectStatus.open) this.rounds.delete(relay);
-    else if (this.isWanted(relayKinds) && !this.rounds.has(relay)) this.begin(relay);
+    if (status !== ConnectStatus.open) {
+      this.rounds.delete(relay);
+      this.upToDate.delete(relay);
+    } else if (this.isWanted(relayKinds) && !this.rounds.has(relay)) {
+      this.begin(relay);
+    }
   };
 
   private isWanted(relayKinds: readonly RelayKind[]): boolean {
@@ -127,6 +139,11 @@ export class Followed {
     else if (complete.length === rounds.length) this.repetitionDelay = FIRST_REPETITION;
     if (this.isCaughtUp || !rounds.length || this.isCatchingUp()) return;
     this.isCaughtUp = true;
+    // Otherwise something is asked for again in a moment.
+    if (!this.renewalTimer) {
+      for (const [relay, { sources }] of complete)
+        this.upToDate.set(relay, new Set([...(this.upToDate.get(relay) ?? []), ...sources]));
+    }
     this.feed.caughtUp?.();
   }
 

@@ -49,6 +49,7 @@ export class Conversation {
   lost(relay: string): void {
     this.auths.get(relay)?.end();
     this.auths.delete(relay);
+    this.publishing.lost(relay);
     this.subscriptions.lost(relay);
   }
 

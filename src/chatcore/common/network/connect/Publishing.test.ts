@@ -95,15 +95,18 @@ test('a relay that is restarted in between has every event once it is back', asy
   expect(relay.events()).toHaveLength(50);
 });
 
-test('what a relay does not keep is not sent again, since it could be carried out twice', async () => {
+test('what a relay does not keep, or what is for now, is not sent again with the next connection', async () => {
   const relay = await ScriptedRelay.start();
   const connect = await newConnect();
   await connect.connect(relay.url, RelayKind.nwc);
-  const [payment, message] = [await newEvent(23194), await newEvent()];
-  for (const event of [payment, message]) connect.sendEvent(event, { toRelays: [relay.url] });
+  const toRelays = [relay.url];
+  const [payment, message, forNow] = [await newEvent(23194), await newEvent(), await newEvent()];
+  for (const event of [payment, message]) connect.sendEvent(event, { toRelays });
+  const result = connect.sendEvent(forNow, { toRelays, isForNow: true });
   connect.resetConnection();
-  await eventually(() => expect(relay.heardOf('EVENT')).toHaveLength(3));
+  expect(await result).toMatchObject({ status: false, isUnanswered });
+  await eventually(() => expect(relay.heardOf('EVENT')).toHaveLength(4));
   expect(relay.heardOf('EVENT')).toMatchObject(
-    [payment, message, message].map(({ id }) => ({ id })),
+    [payment, message, forNow, message].map(({ id }) => ({ id })),
   );
 });

@@ -15,6 +15,7 @@ interface Sends {
   readonly sendCallBack: (result: OKEvent) => void;
   /** Those whose answer is missing. */
   readonly relays: Map<string, Unanswered>;
+  readonly isForNow: boolean;
   heartbeats: number;
 }
 
@@ -34,14 +35,18 @@ export class Publishing {
     private readonly refused: (result: OKEvent, relay: string) => void,
   ) {}
 
-  /** Answers with the first success, or with the failure of the last relay. */
-  send(event: Event, relays: string[]): Promise<OKEvent> {
+  /**
+   * Answers with the first success, or with the failure of the last relay. What is for now fails with the connection, and
+   * does not go again with the next one.
+   */
+  send(event: Event, relays: string[], isForNow = false): Promise<OKEvent> {
     return new Promise((sendCallBack) => {
       const sends: Sends = {
         event,
         sendMessage: frames.event(event),
         sendCallBack,
         relays: new Map(relays.map((relay) => [relay, {}])),
+        isForNow,
         heartbeats: 0,
       };
       this.sends.add(sends);
@@ -76,6 +81,13 @@ export class Publishing {
       if (!unanswered?.refusal || unanswered.wasSentAgain) continue;
       unanswered.wasSentAgain = true;
       this.lines.send(relay, sendMessage);
+    }
+  }
+
+  lost(relay: string): void {
+    for (const sends of this.sends) {
+      if (sends.isForNow && sends.relays.has(relay))
+        this.fail(sends, relay, 'not connect to relay');
     }
   }
 
