@@ -110,10 +110,12 @@ test('what the relay has refused can be sent again', async () => {
   await startChat();
   await ann.evaluate(() => person.refuseNext());
   await write(ann, 'Are you there?');
-  await ann.getByRole('button', { name: 'Send this message again?' }).click();
+  const mark = ann.getByRole('button', { name: 'Send this message again?' });
+  await mark.click();
   await ann.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-  await expect(ann.getByText('Are you there?')).toHaveCount(2);
   await expect(bob.getByText('Are you there?')).toBeVisible();
+  await expect(ann.getByText('Are you there?')).toHaveCount(1);
+  await expect(mark).toHaveCount(0);
 });
 
 test('an answer leads to the old message that it quotes', async () => {

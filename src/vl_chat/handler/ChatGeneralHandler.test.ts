@@ -3,7 +3,6 @@ import { test } from '../../../tests/clients/clients.ts';
 import { say, startGroup } from '../../../tests/clients/groups.ts';
 import { keepChats, openChat, textsIn } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
-import { MessageStatus } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { getDatabaseName } from '../../chatcore/common/database/getDatabaseName.ts';
 import { DBKeyManager } from '../../vl_common/login/account/DBKeyManager.ts';
 import { ChatDraftISAR } from '../manager/ChatDraftISAR.ts';
@@ -109,7 +108,15 @@ test('what comes while nobody sees the app is unread until they are back in the 
   await vi.waitFor(async () => expect(await unread()).toBe(0));
 });
 
-test('a refused text can be sent again, unless the relay has it after all', async ({
+test('a note to oneself has nowhere to go', async ({ ann }) => {
+  const chat = await openChat(ann, await startGroup(ann, []));
+  const publishing = vi.spyOn(ann.core.circle.connect, 'sendEvent');
+  await chat.sendText('Milk');
+  await vi.waitFor(() => expect(statusesIn(chat)).toEqual(['sent']));
+  expect(publishing).not.toHaveBeenCalled();
+});
+
+test('a refused text that is sent again moves to the end, and nobody gets it twice', async ({
   ann,
   bob,
 }) => {
@@ -119,18 +126,27 @@ test('a refused text can be sent again, unless the relay has it after all', asyn
   publishing.mockResolvedValueOnce({ eventId: '', status: false, message: 'blocked: too loud' });
   expect(await anns.sendText('Hello')).toBe(true);
   await vi.waitFor(() => expect(statusesIn(anns)).toEqual(['error']));
-  await anns.sender.resendMessage(textMessageIn(anns));
-  await vi.waitFor(() => expect(statusesIn(anns)).toEqual(['sent', 'error']));
-  await vi.waitFor(() => expect(textsIn(bobs)).toEqual(['Hello']));
+  const failed = textMessageIn(anns);
+  await anns.sendText('Are you there?');
 
-  const { id, remoteId = '' } = textMessageIn(anns);
-  await ann.core.messages.updateMessage(remoteId, { status: MessageStatus.failed });
-  publishing.mockClear();
-  await anns.sender.resendMessage(textMessageIn(anns));
-  expect(publishing).not.toHaveBeenCalled();
-  await vi.waitFor(() => expect(anns.dataController.getMessage(id)?.status).toBe('sent'));
-  const stored = await ann.core.messages.loadMessageDBFromDB(remoteId);
-  expect(stored?.status).toBe(MessageStatus.sent);
+  await Promise.all([anns.sender.resendMessage(failed), anns.sender.resendMessage(failed)]);
+  await vi.waitFor(() => expect(statusesIn(anns)).toEqual(['sent', 'sent']));
+  const texts = ['Hello', 'Are you there?'];
+  for (const chat of [anns, bobs, await openChat(ann, group)])
+    await vi.waitFor(() => expect(textsIn(chat)).toEqual(texts));
+});
+
+test('a failed text stays where it is when it cannot be signed again', async ({ ann, bob }) => {
+  const chat = await openChat(ann, await startGroup(ann, [bob]));
+  const publishing = vi.spyOn(ann.core.circle.connect, 'sendEvent');
+  publishing.mockResolvedValueOnce({ eventId: '', status: false, message: 'blocked: too loud' });
+  await chat.sendText('Hello');
+  await vi.waitFor(() => expect(statusesIn(chat)).toEqual(['error']));
+  const building = vi.spyOn(ann.core.groups.chat, 'getSendPrivateGroupMessageEvent');
+  building.mockRejectedValueOnce(new Error('The signer is away'));
+  await chat.sender.resendMessage(textMessageIn(chat));
+  expect(textsIn(chat)).toEqual(['Hello']);
+  expect(statusesIn(chat)).toEqual(['error']);
 });
 
 test('a text that could not be encrypted is kept, and shown as not sent', async ({ ann, bob }) => {

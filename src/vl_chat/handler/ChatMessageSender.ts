@@ -1,7 +1,6 @@
-import { MessageStatus } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { deletionOf } from '../../chatcore/chat/messages/Messages.ts';
 import { MessageType, stringtoMessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { OutgoingMessage } from '../../chatcore/chat/messages/outgoingMessage.ts';
-import { isOnRelay } from '../../chatcore/common/network/askRelays.ts';
 import { Event } from '../../nostr/Event.ts';
 import { failureOf } from '../../nostr/failureOf.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
@@ -43,16 +42,22 @@ export class ChatMessageSender {
     return isSent;
   }
 
-  /** As a new message: the failed one stays. Unless the relay has it after all. */
-  async resendMessage(message: UIMessage): Promise<void> {
-    const stored = await this.chat.core.messages.loadMessageDBFromDB(message.remoteId ?? '');
-    if (!stored || (await this.hasArrived(stored.messageId, stored.groupEventId))) return;
+  /** As a new message at the end, which takes the place of the failed one. */
+  async resendMessage(failed: UIMessage): Promise<void> {
+    const { core, dataController } = this.chat;
+    const stored = await core.messages.loadMessageDBFromDB(failed.remoteId ?? '');
+    // Somebody may have tapped twice.
+    if (!stored || !dataController.getMessage(failed.id)) return;
+    dataController.removeMessage(failed.id);
     const type = stringtoMessageType(stored.type);
-    const { content, decryptContent, replyId } = stored;
-    await this.send(
-      { ...message, ...this.newMessage(), reactions: undefined },
+    const { content, decryptContent, messageId, replyId } = stored;
+    const isSent = await this.send(
+      { ...failed, ...this.newMessage(), reactions: undefined },
       { type, content: type === MessageType.text ? content : decryptContent, replyId },
+      () => [deletionOf([messageId])],
     );
+    if (isSent) core.messages.tellDeletion([stored]);
+    else dataController.addMessage(failed);
   }
 
   private newMessage() {
@@ -117,36 +122,14 @@ export class ChatMessageSender {
       const sending = async () => {
         const answer = await sendAction();
         reject(failureOf(answer)); // too late for one that is stored
-        await this.finish(answer);
       };
       sending().catch(reject).finally(leave);
     });
-  }
-
-  /** The core shows what became of it. Notes to oneself go nowhere. */
-  private async finish({ eventId, status, message }: OKEvent): Promise<void> {
-    const sendOkEvent = JSON.stringify(['OK', eventId, status, message]);
-    if (this.chat.isSelfChat) await this.markAsSent(eventId);
-    else await this.chat.core.messages.updateMessage(eventId, { sendOkEvent });
   }
 
   private showWaiting(id: string): void {
     const { dataController } = this.chat;
     if (dataController.getMessage(id)?.status === undefined)
       dataController.updateMessage(id, { status: UIMessageStatus.sending });
-  }
-
-  /** When no answer came, the relay may have the message all the same. */
-  private async hasArrived(messageId: string, groupEventId: string | undefined): Promise<boolean> {
-    const { connect, relay } = this.chat.core.circle;
-    if (!groupEventId || !(await isOnRelay(connect, groupEventId, relay))) return false;
-    await this.markAsSent(messageId);
-    return true;
-  }
-
-  private async markAsSent(messageId: string): Promise<void> {
-    const { app, core } = this.chat;
-    const sent = await core.messages.updateMessage(messageId, { status: MessageStatus.sent });
-    if (sent) app.client.hub.tell('didChatMessageUpdateCallBack', sent, messageId);
   }
 }
