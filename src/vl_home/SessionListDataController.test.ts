@@ -3,7 +3,7 @@ import { test } from '../../tests/clients/clients.ts';
 import { leave, say, startGroup } from '../../tests/clients/groups.ts';
 import { appOf } from '../../tests/clients/openChat.ts';
 import type { Person } from '../../tests/clients/Person.ts';
-import { ChatType, newMessage } from '../chatcore/chat/messages/MessageDBISAR.ts';
+import { ChatType, MessageStatus, newMessage } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { keepSessions } from './keepSessions.ts';
 
 function keepList(person: Person): void {
@@ -132,6 +132,25 @@ test('messages that were stored just before the app was killed are in the list, 
   keepList(ann);
   after[2] = ['three', 0];
   await vi.waitFor(() => expect(shown(ann)).toEqual(after));
+});
+
+test('a chat shows whether its message has been sent, also when the app was killed in between', async ({
+  ann,
+}) => {
+  keepList(ann);
+  const { sending, sent } = MessageStatus;
+  const own = { sender: ann.signer.publicKey, receiver: keyOf('bob'), status: sending };
+  const message = { ...messageFrom(ann, 'bob', 'hello', 1), ...own };
+  await ann.core.messages.addMessage(message);
+  ann.client.hub.tell('didReceiveMessageCallback', message);
+  const status = async () => (await listOf(ann).getSessionModel(keyOf('bob')))?.contentStatus;
+  await vi.waitFor(async () => expect(await status()).toBe(sending));
+
+  await ann.core.messages.updateMessage(message.messageId, { status: sent });
+  await ann.restartApp();
+  keepList(ann);
+  await vi.waitFor(async () => expect(await status()).toBe(sent));
+  expect(shown(ann)).toEqual([['hello', 0]]);
 });
 
 test('the list of a circle that was left changes nothing', async ({ ann }) => {

@@ -227,7 +227,8 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
   /** Names are not in it: they may change. */
   private previewOf(message: MessageDBISAR): Changes {
     const content = this.hub.sessionMessageTextBuilder?.(message) ?? '';
-    return { content, contentType: message.type, contentSender: message.sender };
+    const { sender, status, type } = message;
+    return { content, contentType: type, contentSender: sender, contentStatus: status };
   }
 
   private chatIdOf(message: MessageDBISAR): string {

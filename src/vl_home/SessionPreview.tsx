@@ -1,3 +1,4 @@
+import { MessageStatus } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import { InlineIcon } from '../vl_common/component/InlineIcon.tsx';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
@@ -7,13 +8,15 @@ import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useCore } from '../vl_common/VLApp.ts';
 import { NoticeText } from '../vl_common/widgets/NoticeText.tsx';
+import { ColorToken } from '../vl_theme/ColorToken.ts';
+import styles from './SessionPreview.module.css';
 
 /**
  * The newest message of a chat. What people write comes after their name, and what the app says after an icon: nobody
  * can write something that passes for a notice or a call.
  */
 export function SessionPreview({ session }: { session: ChatSessionModelISAR }) {
-  const { content, contentType, contentSender, isSingleChat } = session;
+  const { content, contentType, contentSender, contentStatus, isSingleChat } = session;
   if (!content) return null;
   if (contentType === MessageType.system)
     return (
@@ -31,9 +34,27 @@ export function SessionPreview({ session }: { session: ChatSessionModelISAR }) {
     );
   return (
     <>
+      <Unsent status={contentStatus} />
       {contentSender && <Sender pubKey={contentSender} isHeardOnly={isSingleChat} />}
       {shorten(content)}
     </>
+  );
+}
+
+/** A message that waits, or has failed. Most are gone before anybody could see a sign. */
+function Unsent({ status }: { status: number | undefined }) {
+  const text = useText();
+  if (status === MessageStatus.failed)
+    return (
+      <span role="img" aria-label={text('vl_home.not_sent')}>
+        <InlineIcon icon="message_status_fail_icon" color={ColorToken.error} />
+      </span>
+    );
+  if (status !== MessageStatus.sending) return null;
+  return (
+    <span role="img" aria-label={text('vl_home.waiting_to_be_sent')} className={styles.waiting}>
+      <InlineIcon icon="schedule" />
+    </span>
   );
 }
 

@@ -6,13 +6,17 @@ const LAST = 1000;
 
 /**
  * The list of chats is written a moment after the messages. When the app ends in between, these are newer than what the
- * list shows.
+ * list shows, or have been sent since.
  */
 export function findMissedMessages({ database, signer }: OpenCircle): Promise<MessageDBISAR[]> {
-  const chatId = `CASE WHEN message.groupId <> '' THEN message.groupId
-    WHEN message.sender = ? THEN message.receiver ELSE message.sender END`;
-  const shown = `SELECT createTime FROM ChatSessionModelISAR WHERE chatId = ${chatId}`;
+  const isItsChat = `chat.chatId = CASE WHEN message.groupId <> '' THEN message.groupId
+    WHEN message.sender = ?1 THEN message.receiver ELSE message.sender END`;
+  const chat = `FROM ChatSessionModelISAR AS chat WHERE ${isItsChat}`;
+  const isShown = `chat.createTime = message.createTime * 1000
+    AND chat.contentSender = message.sender AND chat.contentType = message.type`;
   const clauses = `AS message WHERE id > (SELECT max(id) FROM MessageDBISAR) - ${LAST}
-    AND createTime * 1000 > ifnull((${shown}), 0) ORDER BY id`;
+    AND (createTime * 1000 > ifnull((SELECT chat.createTime ${chat}), 0)
+      OR EXISTS (SELECT 1 ${chat} AND ${isShown} AND chat.contentStatus <> message.status))
+    ORDER BY id`;
   return database.find(MessageDBISAR, clauses, [signer.publicKey]);
 }

@@ -25,6 +25,8 @@ export const ChatSessionModelISAR = recordType(
     /** A `MessageType`, and who sent it. Rows of older versions have neither. */
     contentType: 'text?',
     contentSender: 'text?',
+    /** A `MessageStatus`: whether it has been sent. */
+    contentStatus: 'integer?',
     unreadCount: 'integer',
     /** Of the message that is shown. */
     createTime: 'integer',
