@@ -31,7 +31,7 @@ export function CircleEmptyWidget() {
     <div className={styles.content}>
       <CommonImage name="empty" size={Adapt.px(120)} />
       <div className={styles.words}>
-        <KnText.headlineSmall textAlign="center">
+        <KnText.headlineSmall textAlign="center" headingLevel={2}>
           {text('vl_home.join_or_create_circle_now')}
         </KnText.headlineSmall>
         <KnText.titleSmall textAlign="center" colorToken={ColorToken.onSurfaceVariant}>

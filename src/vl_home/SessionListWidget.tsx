@@ -69,7 +69,7 @@ function EmptyState() {
     <div className={styles.empty}>
       <CommonImage name="empty" size={Adapt.px(120)} />
       <div className={styles.texts}>
-        <KnText.headlineSmall textAlign="center">
+        <KnText.headlineSmall textAlign="center" headingLevel={2}>
           {text('vl_chat.welcome_to_sovna')}
         </KnText.headlineSmall>
         <KnText.bodyMedium textAlign="center" maxLines={3} colorToken={ColorToken.onSurfaceVariant}>

@@ -35,7 +35,9 @@ export function StepPage(props: StepPageProps) {
         <div className={styles.content}>
           {title && (
             <header className={styles.header}>
-              <KnText.titleLarge textAlign="center">{title}</KnText.titleLarge>
+              <KnText.titleLarge textAlign="center" headingLevel={1}>
+                {title}
+              </KnText.titleLarge>
               <KnText.bodyMedium textAlign="center" colorToken={ColorToken.onSurfaceVariant}>
                 {subtitle}
               </KnText.bodyMedium>

@@ -11,6 +11,8 @@ export interface KnTextProps {
   /** What does not fit ends in "…". */
   maxLines?: number;
   textAlign?: 'start' | 'center' | 'end';
+  /** For a title. People who hear the page jump from one to the next: 1 is the page's own. */
+  headingLevel?: 1 | 2;
   /** 'auto' for everything that people wrote. */
   dir?: 'auto';
 }
@@ -30,15 +32,16 @@ type TextStyle =
 function inStyle(style: TextStyle) {
   return function KnText(props: KnTextProps) {
     const { children, colorToken, customColor, isBold, maxLines, textAlign, dir } = props;
+    const Element = props.headingLevel ? (`h${props.headingLevel}` as const) : 'span';
     const cut = maxLines === 1 ? styles.oneLine : maxLines ? styles.someLines : '';
     return (
-      <span
+      <Element
         dir={dir}
         className={`${styles[style]} ${styles.text} ${isBold ? styles.bold : ''} ${cut}`}
         style={{ color: colorToken ?? customColor, textAlign, WebkitLineClamp: maxLines }}
       >
         {children}
-      </span>
+      </Element>
     );
   };
 }
