@@ -1,7 +1,6 @@
 import type { LoginManager } from '../vl_common/login/LoginManager.ts';
+import { WAITING_LINK } from '../vl_common/scheme/waitingLink.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
-
-const WAITING_LINK = 'waiting link';
 
 /**
  * Somebody new comes with an invitation: it waits until they have an account, also while the page is loaded anew. Where

@@ -39,6 +39,7 @@ export const app: VLApp = { client, modules, ...shown };
 const isTime = client.login.remembersAccount ? Promise.resolve() : firstScreenShown();
 const home = isTime.then(() => import('./openHome.ts')).then(({ openHome }) => openHome(app));
 export const launch = isTime.then(signIn);
+followOpeningLink(app, launch).catch(console.error); // the first page says whether an invitation waits
 void app.navigator.pushPage(<HomePage home={home} launch={launch} />, 'noAnimation');
 
 // A page that only says "wait" would hold up what people wait for.
@@ -51,7 +52,6 @@ if (client.login.remembersAccount) {
   showApp();
 }
 
-followOpeningLink(app, launch).catch(console.error);
 followBackButton(app.navigator);
 followReturns(client);
 

@@ -8,6 +8,7 @@ import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useStatusBarColor } from '../vl_common/navigator/useStatusBarColor.ts';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
+import { hasWaitingInvitation } from '../vl_common/scheme/waitingLink.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp } from '../vl_common/VLApp.ts';
@@ -64,6 +65,11 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
           />
         </div>
         <div className={styles.actions}>
+          {hasWaitingInvitation() && (
+            <KnText.titleMedium textAlign="center">
+              {text('vl_login.invitation_is_waiting')}
+            </KnText.titleMedium>
+          )}
           <FilledButton
             expanded
             height={Adapt.py(48)}

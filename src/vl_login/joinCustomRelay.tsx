@@ -36,7 +36,7 @@ export async function joinCustomRelay(app: VLApp): Promise<void> {
 function Hint({ relays, text$ }: { relays: string[]; text$: ValueNotifier<string> }) {
   const text = useText();
   const language = localeTags[useApp().localized.localeNotifier.value];
-  const list = new Intl.ListFormat(language, { type: 'disjunction' }).format(relays);
+  const list = new Intl.ListFormat(language, { type: 'conjunction' }).format(relays);
   const take = (name: string) => {
     text$.value = name;
   };

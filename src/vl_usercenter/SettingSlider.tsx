@@ -158,7 +158,7 @@ function CurrentMark({ circle }: { circle: Circle }) {
 
 async function switchCircle({ client, localized, overlays }: VLApp, circle: Circle) {
   const { text } = localized;
-  const confirm = { label: text('vl_common.confirm'), value: true };
+  const confirm = { label: text('vl_common.switch_circle'), value: true };
   const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, confirm], {
     title: text('vl_usercenter.switch_circle_confirm_title'),
     content: text('vl_usercenter.switch_circle_confirm_content'),

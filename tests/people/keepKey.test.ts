@@ -45,7 +45,7 @@ test('where the browser deletes what nobody opens, people with a chat hear once 
   await ada.reload();
   await expect(ada.getByRole('listitem').filter({ hasText: 'Hello Ben' })).toBeVisible();
   // It would come with all that waits until there is time, like the drawer.
-  await expect(ada.getByText('Add a circle')).toBeAttached();
+  await expect(ada.getByText('Join a circle')).toBeAttached();
   await ada.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)));
   await expect(advice).toBeHidden();
 });

@@ -21,17 +21,17 @@ test('the keyboard alone leads into the app and through it, and back the same wa
   await reach(ada.getByLabel('First name'));
   await keyboard.type('Ada');
   await press('Next');
-  await press('Choose a relay');
+  await press(/^Start without an invitation/);
   await press('Continue');
-  await expect(ada.getByLabel('Relay address')).toBeFocused();
+  await expect(ada.getByLabel('Relay', { exact: true })).toBeFocused();
   await leave('Continue', 'Escape');
   await keyboard.press('Enter');
   await press('Join');
   await expect(ada.getByRole('heading', { name: 'Chats' })).toBeVisible();
 
   await press('Settings');
-  await press('Add a circle');
-  await leave('Add a circle', 'Back');
+  await press('Join a circle');
+  await leave('Join a circle', 'Back');
   await press(/npub1/);
   await press('Keys');
   await leave('Keys', 'Back');

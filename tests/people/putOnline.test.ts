@@ -15,7 +15,7 @@ test('whoever only builds the app and serves its files can invite friends', asyn
   await expect(page.getByRole('button', { name: 'Create an account' })).toBeVisible();
   await expect(page.getByText('Terms of service')).toBeHidden();
   await createAccount(page, 'Ada');
-  await expect(page.getByText('Choose a relay')).toBeVisible();
+  await expect(page.getByText('Start without an invitation')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Restore' })).toBeHidden();
   await joinRelay(page, inject('relayUrl'));
   await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();

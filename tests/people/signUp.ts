@@ -20,9 +20,9 @@ export async function createAccount(page: Page, firstName: string, photo?: Buffe
 
 /** On the page that asks how to join. Without an address: the one that is suggested. */
 export async function joinRelay(page: Page, address?: string): Promise<void> {
-  await page.getByRole('button', { name: 'Choose a relay' }).click();
+  await page.getByRole('button', { name: 'Start without an invitation' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
-  if (address !== undefined) await page.getByLabel('Relay address').fill(address);
+  if (address !== undefined) await page.getByLabel('Relay', { exact: true }).fill(address);
   await page.getByRole('button', { name: 'Join', exact: true }).click();
 }
 

@@ -67,7 +67,7 @@ export function ContactUserInfoPage({ pubkey, chatId }: ContactUserInfoPageProps
           actions={
             <KnButton.icon
               icon="refresh"
-              label={text('vl_usercenter.refresh_user_profile')}
+              label={text('vl_usercenter.update_profile')}
               onTap={isBusy ? undefined : () => during(refresh)}
             />
           }

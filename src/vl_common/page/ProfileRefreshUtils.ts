@@ -29,7 +29,7 @@ async function refresh(
   question: { title: string; content: string },
 ): Promise<boolean> {
   const { text } = localized;
-  const confirm = { label: text('vl_common.confirm'), value: true };
+  const confirm = { label: text('vl_usercenter.update_profile'), value: true };
   const isWanted = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, confirm], question);
   const { core } = client.login.state.value;
   if (!isWanted || !core) return false;

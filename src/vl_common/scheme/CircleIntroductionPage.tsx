@@ -14,7 +14,6 @@ export function CircleIntroductionPage() {
       <Section>
         <Card icon="hub">{text('vl_common.circle_intro_content_1')}</Card>
         <Card icon="storage">{text('vl_common.circle_intro_content_2')}</Card>
-        <Card icon="wifi_tethering">{text('vl_common.circle_intro_content_3')}</Card>
       </Section>
       <Section title={text('vl_common.circle_intro_relay_title')}>
         <Question

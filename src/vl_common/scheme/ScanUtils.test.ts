@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
 import { appOf } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
+import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { VLNavigator } from '../navigator/VLNavigator.ts';
@@ -119,6 +120,30 @@ test('nobody learns who opens a link to a circle before they agree to join', asy
   expect(members.has(bob.signer.publicKey)).toBe(true);
   expect(bob.client.login.currentCircle?.relayUrl).toBe(relay);
   expect(question).toHaveBeenCalledTimes(1);
+});
+
+test('whoever is sent on to another circle than the link says reads where it leads', async ({
+  bob,
+  peers,
+}) => {
+  const { scan } = await scanner(bob);
+  const relayUrl = 'wss://elsewhere.example';
+  vi.spyOn(CircleApi.prototype, 'joinWithInvitationCode').mockResolvedValue({
+    tenantId: 'elsewhere',
+    relayUrl,
+    memberPubkey: bob.signer.publicKey,
+    role: 'member',
+    addedVia: 'invitation',
+  });
+  const question = vi.mocked(KnAlertDialog.show).mockResolvedValueOnce(true);
+  question.mockResolvedValueOnce(false);
+  const relay = `${peers.hostedBase.replace('http', 'ws')}/family`;
+  await scan.analysis(InviteLink.write(ORIGIN, { type: 'circle', code: 'x', relay }));
+  const contents = question.mock.calls.map(([, , options]) => options?.content);
+  expect(contents).toEqual([
+    expect.stringContaining('join_circle_dialog_content'),
+    expect.stringContaining('join_other_circle_dialog_content'),
+  ]);
 });
 
 test('a long text holds nobody up', () => {

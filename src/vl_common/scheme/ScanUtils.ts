@@ -19,7 +19,11 @@ const LONGEST_WAIT = 10_000;
 
 /** Does what a scanned, typed or opened text is for: it leads to a person, into a chat or into a circle. */
 export class ScanUtils {
-  constructor(private readonly app: VLApp) {}
+  constructor(
+    private readonly app: VLApp,
+    /** What is wrong with a typed text stands at its field. */
+    private readonly showFault = (fault: string) => CommonToast.show(app.overlays, fault),
+  ) {}
 
   /** Answers whether the text means anything here. */
   async analysis(text: string): Promise<boolean> {
@@ -41,9 +45,9 @@ export class ScanUtils {
 
   private async openUser(identifier: string): Promise<void> {
     const { core } = this.app.client.login.state.value;
-    if (!core) return this.toast('vl_common.str_please_sign_in');
+    if (!core) return this.complain('vl_common.str_please_sign_in');
     const profile = decodeProfile(identifier);
-    if (!profile) return this.toast('vl_common.user_not_found');
+    if (!profile) return this.complain('vl_common.user_not_found');
     const { pubkey, relays } = profile;
     const [relay] = relays;
     const connected = core.circle.connect.relays([RelayKind.general, RelayKind.circleRelay]);
@@ -59,8 +63,8 @@ export class ScanUtils {
   private async openInvitation(link: InviteLink | undefined): Promise<void> {
     const { state } = this.app.client.login;
     const { core, signer } = state.value;
-    if (!link) return this.toast('vl_common.invalid_invite_link_missing_relay');
-    if (!signer) return this.toast('vl_common.no_account_logged_in');
+    if (!link) return this.complain('vl_common.invalid_invite_link_missing_relay');
+    if (!signer) return this.complain('vl_common.no_account_logged_in');
     try {
       // Nobody leaves their circle for a false one. Without a circle nothing here can check it yet.
       if (link.type === 'oneTime') await core?.groups.inviteLinks.checkOneTimeInviteLink(link);
@@ -70,19 +74,17 @@ export class ScanUtils {
         const api = new CircleApi(signer, this.app.client.needs);
         const joining = () => api.joinWithInvitationCode(link.code, link.relay);
         const { relayUrl } = await this.during(joining);
-        const isAgreed = isSameRelay(relayUrl, link.relay);
-        if (!(await this.enterCircle(relayUrl, isAgreed))) return;
+        if (!(await this.enterCircle(relayUrl, link.relay))) return;
         await this.app.navigator.popToRoot();
-        this.toast('vl_common.operation_success');
+        CommonToast.show(this.app.overlays, this.app.localized.text('vl_common.operation_success'));
       } else if (await this.enterCircle(link.relay)) {
         const pubkey = await this.during(() => this.takeKeyPackage(link));
         await this.app.navigator.popToRoot();
         await this.showUser(pubkey);
       }
     } catch (error) {
-      const { localized, overlays } = this.app;
       const complaint = 'vl_common.failed_to_process_invite_link';
-      CommonToast.show(overlays, explainFailure(error, localized.text, complaint));
+      this.showFault(explainFailure(error, this.app.localized.text, complaint));
     }
   }
 
@@ -101,13 +103,18 @@ export class ScanUtils {
     return ownerPubkey;
   }
 
-  /** Asks before it leaves the circle that the user is in. Answers whether they are in the other one now. */
-  private async enterCircle(relayUrl: string, isAgreed = false): Promise<boolean> {
+  /**
+   * Asks before it leaves the circle that the user is in, unless they have agreed to this relay. Answers whether they are
+   * in the other one now.
+   */
+  private async enterCircle(relayUrl: string, agreedRelay?: string): Promise<boolean> {
     const { client, localized } = this.app;
     const { text } = localized;
     const known = this.findCircle(relayUrl);
     if (known && known.id === client.login.currentCircle?.id) return true;
-    if (!isAgreed && !(await this.isWanted(relayUrl))) return false;
+    const isElsewhere = agreedRelay !== undefined && !isSameRelay(relayUrl, agreedRelay);
+    const isAgreed = agreedRelay !== undefined && !isElsewhere;
+    if (!isAgreed && !(await this.isWanted(relayUrl, isElsewhere))) return false;
     try {
       await this.during(() =>
         known ? client.login.switchToCircle(known) : client.login.joinCircle(relayUrl),
@@ -123,20 +130,20 @@ export class ScanUtils {
     }
   }
 
-  private isWanted(relayUrl: string): Promise<boolean> {
+  /** An address means nothing to most people. They see it where a circle sends them on to another one. */
+  private isWanted(relayUrl: string, isElsewhere = false): Promise<boolean> {
     const { text } = this.app.localized;
     const known = this.findCircle(relayUrl);
     return known
       ? this.confirm('vl_common.switch_circle', {
           title: text('vl_common.switch_circle'),
-          content: text('vl_common.switch_circle_dialog_content', {
-            name: known.name,
-            relayUrl: known.relayUrl,
-          }),
+          content: text('vl_common.switch_circle_dialog_content', { name: known.name }),
         })
       : this.confirm('vl_common.join_circle', {
           title: text('vl_common.join_circle'),
-          content: text('vl_common.join_circle_dialog_content', { relay: relayUrl }),
+          content: isElsewhere
+            ? text('vl_common.join_other_circle_dialog_content', { relay: relayUrl })
+            : text('vl_common.join_circle_dialog_content'),
         });
   }
 
@@ -163,7 +170,7 @@ export class ScanUtils {
     return VLLoading.during(this.app.overlays, work);
   }
 
-  private toast(key: string): void {
-    CommonToast.show(this.app.overlays, this.app.localized.text(key));
+  private complain(key: string): void {
+    this.showFault(this.app.localized.text(key));
   }
 }

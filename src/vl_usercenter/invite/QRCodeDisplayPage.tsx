@@ -75,7 +75,7 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
   }
 
   async function reset() {
-    const confirm = { label: text('vl_common.confirm'), value: true };
+    const confirm = { label: text('vl_usercenter.reset'), value: true };
     const isSure = await KnAlertDialog.show(app.overlays, [KnAlertAction.cancel, confirm], {
       title: text('vl_usercenter.regenerate_invite_link'),
       content: circle

@@ -31,7 +31,7 @@ export function ProfileSettingsPage() {
   const refresh = !isHosted && (
     <KnButton.icon
       icon="refresh"
-      label={text('vl_usercenter.refresh_profile')}
+      label={text('vl_usercenter.update_profile')}
       onTap={
         isBusy ? undefined : () => during(() => ProfileRefreshUtils.showProfileRefreshDialog(app))
       }
