@@ -7,6 +7,8 @@ export interface OpenChatOptions {
   anchorMsgId?: string;
   /** The page on top goes. */
   isPushWithReplace?: boolean;
+  /** It is opened to write something, not to read: the field has the cursor. */
+  isForWriting?: boolean;
 }
 
 /** What each feature module offers to the others. A page is a function that answers when it closes. */

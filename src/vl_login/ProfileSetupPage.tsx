@@ -1,9 +1,11 @@
 import { useRef, useState } from 'react';
 import { LONGEST_NAME } from '../chatcore/common/plainName.ts';
+import { focusOnOpening } from '../vl_common/component/input/focusOnOpening.ts';
 import { KnTextField } from '../vl_common/component/input/KnTextField.tsx';
 import { KnDescription } from '../vl_common/component/KnDescription.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
+import { hasWaitingInvitation } from '../vl_common/scheme/waitingLink.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp } from '../vl_common/VLApp.ts';
@@ -33,13 +35,18 @@ export function ProfileSetupPage() {
   return (
     <StepPage
       title={text('vl_login.profile_setup_title')}
-      subtitle={text('vl_login.profile_setup_subtitle')}
+      subtitle={text(
+        hasWaitingInvitation()
+          ? 'vl_login.invitation_is_waiting'
+          : 'vl_login.profile_setup_subtitle',
+      )}
       action={text('vl_common.next')}
       onAction={canGoOn ? () => during(signUp) : undefined}
     >
       <AvatarPreview avatar$={controller.avatar} />
       <div className={styles.fields}>
         <KnTextField
+          ref={focusOnOpening}
           text$={controller.firstName}
           placeholder={text('vl_login.first_name_placeholder')}
           maxLength={LONGEST_NAME}

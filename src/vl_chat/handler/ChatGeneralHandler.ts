@@ -42,6 +42,8 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   readonly menu: ChatMenuHandler;
   /** While the page is drawn. */
   chatState: ChatState | null = null;
+  /** The page opens with the cursor in the field. */
+  isForWriting = false;
 
   private readonly drafts: ChatDraftManager;
   /** They have left the field, and nobody has stored them yet. */

@@ -136,7 +136,7 @@ export class ChatStarter {
     const { client } = this.app;
     const row = await client.hub.sessions?.getSessionModel(group.privateGroupId);
     const session = row ?? sessionOfGroup(group, this.core.account.currentPubKey);
-    return ChatMessagePage.open(this.app, session, { isPushWithReplace });
+    return ChatMessagePage.open(this.app, session, { isPushWithReplace, isForWriting: true });
   }
 
   private async ask(label: string, question: { title: string; content: string }): Promise<boolean> {

@@ -12,12 +12,13 @@ export const ChatMessagePage = {
   async open(
     app: VLApp,
     session: ChatSessionModelISAR,
-    { anchorMsgId, isPushWithReplace = false }: OpenChatOptions = {},
+    { anchorMsgId, isPushWithReplace = false, isForWriting = false }: OpenChatOptions = {},
   ): Promise<void> {
     const { core } = app.client.login.state.value;
     const key = keyOfSession(session);
     if (!core || !key) return;
     const chat = ChatGeneralHandler.open(app, core, session, key, anchorMsgId);
+    chat.isForWriting = isForWriting;
     core.circle.work.start('Opening a conversation', chat.initializeMessage());
     const page =
       'groupId' in key ? (

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { Chat, type ChatHintParam } from '../../vl_chat_ui/chat/Chat.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
@@ -19,6 +19,9 @@ export function CommonChatWidget({ chat, bottomHintParam, statusText }: CommonCh
   const { dataController, isSelfChat, otherUser, replyHandler } = chat;
   const { messages, hasMoreNewMessage, hasMoreOldMessage } = useNotifier(dataController.loaded);
   const [uiConfig] = useState(() => chatUIConfig(chat));
+  useLayoutEffect(() => {
+    if (chat.isForWriting) chat.chatState?.inputFocus();
+  }, [chat]);
   return (
     <KnScaffold appBar={<KnAppBar title={<ChatTitle chat={chat} />} />} ignoreSafeArea>
       <Chat
