@@ -40,7 +40,7 @@ export async function join(page: Page, name: string): Promise<void> {
 export async function startGroup(page: Page, name: string, members: string[]): Promise<void> {
   await chooseMembers(page, members);
   await page.getByLabel('Group name').fill(name);
-  await page.getByRole('button', { name: 'Next' }).last().click();
+  await page.getByRole('button', { name: 'Create', exact: true }).click();
 }
 
 /** As far as the last look at the new group. */

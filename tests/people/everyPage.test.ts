@@ -87,11 +87,11 @@ test('everybody can use the pages on the way in', async ({ person }) => {
   await visitor.leave();
   await visitor.tap('Back');
   await createAccount(page, 'Ada');
-  await visitor.look('Add a circle');
+  await visitor.look('Join a circle');
   await visitor.tap(/^I have an invitation/);
   await visitor.open('Continue', 'Paste an invitation link');
-  await visitor.tap('Back', /^Choose a relay/);
-  await visitor.open('Continue', 'Join with a relay');
+  await visitor.tap('Back', /^Start without an invitation/);
+  await visitor.open('Continue', 'Public relays');
   await visitor.open('What is a relay?', 'What is a circle?');
   expect(visitor.faults).toEqual([]);
 });
@@ -118,7 +118,7 @@ test('everybody can use the chats', async ({ person }) => {
   await visitor.leave();
 
   await visitor.open('Ben', 'Private name');
-  await visitor.open('Update this profile?', 'latest name and photo');
+  await visitor.open('Update profile', 'latest name and photo');
   await visitor.tap('Cancel');
   await visitor.open(/^Private name/, 'Save');
   await visitor.tap('Back');
@@ -161,12 +161,12 @@ test('everybody can use the settings and invitations', async ({ person }) => {
   await visitor.look('Point your camera at a QR code');
   await visitor.tap('Back');
 
-  await visitor.open('Settings', 'Add a circle');
+  await visitor.open('Settings', 'Join a circle');
   await visitor.open('Circle settings', 'Relay');
   await visitor.open('File servers', 'Automatic');
   await visitor.tap('Back', 'Back');
   await visitor.open(/npub1/, 'Keys');
-  await visitor.open(/^Nickname/, 'Save');
+  await visitor.open(/^Name/, 'Save');
   await visitor.tap('Back');
   await visitor.open('Keys', 'This key is your account');
   await visitor.open('Show private key', /^nsec1/);
@@ -175,7 +175,7 @@ test('everybody can use the settings and invitations', async ({ person }) => {
   await visitor.open('Edit photo', 'Remove photo');
   await visitor.leave();
   await visitor.tap('Back');
-  await visitor.open('Update your profile?', 'latest name and photo');
+  await visitor.open('Update profile', 'latest name and photo');
   await visitor.tap('Cancel');
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await visitor.open('Log out', 'Copy key');

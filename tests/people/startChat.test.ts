@@ -25,7 +25,11 @@ test('a copied link leads two people into a chat', async ({ person }) => {
   await expect(bob.getByRole('heading', { name: 'Chats' })).toBeVisible();
 
   await button(ann, 'Add friends').click();
-  await ann.getByRole('textbox').fill(link);
+  const field = ann.getByRole('textbox');
+  await field.fill(link.replace('pubkey=', 'pubkey=0'));
+  await button(ann, 'Next').click();
+  await expect(field).toHaveAccessibleDescription(/^This invitation doesn’t work/);
+  await field.fill(link);
   await button(ann, 'Next').click();
   await startChat(ann);
   await write(ann, '1: Hello Bob');
@@ -107,7 +111,7 @@ test('a group of two carries the other one’s name, and asks for no other', asy
   await chooseMembers(bob, ['Ann']);
   await expect(bob.getByText('Members (2)')).toBeVisible();
   await expect(bob.getByLabel('Group name')).toHaveCount(0);
-  await button(bob, 'Next').last().click();
+  await button(bob, 'Create').click();
   await expect(bob.getByRole('banner').getByRole('button', { name: 'Ann' })).toBeVisible();
 });
 

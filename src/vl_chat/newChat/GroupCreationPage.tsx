@@ -7,7 +7,6 @@ import { KnTextField } from '../../vl_common/component/input/KnTextField.tsx';
 import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
-import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
@@ -29,6 +28,7 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
   const me = core.account.getUserNotifier(core.account.currentPubKey);
   const [proposal] = useState(() => proposeName(users, core.account.me));
   const [name$] = useState(() => new ValueNotifier(proposal));
+  const [nameError, setNameError] = useState('');
   const [isBusy, during] = useOneAtATime();
   // It carries the other one's name. Its own is seen only once a third one joins.
   const isChatOfTwo = users.length === 1;
@@ -36,7 +36,7 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
   const create = () =>
     during(async () => {
       const name = typedName(name$.value);
-      if (!name) return CommonToast.show(app.overlays, text('vl_chat.group_enter_hint_text'));
+      if (!name) return setNameError(text('vl_chat.group_enter_hint_text'));
       const members = users.map(({ value }) => value.pubKey);
       await new ChatStarter(app, core).createGroup(name, members);
     });
@@ -53,7 +53,7 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
             title={text('vl_chat.str_new_group')}
             actions={
               <KnButton.text onTap={isBusy ? undefined : create}>
-                {text('vl_chat.next')}
+                {text('vl_chat.create')}
               </KnButton.text>
             }
           />
@@ -70,6 +70,8 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
                   maxLength={LONGEST_NAME}
                   proposal={proposal}
                   textInputAction="done"
+                  error={nameError}
+                  onChanged={() => setNameError('')}
                   onSubmitted={create}
                 />
               </div>

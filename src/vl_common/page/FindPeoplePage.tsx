@@ -10,6 +10,7 @@ import { KnAppBar } from '../component/page/KnAppBar.tsx';
 import { KnScaffold } from '../component/page/KnScaffold.tsx';
 import { InviteLink } from '../scheme/InviteLink.ts';
 import { ScanUtils } from '../scheme/ScanUtils.ts';
+import { explainFailure } from '../utils/explainFailure.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
 import { useText } from '../utils/useText.ts';
 import { useApp, type VLApp } from '../VLApp.ts';
@@ -46,8 +47,12 @@ export function FindPeoplePage({ wanted }: { wanted: keyof typeof texts }) {
       isInvitation || wanted === 'circle'
         ? text('vl_common.failed_to_process_invite_link')
         : text('vl_common.user_not_found');
-    const isUnderstood = await new ScanUtils(app).analysis(words);
-    if (!isUnderstood) setError(complaint);
+    try {
+      const isUnderstood = await new ScanUtils(app, setError).analysis(words);
+      if (!isUnderstood) setError(complaint);
+    } catch (failure) {
+      setError(explainFailure(failure, text, complaint));
+    }
   }
 
   const findAndAdd = () => during(async () => input && follow(input));

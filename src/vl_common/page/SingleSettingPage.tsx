@@ -1,12 +1,14 @@
 import { useContext, useState } from 'react';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../component/button/KnButton.tsx';
+import { focusOnOpening } from '../component/input/focusOnOpening.ts';
 import { KnTextField } from '../component/input/KnTextField.tsx';
 import { LoseFocusWrap } from '../component/input/LoseFocusWrap.tsx';
 import { ClosePageContext } from '../component/page/ClosePageContext.ts';
 import { KnAppBar } from '../component/page/KnAppBar.tsx';
 import { KnScaffold } from '../component/page/KnScaffold.tsx';
 import { Adapt } from '../utils/Adapt.ts';
+import { explainFailure } from '../utils/explainFailure.ts';
 import { useText } from '../utils/useText.ts';
 import styles from './SingleSettingPage.module.css';
 import { useOneAtATime } from './useOneAtATime.ts';
@@ -17,7 +19,7 @@ interface SingleSettingPageProps {
   maxLength?: number;
   /** For texts of several lines. Otherwise the keyboard's action key saves. */
   isMultiline?: boolean;
-  /** The page closes when it is done. When it fails people read why, and go on with what they typed. */
+  /** The page closes when it is done. When it fails people read why at the field, and go on with what they typed. */
   save(value: string): Promise<void>;
 }
 
@@ -28,24 +30,32 @@ export function SingleSettingPage(props: SingleSettingPageProps) {
   const closePage = useContext(ClosePageContext);
   const [value$] = useState(() => new ValueNotifier(initialValue));
   const [saved, setSaved] = useState<string | undefined>(initialValue);
+  const [error, setError] = useState('');
   const [isBusy, during] = useOneAtATime();
   const saveAndClose = () =>
     during(async () => {
       const { value } = value$;
       setSaved(undefined); // when it fails, the same text has still to be saved
-      if (value !== saved) await save(value);
-      closePage?.(); // people may have left it themselves
+      try {
+        if (value !== saved) await save(value);
+        closePage?.(); // people may have left it themselves
+      } catch (failure) {
+        setError(explainFailure(failure, text));
+      }
     });
   return (
     <LoseFocusWrap>
       <KnScaffold appBar={<KnAppBar title={title} />}>
         <div className={styles.content}>
           <KnTextField
+            ref={focusOnOpening}
             text$={value$}
             placeholder={title}
             maxLength={maxLength}
             maxLines={isMultiline ? Number.POSITIVE_INFINITY : 1}
             textInputAction={isMultiline ? undefined : 'done'}
+            error={error}
+            onChanged={() => setError('')}
             onSubmitted={saveAndClose}
           />
           <KnButton.filled expanded height={Adapt.px(48)} onTap={isBusy ? undefined : saveAndClose}>

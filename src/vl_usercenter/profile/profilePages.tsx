@@ -18,7 +18,7 @@ export function NicknameSettingsPage() {
       maxLength={LONGEST_NAME}
       save={async (value) => {
         const name = typedName(value);
-        if (!name) throw new Failure('NoNameError', 'There is no nickname');
+        if (!name) throw new Failure('NoNameError', 'There is no name');
         await save({ name });
       }}
     />
