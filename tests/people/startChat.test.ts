@@ -106,8 +106,8 @@ test('a group of two carries the other one’s name, and asks for no other', asy
   const [ann, bob] = await Promise.all([person(), person()]);
   await Promise.all([signUp(ann, 'Ann'), signUp(bob, 'Bob')]);
   await follow(bob, await readInvitation(ann));
-  await expect(bob.getByRole('textbox', { name: 'Message' })).toBeVisible();
-  await button(bob, 'Back').last().click();
+  await expect(button(bob, 'Send a message')).toHaveCount(0); // whoever goes back sooner is there again
+  await button(bob, 'Back').click();
   await chooseMembers(bob, ['Ann']);
   await expect(bob.getByText('Members (2)')).toBeVisible();
   await expect(bob.getByLabel('Group name')).toHaveCount(0);
