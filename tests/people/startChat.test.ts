@@ -52,7 +52,7 @@ test('a code on one phone leads the other one, which sees it, into a chat', asyn
   const [ann, bob] = await Promise.all([person(), person()]);
   await Promise.all([signUp(ann, 'Ann'), signUp(bob, 'Bob')]);
   for (const page of [ann, bob]) await button(page, 'Invite friends with a link').click();
-  await expect(button(bob, 'Reset invitation')).toBeVisible();
+  await button(bob, 'Reset invitation').click({ trial: true }); // waits until the page stands still
   await holdBeforeCamera(
     ann,
     await bob.screenshot({ clip: { x: 0, y: 0, width: 390, height: 430 } }),
