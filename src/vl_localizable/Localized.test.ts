@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { memoryPreferences } from '../../tests/support/memoryPreferences.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { Localized } from './Localized.ts';
@@ -90,17 +90,45 @@ test('after two quick changes the last language holds, for all modules', async (
   arrive.get('vl_chat/assets/locale/i18n_de.json')?.();
   await Promise.all(changes);
   expect(shown).toEqual(['حسنًا']);
+  expect(localized.getTextDirectionForLang()).toBe('rtl');
 });
 
-test('texts that do not load leave the English ones', async () => {
+test('a language that cannot be loaded is not chosen, unless it works the next time', async () => {
+  const stored = new Map<string, string>();
+  let isOnline = false;
+  const localized = await start({
+    stored,
+    load: async (path) => {
+      if (path === 'vl_chat/assets/locale/i18n_de.json' && !isOnline) throw new Error('Not there');
+      return FILES[path];
+    },
+  });
+  await localized.changeLocale('ar');
+  await expect(localized.changeLocale('de')).rejects.toThrow('Not there');
+  expect(localized.text('vl_common.ok')).toBe('حسنًا');
+  expect((await start({ stored })).localeNotifier.value).toBe('ar');
+  isOnline = true;
+  await localized.changeLocale('de');
+  expect(localized.text('vl_chat.send')).toBe('Senden');
+});
+
+test('the choice has not lapsed after a year', async () => {
+  const stored = new Map<string, string>();
+  await (await start({ stored })).changeLocale('de');
+  vi.useFakeTimers({ now: Date.now() + 365 * 24 * 60 * 60 * 1000 });
+  onTestFinished(() => void vi.useRealTimers());
+  expect((await start({ stored })).localeNotifier.value).toBe('de');
+});
+
+test('the start goes on in English when the texts are not there', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue();
   const localized = await start({
+    language: 'de',
     load: async (path) => {
       if (path.includes('_de')) throw new Error('Not there');
       return FILES[path];
     },
   });
-  await localized.changeLocale('de');
   expect(localized.text('vl_common.ok')).toBe('OK');
   expect(log).toHaveBeenCalledTimes(2);
   log.mockRestore();

@@ -28,7 +28,7 @@ export class Localized {
     this.supportedLocales = (Object.keys(localeTags) as LocaleType[]).filter((locale) =>
       assets.paths.some((path) => path.endsWith(fileOf('', locale))),
     );
-    this.wanted = this.getLocaleTypeByString(cache.getData(SETTING, deviceLanguage));
+    this.wanted = this.getLocaleTypeByString(cache.getForeverData(SETTING, deviceLanguage));
     this.localeNotifier = new ValueNotifier(this.wanted);
   }
 
@@ -41,18 +41,34 @@ export class Localized {
     return ['ar', 'fa'].includes(this.localeNotifier.value) ? 'rtl' : 'ltr';
   }
 
+  /** Texts that cannot be loaded are shown in English. */
   async registerLocale(moduleName: string): Promise<void> {
     this.moduleNames.add(moduleName);
-    const locales = new Set<LocaleType>(['en', this.wanted]);
-    await Promise.all([...locales].map((locale) => this.load(moduleName, locale)));
+    const locales = new Set<LocaleType>(['en', this.localeNotifier.value, this.wanted]);
+    const loading = [...locales].map((locale) =>
+      this.load(moduleName, locale).catch((error) =>
+        console.error(`The texts of ${moduleName} could not be loaded:`, error),
+      ),
+    );
+    await Promise.all(loading);
   }
 
-  /** After two quick changes the last one holds. */
+  /**
+   * The old language stays until the texts of the new one are there. Fails when they cannot be loaded: then nothing has
+   * changed. After two quick changes only the last one counts.
+   */
   async changeLocale(locale: LocaleType): Promise<void> {
     this.wanted = locale;
-    void this.cache.saveData(SETTING, locale);
-    await Promise.all([...this.moduleNames].map((moduleName) => this.load(moduleName, locale)));
-    if (this.wanted === locale) this.localeNotifier.value = locale;
+    try {
+      await Promise.all([...this.moduleNames].map((moduleName) => this.load(moduleName, locale)));
+    } catch (error) {
+      if (this.wanted !== locale) return;
+      this.wanted = this.localeNotifier.value;
+      throw error;
+    }
+    if (this.wanted !== locale) return;
+    this.localeNotifier.value = locale;
+    void this.cache.saveForeverData(SETTING, locale);
   }
 
   /**
@@ -74,11 +90,7 @@ export class Localized {
   private async load(moduleName: string, locale: LocaleType): Promise<void> {
     const path = fileOf(moduleName, locale);
     if (this.texts.has(path) || !this.assets.paths.includes(path)) return;
-    try {
-      this.texts.set(path, (await this.assets.load(path)) as Texts);
-    } catch (error) {
-      console.error(`The texts in ${path} could not be loaded:`, error);
-    }
+    this.texts.set(path, (await this.assets.load(path)) as Texts);
   }
 }
 
