@@ -1,4 +1,5 @@
 import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
+import type { AppStore } from '../platform/AppStore.ts';
 import type { Connections } from '../platform/Connections.ts';
 import type { Files } from '../platform/Files.ts';
 import type { OpenPicture } from '../platform/OpenPicture.ts';
@@ -23,7 +24,8 @@ export interface Host {
   readonly secureStore: SecureStore;
   /** Only there does what the app keeps outlast a week in which nobody opens it. None where it does so anyway. */
   readonly safePlace?: SafePlace;
-  /** A browser has neither of them. */
+  /** A browser has none of them. */
+  readonly appStore?: AppStore;
   readonly signerApps?: SignerApps;
   readonly tor?: TorHost;
 }

@@ -2,6 +2,7 @@ import { followChats } from '../vl_chat/followChats.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { HomeScaffold } from '../vl_home/HomeScaffold.tsx';
 import { keepSessions } from '../vl_home/keepSessions.ts';
+import { countLaunch } from '../vl_usercenter/review/askForReview.ts';
 import { loadNextPages } from './loadNextPages.ts';
 import { registerModules } from './registerModules.tsx';
 import { tellNews } from './tellNews.ts';
@@ -16,5 +17,6 @@ export async function openHome(app: VLApp): Promise<typeof HomeScaffold> {
   followChats(app);
   tellNews(app);
   loadNextPages(app);
+  countLaunch(app.client);
   return HomeScaffold;
 }

@@ -2,6 +2,8 @@ import { createContext, useContext, useState } from 'react';
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
+import type { AppStore } from '../platform/AppStore.ts';
+import type { Preferences } from '../platform/Preferences.ts';
 import type { SafePlace } from '../platform/SafePlace.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
 import type { TorHost } from '../platform/TorHost.ts';
@@ -25,6 +27,8 @@ export interface VLClient {
   /** Of the device, what screens use themselves. */
   readonly host: {
     readonly threads: ThreadPoolManager;
+    readonly preferences: Preferences;
+    readonly appStore?: AppStore;
     readonly signerApps?: SignerApps;
     readonly safePlace?: SafePlace;
     readonly tor?: TorHost;

@@ -13,6 +13,7 @@ import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { usePicture } from '../../vl_common/widgets/usePicture.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
+import { askForReview } from '../review/askForReview.ts';
 import styles from './AvatarDisplayPage.module.css';
 import { useZoom } from './useZoom.ts';
 
@@ -55,6 +56,7 @@ export function AvatarDisplayPage() {
     );
     if (!published)
       throw new Failure('UnpublishedProfileError', 'The relay has not taken the profile');
+    askForReview(client);
   }
 
   return (

@@ -6,6 +6,7 @@ import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
 import { typedName } from '../../vl_common/utils/typedName.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
+import { askForReview } from '../review/askForReview.ts';
 
 export function NicknameSettingsPage() {
   const text = useText();
@@ -41,7 +42,7 @@ export function BioSettingsPage() {
 
 /** A profile that no relay has taken is kept here, and saving it again publishes it. */
 function useSaveProfile() {
-  const { overlays } = useApp();
+  const { client, overlays } = useApp();
   const { account } = useCore();
   return async (changes: Partial<UserDBISAR>) => {
     const published = await VLLoading.during(overlays, () =>
@@ -49,5 +50,6 @@ function useSaveProfile() {
     );
     if (!published)
       throw new Failure('UnpublishedProfileError', 'The relay has not taken the profile');
+    askForReview(client);
   };
 }

@@ -1,0 +1,49 @@
+import type { AppStore } from '../../platform/AppStore.ts';
+import type { Preferences } from '../../platform/Preferences.ts';
+import { RateMyAppAdapter } from './RateMyAppAdapter.ts';
+
+/** `unavailable`: it is not the time to ask. */
+export type AppReviewOutcome = 'prompted' | 'openedStoreListing' | 'unavailable' | 'error';
+
+/** Now and then asks people to review the app in its store. */
+export class AppReviewManager {
+  private readonly conditions: RateMyAppAdapter;
+
+  constructor(
+    private readonly store: AppStore,
+    preferences: Preferences,
+  ) {
+    this.conditions = new RateMyAppAdapter(preferences);
+  }
+
+  /** Once for each start of the app. */
+  async prepare(): Promise<void> {
+    await this.conditions.countLaunch();
+  }
+
+  /** At a moment when people are content. */
+  async onProfileUpdated(): Promise<AppReviewOutcome> {
+    if (!this.conditions.shouldPrompt()) return 'unavailable';
+    try {
+      if (await this.store.isReviewAvailable()) {
+        await this.conditions.markRequestReview();
+        await this.store.requestReview();
+        return 'prompted';
+      }
+    } catch (error) {
+      console.error('The store could not ask for a review:', error);
+    }
+    return this.openStoreListing();
+  }
+
+  private async openStoreListing(): Promise<AppReviewOutcome> {
+    try {
+      if (!(await this.store.openListing())) return 'error';
+      await this.conditions.markRated();
+      return 'openedStoreListing';
+    } catch (error) {
+      console.error('The page in the store could not be opened:', error);
+      return 'error';
+    }
+  }
+}

@@ -1,0 +1,54 @@
+import type { Preferences } from '../../platform/Preferences.ts';
+
+const DAY = 24 * 60 * 60 * 1000;
+const PREFIX = 'vl_rate_my_app_';
+
+const DAYS_AT_FIRST = 7;
+const LAUNCHES = 10;
+const DAYS_BETWEEN = 90;
+
+interface Conditions {
+  /** In milliseconds since 1970: not before that. */
+  minimumDate: number;
+  launches: number;
+  doNotOpenAgain: boolean;
+}
+
+/** When people may be asked what they think of the app. The device remembers it, whoever is signed in. */
+export class RateMyAppAdapter {
+  constructor(private readonly preferences: Preferences) {}
+
+  shouldPrompt(): boolean {
+    const { minimumDate, launches, doNotOpenAgain } = this.read();
+    return Date.now() > minimumDate && launches >= LAUNCHES && !doNotOpenAgain;
+  }
+
+  async countLaunch(): Promise<void> {
+    const { launches } = this.read();
+    await this.save({ launches: launches + 1 });
+  }
+
+  /** The next time comes after as many launches again, and a season later. */
+  async markRequestReview(): Promise<void> {
+    const launches = this.read().launches - LAUNCHES;
+    await this.save({ launches, minimumDate: Date.now() + DAYS_BETWEEN * DAY });
+  }
+
+  async markRated(): Promise<void> {
+    await this.save({ doNotOpenAgain: true });
+  }
+
+  private read(): Conditions {
+    const stored = (name: keyof Conditions) => this.preferences.get(PREFIX + name);
+    return {
+      minimumDate: Number(stored('minimumDate') ?? Date.now() + DAYS_AT_FIRST * DAY),
+      launches: Number(stored('launches') ?? 0),
+      doNotOpenAgain: stored('doNotOpenAgain') === 'true',
+    };
+  }
+
+  private async save(changes: Partial<Conditions>): Promise<void> {
+    for (const [name, value] of Object.entries({ ...this.read(), ...changes }))
+      await this.preferences.set(PREFIX + name, String(value));
+  }
+}
