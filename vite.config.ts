@@ -1,6 +1,7 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import wasm from 'vite-plugin-wasm';
+import { appVersion } from './vite/appVersion.ts';
 import { contentSecurityPolicy } from './vite/contentSecurityPolicy.ts';
 import { fewFiles } from './vite/fewFiles.ts';
 import { firstFrame } from './vite/firstFrame.ts';
@@ -12,6 +13,7 @@ import { writtenOperator } from './vite/writtenOperator.ts';
 export default defineConfig({
   plugins: [
     writtenOperator(),
+    appVersion(),
     react(),
     wasm(),
     contentSecurityPolicy(),

@@ -16,6 +16,8 @@ export function localOperator(
     webPages: {
       privacyPolicy: `${webOrigin}/privacy`,
       termsOfService: `${webOrigin}/terms`,
+      contact: `${webOrigin}/contact`,
+      sourceCode: `${webOrigin}/source`,
     },
     nostrWebGatewayPrefix: `${webOrigin}/nostr/`,
     circleApiBaseUrl: hostedBase,

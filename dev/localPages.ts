@@ -5,6 +5,8 @@ const people = ['Me', 'Friend', 'Third'];
 const documents: Record<string, string> = {
   '/privacy': 'Privacy policy',
   '/terms': 'Terms of service',
+  '/contact': 'Contact',
+  '/source': 'Source code',
   '/nostr/': 'Something on Nostr',
 };
 

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import type { Operator } from '../chatcore/common/config/Operator.ts';
+import type { WebPages } from '../chatcore/common/config/Operator.ts';
 import { BannerCarousel } from '../vl_common/component/BannerCarousel.tsx';
 import { FilledButton, TextButton } from '../vl_common/component/button/PushButton.tsx';
 import { Drawing } from '../vl_common/component/image/Drawing.tsx';
@@ -101,7 +101,7 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
 }
 
 /** The tick only says what people do by going on. In every language the privacy policy is named first. */
-function Terms({ privacyPolicy, termsOfService }: NonNullable<Operator['webPages']>) {
+function Terms({ privacyPolicy, termsOfService }: WebPages) {
   const text = useText();
   const places = { privacy_policy: '|', terms_of_service: '|' };
   const [before, between, after] = text('vl_login.agree_to_terms', places).split('|');

@@ -1,7 +1,9 @@
+import type { ReactNode } from 'react';
 import type { Circle } from '../chatcore/circle/Circle.ts';
 import { CircleType } from '../chatcore/circle/Circle.ts';
 import { isPaidRelay } from '../chatcore/circle/hosted/isPaidRelay.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
+import type { IconName } from '../vl_common/component/image/images.ts';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import {
@@ -21,6 +23,7 @@ import { useText } from '../vl_common/utils/useText.ts';
 import { useApp, type VLApp } from '../vl_common/VLApp.ts';
 import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
+import { AboutSovnaPage } from './about/AboutSovnaPage.tsx';
 import { AdvancedSettingsPage } from './advanced/AdvancedSettingsPage.tsx';
 import { CircleBadge } from './circle/CircleBadge.tsx';
 import { CircleDetailPage } from './circle/CircleDetailPage.tsx';
@@ -67,11 +70,17 @@ export function SettingSlider() {
       ],
     },
   ];
-  if (app.client.host.tor) {
-    const open = () => app.navigator.pushPage(<AdvancedSettingsPage />);
-    const title = text('vl_usercenter.advanced_settings');
-    items.push({ items: [{ kind: 'label', icon: 'settings', title, onTap: open }] });
-  }
+  const row = (icon: IconName, title: string, page: ReactNode): ListViewItem => ({
+    kind: 'label',
+    icon,
+    title: text(title),
+    onTap: () => void app.navigator.pushPage(page),
+  });
+  if (app.client.host.tor)
+    items.push({
+      items: [row('settings', 'vl_usercenter.advanced_settings', <AdvancedSettingsPage />)],
+    });
+  items.push({ items: [row('info', 'vl_usercenter.about_sovna', <AboutSovnaPage />)] });
   if (!circle) items.push(logout);
   return (
     <KnScaffold>

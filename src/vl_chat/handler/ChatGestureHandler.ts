@@ -1,6 +1,7 @@
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { openWebPage } from '../../vl_common/page/openWebPage.ts';
 import { InviteLink } from '../../vl_common/scheme/InviteLink.ts';
 import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
 import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
@@ -53,9 +54,6 @@ export class ChatGestureHandler {
       return;
     }
     const href = url.replace(/^nostr:/i, nostrWebGatewayPrefix);
-    if (!/^(https?|mailto):/i.test(href)) return;
-    const link = document.createElement('a');
-    Object.assign(link, { href, target: '_blank', rel: 'noopener noreferrer' });
-    link.click();
+    if (/^(https?|mailto):/i.test(href)) openWebPage(href);
   };
 }

@@ -15,14 +15,23 @@ export interface Demo {
   contactPicture: string;
 }
 
+/** Pages for people's browser. */
+export interface WebPages {
+  /** People agree to these two. */
+  privacyPolicy: string;
+  termsOfService: string;
+  /** Where people reach whoever makes the app. */
+  contact?: string;
+  sourceCode?: string;
+}
+
 /** Who runs the servers behind the app. Decided when it is built. What would need one that is absent is not offered. */
 export interface Operator {
   /** Signs the configuration that all clients follow. */
   publisherKey?: string;
   /** Where links to the app lead: "https://…" without a path. */
   webOrigin: string;
-  /** What people agree to, as pages for their browser. */
-  webPages?: { privacyPolicy: string; termsOfService: string };
+  webPages?: WebPages;
   /** Shows people what a link with "nostr:" names, which stands after it: "https://…/". */
   nostrWebGatewayPrefix?: string;
   /** Where the service for hosted circles answers: "https://…" without a path. */

@@ -12,6 +12,10 @@ test.each([
   [{ fileServer: { ...fileServer, type: 'ftp' } }, 'fileServer.type has to be one of these'],
   [{ webOrigin: 'https://chat.example/' }, 'webOrigin has to be an address'],
   [{ webPages }, 'webPages.termsOfService is missing. It'],
+  [
+    { webPages: { ...webPages, termsOfService: 'https://chat.example/', contact: 'me' } },
+    'webPages.contact has',
+  ],
   [{ presetRelays: { home: 'https://relay.example' } }, 'presetRelays.home has to be the address'],
   [{ presetRelays: { Home: 'wss://relay.example' } }, 'presetRelays.Home has to be written in'],
   [{ unsupportedFileServers: ['https://a', 1] }, 'unsupportedFileServers[1] has to be an'],

@@ -1,5 +1,5 @@
 import { isValidPubKey } from '../../account/isValidPubKey.ts';
-import type { Endpoint, WrittenOperator } from './Operator.ts';
+import type { Endpoint, WebPages, WrittenOperator } from './Operator.ts';
 
 /** Gives the value back, or fails with a sentence that begins with its name. */
 type Reader<Value> = (value: unknown, name: string) => Value;
@@ -29,7 +29,14 @@ const shortNames: Reader<Record<string, string>> = (value, name) => {
 const operator = object<WrittenOperator>({
   publisherKey: optional(publicKey),
   webOrigin: optional(webOrigin),
-  webPages: optional(object({ privacyPolicy: webAddress, termsOfService: webAddress })),
+  webPages: optional(
+    object<WebPages>({
+      privacyPolicy: webAddress,
+      termsOfService: webAddress,
+      contact: optional(webAddress),
+      sourceCode: optional(webAddress),
+    }),
+  ),
   nostrWebGatewayPrefix: optional(webAddress),
   circleApiBaseUrl: optional(webOrigin),
   fileServer: object({ type: oneOf('blossom', 'filedrop', 'nip96'), url: webAddress }),

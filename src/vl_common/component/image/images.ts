@@ -5,6 +5,7 @@ import archive from '@material-symbols/svg-400/rounded/archive.svg?raw';
 import arrow_back from '@material-symbols/svg-400/rounded/arrow_back.svg?raw';
 import call from '@material-symbols/svg-400/rounded/call.svg?raw';
 import cancel from '@material-symbols/svg-400/rounded/cancel-fill.svg?raw';
+import chat_bubble from '@material-symbols/svg-400/rounded/chat_bubble.svg?raw';
 import check from '@material-symbols/svg-400/rounded/check.svg?raw';
 import check_circle from '@material-symbols/svg-400/rounded/check_circle-fill.svg?raw';
 import chevron_forward from '@material-symbols/svg-400/rounded/chevron_forward.svg?raw';
@@ -74,6 +75,7 @@ export const icons = {
   archive,
   arrow_back,
   cancel,
+  chat_bubble,
   check,
   check_circle,
   chevron_forward,
