@@ -20,8 +20,20 @@ test('theme and text size outlive a restart', () => {
   ]);
 });
 
+test('a text size that was only tried is gone afterwards', () => {
+  const stored = new Map<string, string>();
+  const manager = start(stored);
+  manager.changeTextScale(1.2);
+  manager.tryTextScale(1.6);
+  expect(manager.textScaleFactorNotifier.value).toBe(1.6);
+  expect(start(stored).textScaleFactorNotifier.value).toBe(1.2);
+  manager.endTextScaleTrial();
+  expect(manager.textScaleFactorNotifier.value).toBe(1.2);
+});
+
 test.each([
   ['themeSetting', '"sepia"', 'dark', 1],
+  ['themeSetting', '""', 'system', 1],
   ['themeSetting', 'no JSON', 'system', 1],
   ['APP_FONT_SIZE', '"large"', 'system', 1],
   ['APP_FONT_SIZE', '-1', 'system', 1],

@@ -14,10 +14,9 @@ export class ThemeManager {
   readonly textScaleFactorNotifier: ValueNotifier<number>;
 
   constructor(private readonly cache: VLCacheManager) {
-    const style = cache.getForeverData(STYLE_SETTING, ThemeStyle.system);
-    const textScale = Number(cache.getForeverData(TEXT_SCALE_SETTING, 1));
+    const style = cache.getForeverData(STYLE_SETTING) || ThemeStyle.system;
     this.styleNotifier = new ValueNotifier(isThemeStyle(style) ? style : ThemeStyle.dark);
-    this.textScaleFactorNotifier = new ValueNotifier(textScale > 0 ? textScale : 1);
+    this.textScaleFactorNotifier = new ValueNotifier(this.savedTextScale);
   }
 
   changeTheme(style: ThemeStyle): void {
@@ -25,9 +24,23 @@ export class ThemeManager {
     void this.cache.saveForeverData(STYLE_SETTING, style);
   }
 
+  /** Shows everything in this size, until it is saved or the trial ends. */
+  tryTextScale(factor: number): void {
+    this.textScaleFactorNotifier.value = factor;
+  }
+
+  endTextScaleTrial(): void {
+    this.textScaleFactorNotifier.value = this.savedTextScale;
+  }
+
   changeTextScale(factor: number): void {
     this.textScaleFactorNotifier.value = factor;
     void this.cache.saveForeverData(TEXT_SCALE_SETTING, factor);
+  }
+
+  private get savedTextScale(): number {
+    const factor = Number(this.cache.getForeverData(TEXT_SCALE_SETTING, 1));
+    return factor > 0 ? factor : 1;
   }
 }
 

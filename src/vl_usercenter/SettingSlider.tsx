@@ -28,11 +28,12 @@ import { AdvancedSettingsPage } from './advanced/AdvancedSettingsPage.tsx';
 import { CircleBadge } from './circle/CircleBadge.tsx';
 import { CircleDetailPage } from './circle/CircleDetailPage.tsx';
 import { openQRCodePage } from './invite/openQRCodePage.tsx';
+import { SettingsDetailPage } from './preferences/SettingsDetailPage.tsx';
 import { ProfileSettingsPage } from './profile/ProfileSettingsPage.tsx';
 import { useWaysOut } from './profile/useWaysOut.tsx';
 import styles from './SettingSlider.module.css';
 
-/** The drawer beside the chats: the user, and their circles. */
+/** The drawer beside the chats: the user, their circles, and how the app is to be. */
 export function SettingSlider() {
   const text = useText();
   const app = useApp();
@@ -76,11 +77,13 @@ export function SettingSlider() {
     title: text(title),
     onTap: () => void app.navigator.pushPage(page),
   });
+  const preferences = [
+    row('icon_setting_theme', 'vl_usercenter.preferences', <SettingsDetailPage />),
+  ];
   if (app.client.host.tor)
-    items.push({
-      items: [row('settings', 'vl_usercenter.advanced_settings', <AdvancedSettingsPage />)],
-    });
-  items.push({ items: [row('info', 'vl_usercenter.about_sovna', <AboutSovnaPage />)] });
+    preferences.push(row('settings', 'vl_usercenter.advanced_settings', <AdvancedSettingsPage />));
+  const about = row('info', 'vl_usercenter.about_sovna', <AboutSovnaPage />);
+  items.push({ items: preferences }, { items: [about] });
   if (!circle) items.push(logout);
   return (
     <KnScaffold>

@@ -165,6 +165,13 @@ test('everybody can use the settings and invitations', async ({ person }) => {
   await visitor.open('Circle settings', 'Relay');
   await visitor.open('File servers', 'Automatic');
   await visitor.tap('Back', 'Back');
+  await visitor.open('Preferences', 'Theme');
+  await visitor.open(/^Theme/, 'Dark');
+  await visitor.tap('Back');
+  await visitor.open(/^Text size/, 'How can I set the text size?');
+  await visitor.tap('Back', 'Back');
+  await visitor.open('About Sovna', 'Version');
+  await visitor.tap('Back');
   await visitor.open(/npub1/, 'Keys');
   await visitor.open(/^Name/, 'Save');
   await visitor.tap('Back');

@@ -34,6 +34,8 @@ export interface SelectedItemModel<Value = unknown> extends RowTexts {
   kind: 'selected';
   value: Value;
   selected$: ValueNotifier<Value>;
+  /** Chooses it, and changes the notifier when that is true. Without it the tap does. */
+  onTap?: () => void;
 }
 
 /** A row with parts of one's own. */

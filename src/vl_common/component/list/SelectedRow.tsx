@@ -17,7 +17,9 @@ export function SelectedRow({ item, isEditing, ...parts }: SelectedRowProps) {
   const isChosen = useNotifier(item.selected$) === item.value;
 
   function choose() {
-    item.selected$.value = item.value;
+    if (isChosen) return;
+    if (item.onTap) item.onTap();
+    else item.selected$.value = item.value;
   }
 
   return (

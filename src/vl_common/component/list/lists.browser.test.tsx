@@ -13,6 +13,7 @@ test('rows follow their notifiers and change them', async () => {
   const sound$ = new ValueNotifier(false);
   const onSound = vi.fn();
   const theme$ = new ValueNotifier('light');
+  const onSepia = vi.fn();
   const onTap = vi.fn();
   await showWidget(
     <KnListView
@@ -22,6 +23,7 @@ test('rows follow their notifiers and change them', async () => {
         { kind: 'switcher', title: 'Sound', value$: sound$, onChanged: onSound },
         { kind: 'selected', title: 'Light', value: 'light', selected$: theme$ },
         { kind: 'selected', title: 'Dark', value: 'dark', selected$: theme$ },
+        { kind: 'selected', title: 'Sepia', value: 'sepia', selected$: theme$, onTap: onSepia },
       ]}
     />,
   );
@@ -43,6 +45,14 @@ test('rows follow their notifiers and change them', async () => {
   expect(theme$.value).toBe('dark');
   await expect.element(page.getByRole('radio', { name: 'Dark' })).toBeChecked();
   await expect.element(page.getByRole('radio', { name: 'Light' })).not.toBeChecked();
+
+  const sepia = page.getByRole('radio', { name: 'Sepia' });
+  await sepia.click();
+  await expect.element(sepia).not.toBeChecked(); // until its owner agrees
+  theme$.value = 'sepia';
+  await expect.element(sepia).toBeChecked();
+  await sepia.click();
+  expect(onSepia).toHaveBeenCalledOnce();
 });
 
 test('a row that is edited can be deleted and does nothing else', async () => {

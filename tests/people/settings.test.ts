@@ -1,0 +1,91 @@
+import type { Page } from 'playwright';
+import { expect, test } from './people.ts';
+import { createAccount } from './signUp.ts';
+
+test('people choose how the app looks before they have a circle, and it starts like that', async ({
+  person,
+}) => {
+  const page = await person();
+  await page.setViewportSize({ width: 360, height: 640 });
+  await createAccount(page, 'Ada');
+  await expect(page.getByRole('heading', { name: 'Join a circle' })).toBeVisible();
+  await page.reload();
+  await tap(page, 'Settings');
+  await tap(page, 'Preferences');
+  await page.emulateMedia({ colorScheme: 'dark', reducedMotion: 'reduce' });
+  await tap(page, 'Theme Automatic (Dark)');
+  await page.emulateMedia({ colorScheme: 'light' });
+  await expect(page.getByRole('radio', { name: 'Automatic (Light)' })).toBeChecked();
+  await page.getByRole('radio', { name: 'Dark', exact: true }).click();
+  await page.goBack();
+
+  await tap(page, 'Text size 14');
+  const slider = page.getByRole('slider', { name: 'Text size' });
+  await slider.focus();
+  const place = await slider.boundingBox();
+  await slider.press('End');
+  expect(await look(page)).toEqual({ theme: 'dark', textSize: '25.6px' });
+  expect(await slider.boundingBox()).toEqual(place); // a finger may lie on it
+  await page.goBack();
+  await tap(page, 'Text size 14');
+  expect(await look(page)).toEqual({ theme: 'dark', textSize: '16px' });
+  await slider.press('End');
+  expect(await cutWords(page)).toEqual([]);
+  await tap(page, 'Save');
+  await expect(page.getByRole('button', { name: 'Text size 22' })).toBeVisible();
+  expect(await cutWords(page)).toEqual([]);
+  await tap(page, 'Theme Dark');
+  await expect(page.getByRole('radio', { name: 'Dark', exact: true })).toBeChecked();
+  expect(await cutWords(page)).toEqual([]);
+
+  await page.addInitScript(() => {
+    requestAnimationFrame(() => {
+      const { colorScheme: theme, fontSize: textSize } = getComputedStyle(document.documentElement);
+      Object.assign(window, { firstFrame: { theme, textSize } });
+    });
+  });
+  await page.reload();
+  await tap(page, 'Settings');
+  const firstFrame = await page.evaluate('firstFrame');
+  expect(firstFrame).toEqual({ theme: 'dark', textSize: '25.6px' });
+  expect(await cutWords(page)).toEqual([]);
+  await tap(page, 'About Sovna');
+  await expect(page.getByText(/^\d+\.\d+\.\d+$/)).toBeVisible();
+  expect(await cutWords(page)).toEqual([]);
+  const isOpened = page.context().waitForEvent('request', (one) => one.url().endsWith('/terms'));
+  await tap(page, 'Terms of service');
+  await isOpened;
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('rate_my_app');
+});
+
+/** Of several buttons with that name it is the one on top. */
+async function tap(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name, exact: true }).last().click();
+}
+
+function look(page: Page) {
+  return page.evaluate(() => {
+    const { colorScheme: theme, fontSize: textSize } = getComputedStyle(document.documentElement);
+    return { theme, textSize };
+  });
+}
+
+/** What stands on the open page, but not all of it. */
+function cutWords(page: Page) {
+  return page.evaluate(() => {
+    const texts = [...document.querySelectorAll<HTMLElement>('#root *')].filter(
+      (element) => element.textContent && !element.closest('[inert]') && element.checkVisibility(),
+    );
+    const isCut = (text: HTMLElement) => {
+      const { overflowX, overflowY } = getComputedStyle(text);
+      const { left, right } = text.getBoundingClientRect();
+      return (
+        (overflowX === 'hidden' && text.scrollWidth > text.clientWidth) ||
+        (overflowY === 'hidden' && text.scrollHeight > text.clientHeight) ||
+        left < 0 ||
+        right > innerWidth
+      );
+    };
+    return texts.filter(isCut).map(({ textContent }) => textContent);
+  });
+}
