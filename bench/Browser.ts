@@ -27,7 +27,7 @@ export class Browser {
     const socket = new WebSocket(await addressOf(profile, url));
     await once(socket, 'open');
     const browser = new Browser(process, socket, url);
-    await browser.until(`location.href === '${url}' && document.readyState === 'complete'`);
+    await browser.until(`location.href !== 'about:blank' && document.readyState === 'complete'`);
     return browser;
   }
 
@@ -81,14 +81,17 @@ export class Browser {
   }
 }
 
-/** The browser writes down where it listens, and there it tells about its pages. */
+/** The browser writes down where it listens, and there it tells about its pages. The app may have renamed its own. */
 async function addressOf(profile: string, url: string): Promise<string> {
   for (;;) {
     await sleep(50);
     try {
       const [port] = (await readFile(join(profile, 'DevToolsActivePort'), 'utf8')).split('\n');
       const pages = await (await fetch(`http://127.0.0.1:${port}/json`)).json();
-      const page = pages.find((page: { url: string }) => page.url === url);
+      const { origin } = new URL(url);
+      const page = pages.find(
+        ({ type, url }: Record<string, string>) => type === 'page' && url?.startsWith(origin),
+      );
       if (page) return page.webSocketDebuggerUrl;
     } catch {}
   }

@@ -17,7 +17,11 @@ await build({
   build: {
     outDir,
     emptyOutDir: true,
-    rollupOptions: { input: ['bench/index.html', 'bench/screens.html'] },
+    rolldownOptions: {
+      input: ['bench/index.html', 'bench/screens.html'],
+      // The app shares a file with what is measured alone, and must not start with it.
+      output: { strictExecutionOrder: true },
+    },
   },
 });
 const server = await preview({ build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
