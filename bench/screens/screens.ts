@@ -13,6 +13,7 @@ const screens: Record<string, () => Promise<Screen>> = {
   photo: async () => (await import('./photo.tsx')).photo,
   startChat: async () => (await import('./startChat.ts')).startChat,
   qrCode: async () => (await import('./qrCode.ts')).qrCode,
+  settings: async () => (await import('./settings.ts')).settings,
 };
 
 function load(name: string): Promise<Screen> {
