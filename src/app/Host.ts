@@ -1,5 +1,6 @@
 import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import type { AppStore } from '../platform/AppStore.ts';
+import type { OpenLine } from '../platform/CallLine.ts';
 import type { Connections } from '../platform/Connections.ts';
 import type { Files } from '../platform/Files.ts';
 import type { OpenPicture } from '../platform/OpenPicture.ts';
@@ -17,6 +18,8 @@ export interface Host {
   readonly storage: StorageTasks;
   /** The device's own way to servers, for the app's gate alone. */
   readonly connections: Connections;
+  /** For calls. They go from device to device, past the gate. */
+  readonly openLine: OpenLine;
   readonly files: Files;
   readonly openPicture: OpenPicture;
   readonly newAvatar: typeof newAvatar;

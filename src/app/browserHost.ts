@@ -39,6 +39,10 @@ export function browserHost(): Host {
       httpFetch: (url, request) => fetch(url, request),
       httpUpload: xhrUpload,
     },
+    async openLine(...call) {
+      const { browserLines } = await import('../platform/browser/browserLines.ts');
+      return browserLines()(...call);
+    },
     files: new WorkerThread<Files>(startFiles, PATIENCE).tasks,
     openPicture,
     newAvatar,

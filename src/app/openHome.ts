@@ -1,3 +1,4 @@
+import { CallManager } from '../vl_call/CallManager.ts';
 import { followChats } from '../vl_chat/followChats.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { HomeScaffold } from '../vl_home/HomeScaffold.tsx';
@@ -15,6 +16,7 @@ export async function openHome(app: VLApp): Promise<typeof HomeScaffold> {
   await Promise.all([registerModules(app), app.localized.registerLocale('vl_home')]);
   keepSessions(app);
   followChats(app);
+  new CallManager(app.client, app.client.host.openLine);
   tellNews(app);
   loadNextPages(app);
   countLaunch(app.client);

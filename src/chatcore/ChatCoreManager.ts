@@ -2,6 +2,7 @@ import { Account } from './account/Account.ts';
 import { Relays } from './account/Relays.ts';
 import type { ChatCoreInitConfig } from './ChatCoreInitConfig.ts';
 import type { CoreCallBacks } from './CoreCallBacks.ts';
+import { Calling } from './chat/calls/Calling.ts';
 import { Contacts } from './chat/contacts/Contacts.ts';
 import { Messages } from './chat/messages/Messages.ts';
 import { Groups } from './chat/privateGroups/Groups.ts';
@@ -39,6 +40,7 @@ export class ChatCoreManager {
   readonly messages: Messages;
   readonly moment: Moment;
   readonly groups: Groups;
+  readonly calling: Calling;
   readonly contacts: Contacts;
   private readonly config: Config;
 
@@ -72,6 +74,7 @@ export class ChatCoreManager {
     this.messages = new Messages(circle, this.notes, this.zapRecords, callBacks.messages);
     this.moment = new Moment(circle, this.messages, this.notes);
     this.groups = new Groups(circle, this.account, this.messages, callBacks.groups);
+    this.calling = new Calling(circle, this.groups, callBacks.calls);
     this.contacts = new Contacts(circle, this.account, this.messages, callBacks.contacts, {
       0: ({ event }) => this.account.profile.handleEvent(event),
       1: ({ event }) => this.moment.handleNoteEvent(event, true),

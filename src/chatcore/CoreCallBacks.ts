@@ -1,3 +1,4 @@
+import type { CallingCallBacks } from './chat/calls/Calling.ts';
 import type { ContactsCallBacks } from './chat/contacts/Contacts.ts';
 import type { MessagesCallBacks } from './chat/messages/Messages.ts';
 import type { GroupsCallBacks } from './chat/privateGroups/GroupParts.ts';
@@ -5,6 +6,7 @@ import type { TenantCallBacks } from './circle/hosted/Tenant.ts';
 
 /** What the core tells the app: one member for each service that has something to tell. */
 export interface AppCallBacks {
+  calls: CallingCallBacks;
   contacts: ContactsCallBacks;
   groups: GroupsCallBacks;
   messages: MessagesCallBacks;

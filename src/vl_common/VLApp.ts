@@ -3,6 +3,7 @@ import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import type { AppStore } from '../platform/AppStore.ts';
+import type { OpenLine } from '../platform/CallLine.ts';
 import type { Preferences } from '../platform/Preferences.ts';
 import type { SafePlace } from '../platform/SafePlace.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
@@ -29,6 +30,7 @@ export interface VLClient {
     readonly threads: ThreadPoolManager;
     readonly preferences: Preferences;
     readonly appStore?: AppStore;
+    readonly openLine: OpenLine;
     readonly signerApps?: SignerApps;
     readonly safePlace?: SafePlace;
     readonly tor?: TorHost;

@@ -20,6 +20,9 @@ export function newDevice(): Host {
     threads: new ThreadPoolManager(thread(tasks), thread(algorithmTasks)),
     storage: thread(storageTasks(() => databases)).tasks,
     connections: { openSocket, httpFetch: fetch, httpUpload: fetch },
+    openLine: async () => {
+      throw new Error('Nobody calls with this device');
+    },
     files: memoryFiles(),
     openPicture: async (file) => URL.createObjectURL(file),
     newAvatar: async (photo) =>

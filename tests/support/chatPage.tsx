@@ -15,7 +15,7 @@ import { AppContext } from '../../src/vl_common/VLApp.ts';
 import { keepSessions } from '../../src/vl_home/keepSessions.ts';
 import { VLModuleService } from '../../src/vl_module_service/VLModuleService.ts';
 
-const client = new Client(browserHost(), JSON.parse(import.meta.env.VITE_OPERATOR));
+export const client = new Client(browserHost(), JSON.parse(import.meta.env.VITE_OPERATOR));
 const shown = await startInterface(client.cache);
 const app = { client, modules: new VLModuleService<FeatureModules>(shown.localized), ...shown };
 await registerModules(app);

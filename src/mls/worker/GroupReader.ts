@@ -134,7 +134,7 @@ export class GroupReader {
     }
     if (opened?.content.contentType !== 'application') return 'done';
     const { sender, content } = opened;
-    const inner = readInnerEvent(content.applicationData, sender, this.group.notes);
+    const inner = readInnerEvent(content.applicationData, sender, this.group);
     if (inner.createdAt > this.removalOf(sender, epoch) + CLOCK_DIFFERENCE) {
       throw new Unreadable('Its sender had been removed before');
     }

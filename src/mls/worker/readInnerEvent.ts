@@ -2,17 +2,19 @@ import { parseJson } from '../../nostr/checked.ts';
 import { Event } from '../../nostr/Event.ts';
 import { Unreadable } from '../../nostr/Unreadable.ts';
 import { isValid } from '../../nostr/worker/isValid.ts';
-import type { GroupNotes } from './GroupNotes.ts';
+import type { Group } from './Group.ts';
 
 /** What a member has written to this group. Its author must be the member whose key encrypted it. */
 export function readInnerEvent(
   bytes: Uint8Array,
   sender: string,
-  { mustSign, nostrGroupId }: Pick<GroupNotes, 'mustSign' | 'nostrGroupId'>,
+  { id, notes: { mustSign, nostrGroupId } }: Pick<Group, 'id' | 'notes'>,
 ): Event {
   const event = Event.fromJson(parseJson(new TextDecoder().decode(bytes)));
   if (event.pubkey !== sender) throw new Unreadable('A member writes under the name of another');
-  if (event.tags.some(([name, group]) => name === 'h' && group !== nostrGroupId)) {
+  // Signals of calls name the group by its own id.
+  const names = [nostrGroupId, id];
+  if (event.tags.some(([name, group = '']) => name === 'h' && !names.includes(group))) {
     throw new Unreadable('The message was written to another group');
   }
   if (event.sig) {

@@ -1,3 +1,4 @@
+import type { CallSignal } from '../../chatcore/chat/calls/Calling.ts';
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
 
@@ -14,6 +15,7 @@ export interface VLChatObserver {
   didMessageDeleteCallBack?(messages: MessageDBISAR[]): void;
   /** What was missed has been handled. */
   didOfflinePrivateMessageFinishCallBack?(): void;
+  didCallSignalCallBack?(signal: CallSignal): void;
   didContactUpdatedCallBack?(): void;
   didGroupsUpdatedCallBack?(): void;
 

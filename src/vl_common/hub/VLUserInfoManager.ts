@@ -16,6 +16,7 @@ export class VLUserInfoManager {
       replacedId,
     ) => tell('didChatMessageUpdateCallBack', message, replacedId);
     return {
+      calls: { callSignalCallBack: (signal) => tell('didCallSignalCallBack', signal) },
       contacts: {
         privateChatMessageCallBack(message) {
           tell('didReceiveMessageCallback', message);

@@ -6,6 +6,13 @@ export interface Endpoint {
   alias?: string;
 }
 
+/** `urls` begin with stun: or turn:. A TURN server passes calls on, and wants a name and a secret for it. */
+export interface IceServer {
+  urls: string;
+  username?: string;
+  credential?: string;
+}
+
 /** An account that finds a circle, and in each of its circles a conversation. Keys are public, in hexadecimal. */
 export interface Demo {
   accountKey: string;
@@ -44,6 +51,8 @@ export interface Operator {
   pomfHost?: string;
   /** Relays that people can join by a short name, in lower case. The first ones are suggested. */
   presetRelays: Record<string, string>;
+  /** Where devices learn how others reach them, for calls: STUN and TURN servers. */
+  iceServers?: IceServer[];
   /** Apps for Android that may hold people's keys. */
   signerApps: SignerConfigs;
   /** The account that people use who look at the app before it is published. */

@@ -1,5 +1,5 @@
 import { isValidPubKey } from '../../account/isValidPubKey.ts';
-import type { Endpoint, WebPages, WrittenOperator } from './Operator.ts';
+import type { Endpoint, IceServer, WebPages, WrittenOperator } from './Operator.ts';
 
 /** Gives the value back, or fails with a sentence that begins with its name. */
 type Reader<Value> = (value: unknown, name: string) => Value;
@@ -16,6 +16,10 @@ const webOrigin = textThat(
 );
 const relay = textThat('the address of a relay, which begins with wss://', (value) =>
   ['wss:', 'ws:'].includes(protocolOf(value)),
+);
+const iceServer = textThat(
+  'the address of a server for calls, like stun:stun.example:3478',
+  (value) => ['stun:', 'stuns:', 'turn:', 'turns:'].includes(protocolOf(value)),
 );
 const endpoint = object<Endpoint>({ address: text, alias: optional(text) });
 
@@ -43,6 +47,15 @@ const operator = object<WrittenOperator>({
   unsupportedFileServers: optional(listOf(webAddress)),
   pomfHost: optional(text),
   presetRelays: shortNames,
+  iceServers: optional(
+    listOf(
+      object<IceServer>({
+        urls: iceServer,
+        username: optional(text),
+        credential: optional(text),
+      }),
+    ),
+  ),
   signerApps: byName(object({ packageName: text, displayName: text })),
   demo: optional(
     object({

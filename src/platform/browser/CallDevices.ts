@@ -1,0 +1,59 @@
+import type { CallMedia } from '../CallLine.ts';
+
+/** Camera and microphone of one call. */
+export class CallDevices {
+  private isClosed = false;
+
+  private constructor(
+    readonly stream: MediaStream,
+    private readonly cameras: string[],
+    private camera: string | undefined,
+  ) {}
+
+  static async open(media: CallMedia): Promise<CallDevices> {
+    const { mediaDevices } = navigator;
+    const video = media === 'video' && { facingMode: 'user' };
+    const stream = await mediaDevices.getUserMedia({ audio: true, video });
+    const [picture] = stream.getVideoTracks();
+    // Browsers tell them apart only for those who may open one.
+    const devices = picture ? await mediaDevices.enumerateDevices() : [];
+    const cameras = devices.filter(({ kind }) => kind === 'videoinput');
+    const ids = cameras.map(({ deviceId }) => deviceId);
+    return new CallDevices(stream, ids, picture?.getSettings().deviceId);
+  }
+
+  get hasSeveralCameras(): boolean {
+    return this.cameras.length > 1;
+  }
+
+  setMicrophone(isOn: boolean): void {
+    for (const track of this.stream.getAudioTracks()) track.enabled = isOn;
+  }
+
+  chooseNextCamera(): void {
+    const next = this.cameras.indexOf(this.camera ?? '') + 1;
+    this.camera = this.cameras[next % this.cameras.length];
+  }
+
+  /** Another track for the same stream. Many phones open only one camera: the last one is closed first. */
+  async openCamera(): Promise<MediaStreamTrack | null> {
+    this.closeCamera();
+    const video = this.camera ? { deviceId: { exact: this.camera } } : { facingMode: 'user' };
+    const [track = null] = (await navigator.mediaDevices.getUserMedia({ video })).getVideoTracks();
+    if (track) this.stream.addTrack(track);
+    if (this.isClosed) this.close(); // meanwhile
+    return track;
+  }
+
+  closeCamera(): void {
+    for (const track of this.stream.getVideoTracks()) {
+      track.stop();
+      this.stream.removeTrack(track);
+    }
+  }
+
+  close(): void {
+    this.isClosed = true;
+    for (const track of this.stream.getTracks()) track.stop();
+  }
+}

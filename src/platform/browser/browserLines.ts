@@ -1,0 +1,132 @@
+import type { CallLine, Candidate, LineListener, OpenLine } from '../CallLine.ts';
+import { whenNetworkChanges } from '../whenNetworkChanges.ts';
+import { CallDevices } from './CallDevices.ts';
+
+/** In milliseconds: so long a description waits for addresses. The device's own are there after ten. */
+const PATIENCE = 50;
+
+const states: Partial<Record<RTCPeerConnectionState, 'connected' | 'interrupted' | 'lost'>> = {
+  connected: 'connected',
+  disconnected: 'interrupted',
+  failed: 'lost',
+};
+
+export function browserLines(configuration: RTCConfiguration = {}): OpenLine {
+  return async (media, iceServers, listener) => {
+    const devices = await CallDevices.open(media);
+    const connection = new RTCPeerConnection({
+      bundlePolicy: 'max-bundle',
+      iceServers: iceServers.filter(isUsable),
+      ...configuration,
+    });
+    return new BrowserLine(connection, devices, listener);
+  };
+}
+
+class BrowserLine implements CallLine {
+  private isDescribed = false;
+  private isCaller = true;
+  private readonly leaveNetwork = whenNetworkChanges(() => this.renew());
+  private readonly picture: RTCRtpSender | undefined;
+
+  constructor(
+    private readonly connection: RTCPeerConnection,
+    private readonly devices: CallDevices,
+    private readonly listener: LineListener,
+  ) {
+    connection.onicecandidate = ({ candidate }) => {
+      // Browsers call by TCP, but none answers.
+      if (!candidate || candidate.protocol === 'tcp') return;
+      if (this.isDescribed) listener.candidateFound(candidate.toJSON());
+    };
+    connection.ontrack = ({ streams: [stream] }) => stream && listener.streamCame(stream);
+    connection.onconnectionstatechange = () => {
+      const state = states[connection.connectionState];
+      if (state) listener.stateChanged(state);
+      if (state === 'interrupted') this.renew();
+    };
+    connection.onnegotiationneeded = () => {
+      if (this.isDescribed) this.describeAnew().catch(console.error);
+    };
+    const { stream } = devices;
+    const senders = stream.getTracks().map((track) => connection.addTrack(track, stream));
+    this.picture = senders.find(({ track }) => track?.kind === 'video');
+  }
+
+  get ownStream(): MediaStream {
+    return this.devices.stream;
+  }
+
+  get hasSeveralCameras(): boolean {
+    return this.devices.hasSeveralCameras;
+  }
+
+  async describe(): Promise<string> {
+    const { connection } = this;
+    const areAllFound = new Promise<void>((resolve) => {
+      connection.onicegatheringstatechange = () =>
+        connection.iceGatheringState === 'complete' && resolve();
+    });
+    await connection.setLocalDescription();
+    await Promise.race([areAllFound, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+    this.isDescribed = true;
+    return connection.localDescription?.sdp ?? '';
+  }
+
+  async meet(sdp: string): Promise<void> {
+    this.isCaller = this.isDescribed;
+    await this.connection.setRemoteDescription({ type: this.isCaller ? 'answer' : 'offer', sdp });
+  }
+
+  async addCandidate({ type, sdp, ...candidate }: Candidate): Promise<void> {
+    const { connection } = this;
+    if (!type) return connection.addIceCandidate(candidate);
+    if (!sdp) return this.renew();
+    await connection.setRemoteDescription({ type, sdp });
+    if (type === 'offer') await this.describeAnew();
+  }
+
+  setMicrophone(isOn: boolean): void {
+    this.devices.setMicrophone(isOn);
+  }
+
+  async setCamera(isOn: boolean): Promise<void> {
+    const { devices, picture } = this;
+    if (!isOn) devices.closeCamera();
+    await picture?.replaceTrack(isOn ? await devices.openCamera() : null);
+  }
+
+  async switchCamera(): Promise<void> {
+    this.devices.chooseNextCamera();
+    await this.setCamera(true);
+  }
+
+  /** The way may be gone. Only the caller offers a new one, so that offers never cross: the other one asks for it. */
+  private renew(): void {
+    const { connection, isCaller, listener } = this;
+    if (!isCaller) listener.candidateFound({ type: 'offer' });
+    else if (connection.signalingState === 'stable') connection.restartIce();
+  }
+
+  private async describeAnew(): Promise<void> {
+    const { connection, listener } = this;
+    await connection.setLocalDescription();
+    if (connection.localDescription) listener.candidateFound(connection.localDescription.toJSON());
+  }
+
+  close(): void {
+    this.leaveNetwork();
+    this.devices.close();
+    this.connection.close();
+  }
+}
+
+/** One server that the browser does not understand would make every call fail. */
+function isUsable(server: RTCIceServer): boolean {
+  try {
+    new RTCPeerConnection({ iceServers: [server] }).close();
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,178 @@
+import { asObject, asText, parseJson } from '../nostr/checked.ts';
+import type { SignalingState } from '../nostr/codecs/chats/Nip100.ts';
+import type { OKEvent } from '../nostr/OKEvent.ts';
+import type { CallLine, CallMedia, LineListener } from '../platform/CallLine.ts';
+import { Failure } from '../platform/Failure.ts';
+import { ValueNotifier } from '../platform/ValueNotifier.ts';
+import { type CallEvent, type CallState, callRules } from './callRules.ts';
+
+/** In milliseconds: so long it rings, and so long two devices look for a way to each other. */
+const PATIENCE = 30_000;
+
+export interface CallNeeds {
+  /** The other one's key. */
+  peer: string;
+  /** The chat of the two, which carries their signals. */
+  privateGroupId: string;
+  media: CallMedia;
+  openLine(listener: LineListener): Promise<CallLine>;
+  send(type: SignalingState, body: object): Promise<OKEvent>;
+}
+
+/** One call, from the first tap or ring to its end. Then nothing of it is left: no timer, no camera, no connection. */
+export class Call {
+  readonly state: ValueNotifier<CallState>;
+  /** The other one's sound and picture. */
+  readonly stream = new ValueNotifier<MediaStream | undefined>(undefined);
+  /** What the user's camera sees: there is none while it rings here. */
+  readonly ownStream = new ValueNotifier<MediaStream | undefined>(undefined);
+  readonly isMicrophoneOn = new ValueNotifier(true);
+  readonly isCameraOn: ValueNotifier<boolean>;
+  readonly hasSeveralCameras = new ValueNotifier(false);
+  private line: Promise<CallLine> | undefined;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private connectedAt: number | undefined;
+  private endedAt: number | undefined;
+  private met: (line: CallLine) => void = () => {};
+  /** Early candidates wait for it. It may never come: then they are forgotten with the call. */
+  private readonly meeting = new Promise<CallLine>((resolve) => {
+    this.met = resolve;
+  });
+
+  /** With an offer it rings here, without one `start` makes it ring over there. */
+  constructor(
+    readonly id: string,
+    readonly needs: CallNeeds,
+    private readonly offer?: string,
+  ) {
+    this.state = new ValueNotifier<CallState>(offer === undefined ? 'initiating' : 'ringing');
+    this.isCameraOn = new ValueNotifier(needs.media === 'video');
+    this.startTimer();
+  }
+
+  /** Whether the other one has called. */
+  get isIncoming(): boolean {
+    return this.offer !== undefined;
+  }
+
+  get isOver(): boolean {
+    return this.state.value === 'ended';
+  }
+
+  /** In milliseconds since the two have first heard each other, through interruptions. It stands still at the end. */
+  get duration(): number {
+    return this.connectedAt ? (this.endedAt ?? performance.now()) - this.connectedAt : 0;
+  }
+
+  /** Both have called at once: then the smaller id counts, and nothing does that the other one has not heard of. */
+  outranks(id: string): boolean {
+    return ['offering', 'calling'].includes(this.state.value) && this.id < id;
+  }
+
+  /** Fails when the call cannot begin. */
+  start(): Promise<void> {
+    return this.orEnd(async () => {
+      const { media, privateGroupId } = this.needs;
+      const sdp = await (await this.openLine()).describe();
+      if (!this.happen('offer')) return;
+      await this.send('offer', { sdp, type: 'offer', media, privateGroupId });
+      this.happen('offered');
+    });
+  }
+
+  /** Fails when there is no camera or microphone for it. Then the call is over. */
+  async accept(): Promise<void> {
+    const { offer } = this;
+    if (offer === undefined || !this.happen('accept')) return;
+    await this.orEnd(async () => {
+      const line = await this.openLine();
+      await line.meet(offer);
+      this.met(line);
+      await this.send('answer', { sdp: await line.describe(), type: 'answer' });
+    });
+  }
+
+  /** At once, whether the other one can be told or not. While it rings here it declines. */
+  hangUp(): void {
+    this.happen('hangUp');
+  }
+
+  async setMicrophone(isOn: boolean): Promise<void> {
+    this.isMicrophoneOn.value = isOn;
+    (await this.line)?.setMicrophone(isOn);
+  }
+
+  /** Fails when another app has taken the camera meanwhile. */
+  async setCamera(isOn: boolean): Promise<void> {
+    this.isCameraOn.value = isOn;
+    await (await this.line)?.setCamera(isOn);
+  }
+
+  async switchCamera(): Promise<void> {
+    await (await this.line)?.switchCamera();
+  }
+
+  /** What the other one says. */
+  async receive(type: SignalingState, content: string): Promise<void> {
+    if (type === 'disconnect') this.happen('disconnect');
+    if (type === 'candidate') await (await this.meeting).addCandidate(asObject(parseJson(content)));
+    if (type !== 'answer' || !this.happen('answer')) return;
+    await this.orEnd(async () => {
+      const line = await this.openLine();
+      await line.meet(asText(asObject(parseJson(content)).sdp));
+      this.met(line);
+    });
+  }
+
+  /** Answers whether it changes anything: `callRules` says what. */
+  happen(event: CallEvent): boolean {
+    const next = callRules[this.state.value][event];
+    if (!next) return false;
+    const isOver = typeof next === 'object';
+    if (isOver) this.endedAt = performance.now();
+    if (next === 'connected') this.connectedAt ??= performance.now();
+    this.state.value = isOver ? 'ended' : next;
+    this.startTimer();
+    if (isOver) this.line?.then((line) => line.close()).catch(() => {}); // there may be no camera
+    if (isOver && next.tell) this.needs.send('disconnect', { reason: next.tell }).catch(() => {});
+    return true;
+  }
+
+  private startTimer(): void {
+    clearTimeout(this.timer);
+    if (callRules[this.state.value].timeout)
+      this.timer = setTimeout(() => this.happen('timeout'), PATIENCE);
+  }
+
+  private openLine(): Promise<CallLine> {
+    this.line ??= this.needs
+      .openLine({
+        candidateFound: (candidate) => void this.send('candidate', candidate).catch(() => {}),
+        streamCame: (stream) => {
+          this.stream.value = stream;
+        },
+        stateChanged: (state) => this.happen(state),
+      })
+      .then((line) => {
+        this.ownStream.value = line.ownStream;
+        this.hasSeveralCameras.value = line.hasSeveralCameras;
+        return line;
+      });
+    return this.line;
+  }
+
+  private async send(type: SignalingState, body: object): Promise<void> {
+    if (this.isOver) return;
+    const { message, status } = await this.needs.send(type, body);
+    if (!status) throw new Failure('SilentRelayError', message);
+  }
+
+  /** What fails after the end is nobody's concern. */
+  private async orEnd(work: () => Promise<void>): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      if (this.happen('lost')) throw error;
+    }
+  }
+}

@@ -1,0 +1,105 @@
+import type { CallSignal } from '../chatcore/chat/calls/Calling.ts';
+import { asObject, asText, parseJson } from '../nostr/checked.ts';
+import { generate64RandomHexChars } from '../nostr/Keychain.ts';
+import type { CallMedia, OpenLine } from '../platform/CallLine.ts';
+import { Failure } from '../platform/Failure.ts';
+import { ValueNotifier } from '../platform/ValueNotifier.ts';
+import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
+import type { VLClient } from '../vl_common/VLApp.ts';
+import { Call } from './Call.ts';
+
+/** So many signals wait for the offer that they have overtaken. */
+const MOST_EARLY = 100;
+
+/** Knows the one call that the user is in. Everything about it ends with the call. */
+export class CallManager {
+  /** The last one, also when it is over. */
+  readonly current = new ValueNotifier<Call | undefined>(undefined);
+  private early: CallSignal[] = [];
+
+  constructor(
+    private readonly client: Pick<VLClient, 'appConfig' | 'hub' | 'login' | 'needs'>,
+    private readonly openLine: OpenLine,
+  ) {
+    const { appConfig, hub, login } = client;
+    hub.addObserver({ didCallSignalCallBack: (signal) => this.receive(signal) });
+    login.state.subscribe(() => {
+      if (!login.state.value.core) this.busyWith?.hangUp(); // the user leaves the circle
+    });
+    appConfig.useTorNetworkNotifier.subscribe(() => {
+      if (this.isHidden) this.busyWith?.hangUp();
+    });
+  }
+
+  /** Whoever is in a call stays in it. Fails when the call cannot begin. */
+  async startCall(media: CallMedia, privateGroupId: string, peer: string): Promise<void> {
+    if (this.busyWith) return;
+    this.expectNoTor();
+    const id = generate64RandomHexChars();
+    const call = new Call(id, this.needsOf(id, media, privateGroupId, peer));
+    this.current.value = call;
+    await call.start();
+  }
+
+  private get busyWith(): Call | undefined {
+    const call = this.current.value;
+    return call?.isOver ? undefined : call;
+  }
+
+  /** A call goes from device to device, past Tor: it would show where the user is. */
+  private get isHidden(): boolean {
+    const { appConfig, login } = this.client;
+    const isInOnionCircle = TorNetworkHelper.isOnionUrl(login.currentCircle?.relayUrl ?? '');
+    return appConfig.useTorNetworkNotifier.value || isInOnionCircle;
+  }
+
+  private expectNoTor(): void {
+    if (this.isHidden) throw new Failure('CallWithTorError', 'A call does not go through Tor');
+  }
+
+  private receive(signal: CallSignal): void {
+    const { busyWith } = this;
+    if (signal.state === 'offer') this.ring(signal);
+    else if (busyWith?.id === signal.offerId) pass(signal, busyWith);
+    else this.early = [...this.early, signal].slice(-MOST_EARLY);
+  }
+
+  private ring({ content, offerId, privateGroupId, sender }: CallSignal): void {
+    const { media, sdp } = asObject(parseJson(content));
+    const kind = media === 'video' ? 'video' : 'audio';
+    const needs = this.needsOf(offerId, kind, privateGroupId, sender);
+    const { busyWith } = this;
+    const own = busyWith?.needs.peer === sender ? busyWith : undefined;
+    if (own?.outranks(offerId)) return; // over there the same rule gives way
+    const isMutual = own?.happen('outranked') ?? false;
+    if (busyWith && !isMutual) {
+      needs.send('disconnect', { reason: 'inCalling' }).catch(() => {});
+      return;
+    }
+    const call = new Call(offerId, needs, asText(sdp));
+    for (const signal of this.early) if (signal.offerId === offerId) pass(signal, call);
+    if (call.isOver) return;
+    this.current.value = call;
+    // Whoever has chosen to be heard only has not allowed to be seen.
+    const isChosen = kind === 'audio' || own?.needs.media === 'video';
+    if (isMutual && isChosen) call.accept().catch(console.error);
+  }
+
+  private needsOf(id: string, media: CallMedia, privateGroupId: string, peer: string) {
+    const { login, needs } = this.client;
+    const { core } = login.state.value;
+    if (!core) throw new Error('Not in a circle');
+    const place = { offerId: id, privateGroupId, receiver: peer };
+    const openLine: Call['needs']['openLine'] = async (listener) => {
+      this.expectNoTor();
+      return this.openLine(media, needs.operator.iceServers ?? [], listener);
+    };
+    const send: Call['needs']['send'] = (type, body) => core.calling.send(place, type, body);
+    return { media, openLine, peer, privateGroupId, send };
+  }
+}
+
+/** What makes no sense changes nothing. */
+function pass({ content, sender, state }: CallSignal, call: Call): void {
+  if (sender === call.needs.peer) call.receive(state, content).catch(console.error);
+}
