@@ -74,7 +74,7 @@ export class ChatCoreManager {
     this.messages = new Messages(circle, this.notes, this.zapRecords, callBacks.messages);
     this.moment = new Moment(circle, this.messages, this.notes);
     this.groups = new Groups(circle, this.account, this.messages, callBacks.groups);
-    this.calling = new Calling(circle, this.groups, callBacks.calls);
+    this.calling = new Calling(circle, this.groups, callBacks);
     this.contacts = new Contacts(circle, this.account, this.messages, callBacks.contacts, {
       0: ({ event }) => this.account.profile.handleEvent(event),
       1: ({ event }) => this.moment.handleNoteEvent(event, true),
@@ -98,6 +98,7 @@ export class ChatCoreManager {
       this.tenant,
       this.relays,
       this.groups,
+      this.calling,
       this.contacts,
     ];
     await Promise.all(services.map((service) => work.track(service.init())));

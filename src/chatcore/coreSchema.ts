@@ -1,5 +1,6 @@
 import { RelayDBISAR } from './account/RelayDBISAR.ts';
 import { UserDBISAR } from './account/UserDBISAR.ts';
+import { CallMessage } from './chat/calls/CallMessage.ts';
 import { MessageDBISAR } from './chat/messages/MessageDBISAR.ts';
 import { GroupDBISAR } from './chat/privateGroups/GroupDBISAR.ts';
 import { KeyPackageDBISAR } from './chat/privateGroups/keyPackages/KeyPackageDBISAR.ts';
@@ -15,6 +16,7 @@ import { ZapRecordsDBISAR } from './moment/ZapRecordsDBISAR.ts';
 
 /** The tables of a circle's database: one line for each type of record. */
 export const coreSchema = [
+  schemaOf(CallMessage),
   schemaOf(CircleConfigISAR),
   schemaOf(CircleDBISAR),
   schemaOf(ConfigDBISAR),

@@ -1,4 +1,6 @@
-import { asObject, asText, parseJson } from '../nostr/checked.ts';
+import type { CallSignal } from '../chatcore/chat/calls/CallSignal.ts';
+import { inTime } from '../chatcore/common/thread/inTime.ts';
+import { asText } from '../nostr/checked.ts';
 import type { SignalingState } from '../nostr/codecs/chats/Nip100.ts';
 import type { OKEvent } from '../nostr/OKEvent.ts';
 import type { CallLine, CallMedia, LineListener } from '../platform/CallLine.ts';
@@ -8,6 +10,8 @@ import { type CallEvent, type CallState, callRules } from './callRules.ts';
 
 /** In milliseconds: so long it rings, and so long two devices look for a way to each other. */
 const PATIENCE = 30_000;
+/** For the relay. */
+const LONGEST_SENDING = 10_000;
 
 export interface CallNeeds {
   /** The other one's key. */
@@ -17,6 +21,10 @@ export interface CallNeeds {
   media: CallMedia;
   openLine(listener: LineListener): Promise<CallLine>;
   send(type: SignalingState, body: object): Promise<OKEvent>;
+  /** The two hear each other. */
+  connected(): void;
+  /** It leaves no line in the chat. */
+  forget(): void;
 }
 
 /** One call, from the first tap or ring to its end. Then nothing of it is left: no timer, no camera, no connection. */
@@ -113,13 +121,13 @@ export class Call {
   }
 
   /** What the other one says. */
-  async receive(type: SignalingState, content: string): Promise<void> {
-    if (type === 'disconnect') this.happen('disconnect');
-    if (type === 'candidate') await (await this.meeting).addCandidate(asObject(parseJson(content)));
-    if (type !== 'answer' || !this.happen('answer')) return;
+  async receive({ body, state }: CallSignal): Promise<void> {
+    if (state === 'disconnect') this.happen('disconnect');
+    if (state === 'candidate') await (await this.meeting).addCandidate(body);
+    if (state !== 'answer' || !this.happen('answer')) return;
     await this.orEnd(async () => {
       const line = await this.openLine();
-      await line.meet(asText(asObject(parseJson(content)).sdp));
+      await line.meet(asText(body.sdp));
       this.met(line);
     });
   }
@@ -130,11 +138,16 @@ export class Call {
     if (!next) return false;
     const isOver = typeof next === 'object';
     if (isOver) this.endedAt = performance.now();
-    if (next === 'connected') this.connectedAt ??= performance.now();
+    if (next === 'connected' && !this.connectedAt) {
+      this.connectedAt = performance.now();
+      this.needs.connected();
+    }
     this.state.value = isOver ? 'ended' : next;
     this.startTimer();
     if (isOver) this.line?.then((line) => line.close()).catch(() => {}); // there may be no camera
-    if (isOver && next.tell) this.needs.send('disconnect', { reason: next.tell }).catch(() => {});
+    const { media } = this.needs;
+    if (isOver && next.tell)
+      this.needs.send('disconnect', { reason: next.tell, media }).catch(() => {});
     return true;
   }
 
@@ -163,8 +176,8 @@ export class Call {
 
   private async send(type: SignalingState, body: object): Promise<void> {
     if (this.isOver) return;
-    const { message, status } = await this.needs.send(type, body);
-    if (!status) throw new Failure('SilentRelayError', message);
+    const answer = await inTime(this.needs.send(type, body), LONGEST_SENDING);
+    if (!answer?.status) throw new Failure('SilentRelayError', answer?.message ?? 'No answer');
   }
 
   /** What fails after the end is nobody's concern. */

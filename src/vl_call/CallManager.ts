@@ -1,5 +1,5 @@
-import type { CallSignal } from '../chatcore/chat/calls/Calling.ts';
-import { asObject, asText, parseJson } from '../nostr/checked.ts';
+import { type CallSignal, mediaOf } from '../chatcore/chat/calls/CallSignal.ts';
+import { asText } from '../nostr/checked.ts';
 import { generate64RandomHexChars } from '../nostr/Keychain.ts';
 import type { CallMedia, OpenLine } from '../platform/CallLine.ts';
 import { Failure } from '../platform/Failure.ts';
@@ -8,14 +8,10 @@ import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import type { VLClient } from '../vl_common/VLApp.ts';
 import { Call } from './Call.ts';
 
-/** So many signals wait for the offer that they have overtaken. */
-const MOST_EARLY = 100;
-
 /** Knows the one call that the user is in. Everything about it ends with the call. */
 export class CallManager {
   /** The last one, also when it is over. */
   readonly current = new ValueNotifier<Call | undefined>(undefined);
-  private early: CallSignal[] = [];
 
   constructor(
     private readonly client: Pick<VLClient, 'appConfig' | 'hub' | 'login' | 'needs'>,
@@ -60,28 +56,32 @@ export class CallManager {
   private receive(signal: CallSignal): void {
     const { busyWith } = this;
     if (signal.state === 'offer') this.ring(signal);
-    else if (busyWith?.id === signal.offerId) pass(signal, busyWith);
-    else this.early = [...this.early, signal].slice(-MOST_EARLY);
+    const isMeant = busyWith?.id === signal.offerId && busyWith.needs.peer === signal.sender;
+    // What makes no sense changes nothing.
+    if (isMeant) busyWith.receive(signal).catch(console.error);
   }
 
-  private ring({ content, offerId, privateGroupId, sender }: CallSignal): void {
-    const { media, sdp } = asObject(parseJson(content));
-    const kind = media === 'video' ? 'video' : 'audio';
-    const needs = this.needsOf(offerId, kind, privateGroupId, sender);
+  private ring({ body, offerId, privateGroupId, sender }: CallSignal): void {
+    const media = mediaOf(body);
+    const needs = this.needsOf(offerId, media, privateGroupId, sender);
     const { busyWith } = this;
     const own = busyWith?.needs.peer === sender ? busyWith : undefined;
-    if (own?.outranks(offerId)) return; // over there the same rule gives way
-    const isMutual = own?.happen('outranked') ?? false;
-    if (busyWith && !isMutual) {
-      needs.send('disconnect', { reason: 'inCalling' }).catch(() => {});
+    if (own?.outranks(offerId)) {
+      needs.forget(); // over there the same rule gives way
       return;
     }
-    const call = new Call(offerId, needs, asText(sdp));
-    for (const signal of this.early) if (signal.offerId === offerId) pass(signal, call);
-    if (call.isOver) return;
+    const isMutual = own?.happen('outranked') ?? false;
+    if (isMutual) own?.needs.forget();
+    // Nobody is in two calls: the other one's app was closed in the middle of the last one.
+    else own?.happen('lost');
+    if (busyWith && !own) {
+      needs.send('disconnect', { reason: 'inCalling', media }).catch(() => {});
+      return;
+    }
+    const call = new Call(offerId, needs, asText(body.sdp));
     this.current.value = call;
     // Whoever has chosen to be heard only has not allowed to be seen.
-    const isChosen = kind === 'audio' || own?.needs.media === 'video';
+    const isChosen = media === 'audio' || own?.needs.media === 'video';
     if (isMutual && isChosen) call.accept().catch(console.error);
   }
 
@@ -95,11 +95,8 @@ export class CallManager {
       return this.openLine(media, needs.operator.iceServers ?? [], listener);
     };
     const send: Call['needs']['send'] = (type, body) => core.calling.send(place, type, body);
-    return { media, openLine, peer, privateGroupId, send };
+    const connected = () => core.calling.connected(id);
+    const forget = () => core.calling.forget(id);
+    return { connected, forget, media, openLine, peer, privateGroupId, send };
   }
-}
-
-/** What makes no sense changes nothing. */
-function pass({ content, sender, state }: CallSignal, call: Call): void {
-  if (sender === call.needs.peer) call.receive(state, content).catch(console.error);
 }

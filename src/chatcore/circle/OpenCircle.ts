@@ -7,11 +7,13 @@ import { getDatabaseName } from '../common/database/getDatabaseName.ts';
 import { CatchUp } from '../common/network/CatchUp.ts';
 import { Connect } from '../common/network/Connect.ts';
 import { EventCache } from '../common/network/EventCache.ts';
+import { inTime } from '../common/thread/inTime.ts';
 import { RunningWork } from '../common/thread/RunningWork.ts';
 import { coreSchema } from '../coreSchema.ts';
 import type { CircleEntry } from './CircleEntry.ts';
 
 const PATIENCE = 5000;
+const LONGEST_GOODBYE = 1000;
 
 /** One user's stay in one circle: what every service of it works with, and what ends when the user leaves. */
 export class OpenCircle {
@@ -25,6 +27,8 @@ export class OpenCircle {
   readonly eventCache: EventCache;
   readonly connect: Connect;
   readonly catchUp: CatchUp;
+  /** What somebody has to hear before the connections close, as that a call is over. */
+  lastWord: Promise<unknown> = Promise.resolve();
 
   static async open(config: CircleEntry): Promise<OpenCircle> {
     const { needs, signer, circleId, databaseKey } = config;
@@ -57,6 +61,7 @@ export class OpenCircle {
 
   /** Whoever still works for this circle afterwards gets a ClosedError. */
   async close(): Promise<void> {
+    await inTime(this.lastWord, LONGEST_GOODBYE);
     this.connect.closeAllConnects();
     await this.work.end(PATIENCE);
     await this.database.closeDatabase();

@@ -1,4 +1,4 @@
-import type { CallSignal } from '../../chatcore/chat/calls/Calling.ts';
+import type { CallSignal } from '../../chatcore/chat/calls/CallSignal.ts';
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
 

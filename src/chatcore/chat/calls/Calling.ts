@@ -1,12 +1,18 @@
-import { Nip100, type Signaling, SignalingState } from '../../../nostr/codecs/chats/Nip100.ts';
+import { Nip100, SignalingState } from '../../../nostr/codecs/chats/Nip100.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
+import { trace } from '../../../nostr/trace.ts';
 import { isUnreadable } from '../../../nostr/Unreadable.ts';
+import { messageOf } from '../../../platform/messageOf.ts';
+import type { CoreCallBacks } from '../../CoreCallBacks.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
 import type { GroupEventHandler, HandledEvents } from '../privateGroups/GroupParts.ts';
 import type { Groups } from '../privateGroups/Groups.ts';
+import { CallJournal } from './CallJournal.ts';
+import { type CallSignal, readSignal } from './CallSignal.ts';
 
 /** In seconds. Whose clock is ahead by more hears no call: signals are over when they arrive. */
 const LIFETIME = 600;
@@ -25,63 +31,128 @@ export interface CallPlace {
   offerId: string;
 }
 
-export interface CallSignal extends Signaling {
-  privateGroupId: string;
-}
-
 export interface CallingCallBacks {
+  /** An offer is told once, and only while it rings. */
   callSignalCallBack(signal: CallSignal): void;
 }
 
 /** How two people agree on a call: in messages to the encrypted group that their chat is. */
 export class Calling implements GroupEventHandler {
   readonly kinds = [CALL_SIGNAL];
+  private readonly journal: CallJournal;
   private lastSending: Promise<unknown> = Promise.resolve();
+  private lastNote: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly circle: OpenCircle,
     private readonly groups: Groups,
-    private readonly callBacks: CallingCallBacks,
+    private readonly callBacks: Pick<CoreCallBacks, 'calls' | 'groups'>,
   ) {
+    this.journal = new CallJournal(circle, groups, callBacks.groups);
     groups.handlers.push(this);
   }
 
-  /** In the order of the calls: a hang-up never overtakes what it ends. */
-  send(place: CallPlace, type: SignalingState, body: object): Promise<OKEvent> {
-    const sending = this.lastSending.then(async () => {
-      const { circle, groups } = this;
-      const { privateGroupId: groupId } = place;
-      const signal = { ...place, groupId, content: JSON.stringify(body) };
-      const event = await encoders[type](signal, circle.signer);
-      const end = String(currentUnixTimestampSeconds() + LIFETIME);
-      // Who was away learns from the end that somebody has called.
-      const expiration = type === SignalingState.disconnect ? undefined : end;
-      const group = groups.getPrivateGroupNotifier(groupId).value;
-      return groups.chat.sendMessageToMLSGroup(group, event, expiration);
-    });
-    this.lastSending = sending.catch(() => {});
-    return this.circle.work.track(sending);
+  init(): Promise<void> {
+    return this.journal.endOld();
   }
 
-  /** What came at once from one group. Offers come last: one that is over already does not ring. */
+  /** From now on the two hear each other: both devices measure the time themselves. */
+  connected(offerId: string): void {
+    this.journal.connected(offerId);
+  }
+
+  /** Both have called at once, and their other call counts. */
+  forget(offerId: string): void {
+    this.inTurn(() => this.journal.forget(offerId));
+  }
+
+  /** In the order of the calls: a hang-up never overtakes what it ends. */
+  async send(place: CallPlace, state: SignalingState, body: object): Promise<OKEvent> {
+    const { circle, groups } = this;
+    const group = groups.myGroups.get(place.privateGroupId)?.value;
+    if (!group || !isOfTwo(group))
+      return { eventId: '', status: false, message: 'group not found' };
+    const sending = this.lastSending.then(() => this.publish(place, group, state, body));
+    this.lastSending = sending.catch(() => {});
+    if (state === 'disconnect') circle.lastWord = this.lastSending;
+    const sender = circle.signer.publicKey;
+    const time = currentUnixTimestampSeconds();
+    this.note({ ...place, sender, state, body: { ...body }, time, isLive: true }, sending);
+    return circle.work.track(sending);
+  }
+
   async read(events: Event[], privateGroupId: string): Promise<HandledEvents> {
-    const signals = events.flatMap((event) => this.decode(event, privateGroupId));
-    const isOffer = ({ state }: Signaling) => Number(state === SignalingState.offer);
-    signals.sort((a, b) => isOffer(a) - isOffer(b));
+    const { callBacks, groups, journal } = this;
+    const group = groups.getPrivateGroupNotifier(privateGroupId).value;
+    // Any member of a larger group could make the phones of all others ring.
+    const signals = isOfTwo(group) ? events.flatMap((event) => this.decode(event, group)) : [];
+    // What came in the same second has no order.
+    signals.sort((a, b) => Number(b.state === 'offer') - Number(a.state === 'offer'));
+    const ids = [...new Set(signals.map(({ offerId }) => offerId))];
+    const calls = await Promise.all(
+      ids.map((id) =>
+        journal.follow(
+          id,
+          signals.filter(({ offerId }) => offerId === id),
+        ),
+      ),
+    );
+    const isNew = ({ offerId }: CallSignal) => calls[ids.indexOf(offerId)]?.isNew;
     return {
-      writes: [],
-      tell: () => {
-        for (const signal of signals) this.callBacks.callSignalCallBack(signal);
+      writes: calls.flatMap(({ writes }) => writes),
+      tell() {
+        for (const { tell } of calls) tell();
+        for (const signal of signals)
+          if (signal.state !== 'offer' || isNew(signal)) callBacks.calls.callSignalCallBack(signal);
       },
     };
   }
 
-  private decode(event: Event, privateGroupId: string): CallSignal[] {
+  private async publish(
+    place: CallPlace,
+    group: GroupDBISAR,
+    state: SignalingState,
+    body: object,
+  ): Promise<OKEvent> {
+    const { circle, groups } = this;
+    const signal = { ...place, groupId: place.privateGroupId, content: JSON.stringify(body) };
+    const event = await encoders[state](signal, circle.signer);
+    const end = String(currentUnixTimestampSeconds() + LIFETIME);
+    // Who was away learns from the end that somebody has called.
+    const expiration = state === SignalingState.disconnect ? undefined : end;
+    return groups.chat.sendMessageToMLSGroup(group, event, expiration);
+  }
+
+  /** An offer that the relay does not have was no call, whatever the user has done meanwhile. */
+  private note(signal: CallSignal, sending: Promise<OKEvent>): void {
+    if (signal.state === 'candidate') return;
+    this.inTurn(async () => {
+      await this.journal.note(signal);
+      if (signal.state !== 'offer') return;
+      const { status } = await sending.catch(() => ({ status: false }));
+      if (!status) await this.journal.forget(signal.offerId);
+    });
+  }
+
+  private inTurn(run: () => Promise<void>): void {
+    const turn = this.lastNote.then(run);
+    this.lastNote = turn.catch(() => {});
+    this.circle.work.start('Noting a call', turn);
+  }
+
+  private decode(event: Event, group: GroupDBISAR): CallSignal[] {
+    const { privateGroupId } = group;
+    const isLive = this.groups.hasCaughtUp(group);
     try {
-      return [{ ...Nip100.decode(event, this.circle.signer.publicKey), privateGroupId }];
+      return [readSignal(event, this.circle.signer.publicKey, { privateGroupId, isLive })];
     } catch (error) {
-      if (isUnreadable(error)) return [];
-      throw error;
+      if (!isUnreadable(error)) throw error;
+      trace('dropped', event, messageOf(error));
+      return [];
     }
   }
+}
+
+function isOfTwo({ isDirectMessage, members }: GroupDBISAR): boolean {
+  return isDirectMessage && members.length === 2;
 }

@@ -108,6 +108,11 @@ export class Groups {
     return this.parts.records.myGroups;
   }
 
+  /** Whether what comes now has just been sent, and was not missed. */
+  hasCaughtUp(group: GroupDBISAR): boolean {
+    return this.inbox.hasCaughtUp(group);
+  }
+
   checkInMyGroupList(privateGroupId: string): boolean {
     return this.parts.records.checkInMyGroupList(privateGroupId);
   }

@@ -162,7 +162,7 @@ export class GroupChat {
    * After all that stands in the group, so that an answer follows its question though the clocks differ. Two messages
    * never carry the same second: relays hand out those of one second in any order.
    */
-  private async nextTime(privateGroupId: string): Promise<number> {
+  async nextTime(privateGroupId: string): Promise<number> {
     const now = currentUnixTimestampSeconds();
     const latest = now + LARGEST_CLOCK_FAULT;
     const [newest] = await this.parts.circle.database.find(

@@ -1,0 +1,134 @@
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
+import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
+import type { CallMedia } from '../../../platform/CallLine.ts';
+import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { put, remove } from '../../common/database/recordType.ts';
+import { believableTime } from '../messages/believableTime.ts';
+import { ChatType, MessageDBISAR, newMessage } from '../messages/MessageDBISAR.ts';
+import { MessageType } from '../messages/MessageType.ts';
+import type { GroupsCallBacks, HandledEvents } from '../privateGroups/GroupParts.ts';
+import type { Groups } from '../privateGroups/Groups.ts';
+import { CallMessage, CallMessageState, callContent } from './CallMessage.ts';
+import type { CallSignal } from './CallSignal.ts';
+import { followSignal, type KnownCall } from './followSignal.ts';
+
+const { answer, disconnect, timeout } = CallMessageState;
+const IS_THIS = 'WHERE offerId = ?';
+
+interface FollowedCall extends HandledEvents {
+  /** It was not known before, and is not over yet. */
+  readonly isNew: boolean;
+}
+
+/**
+ * What becomes of the calls in one circle. Each is stored from its first signal on, and is a line in the chat once it is
+ * over: both devices write their own.
+ */
+export class CallJournal {
+  /** In milliseconds, by a clock that nobody can set. */
+  private readonly connectedSince = new Map<string, number>();
+  /** The lines that the screens have heard of. */
+  private readonly told = new Set<string>();
+
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly groups: Groups,
+    private readonly callBacks: GroupsCallBacks,
+  ) {}
+
+  /** Of calls in the middle of which the app was closed. */
+  async endOld(): Promise<void> {
+    const { database } = this.circle;
+    const isInChat = 'WHERE privateGroupId IN (SELECT privateGroupId FROM GroupDBISAR)';
+    const calls = await database.find(CallMessage, isInChat);
+    const lines = calls.map((call) => {
+      const isMissed = call.state !== answer;
+      const state = isMissed ? timeout : disconnect;
+      return this.newLine({ call: { ...call, state }, isOver: true, isMissed }, call.startTime);
+    });
+    await database.write(put(MessageDBISAR, ...lines), remove(CallMessage, ''));
+  }
+
+  /** From now on the two hear each other. */
+  connected(offerId: string): void {
+    this.connectedSince.set(offerId, performance.now());
+  }
+
+  /** For a call that leaves no line. */
+  async forget(offerId: string): Promise<void> {
+    await this.circle.database.write(remove(CallMessage, IS_THIS, [offerId]));
+  }
+
+  /** For what this device says itself. */
+  async note(signal: CallSignal): Promise<void> {
+    const { tell, writes } = await this.follow(signal.offerId, [signal]);
+    await this.circle.database.write(...writes);
+    tell();
+  }
+
+  /** `signals` are of one call, and came together. */
+  async follow(offerId: string, signals: CallSignal[]): Promise<FollowedCall> {
+    const { database } = this.circle;
+    const [running] = await database.find(CallMessage, IS_THIS, [offerId]);
+    const [line] = await database.find(MessageDBISAR, 'WHERE messageId = ?', [offerId]);
+    const known = running
+      ? { call: running, isOver: false, isMissed: false }
+      : line && fromLine(line);
+    const now = currentUnixTimestampSeconds();
+    const next = signals.reduce((call, signal) => followSignal(call, signal, now), known);
+
+    if (!next || next === known) return { isNew: false, writes: [], tell: () => {} };
+    if (!next.isOver)
+      return { isNew: !known, writes: [put(CallMessage, next.call)], tell: () => {} };
+    const { decryptContent, ...others } = this.newLine(next, await this.timeOf(signals));
+    const ended = { ...others, ...line, decryptContent };
+    return {
+      isNew: false,
+      writes: [put(MessageDBISAR, ended), remove(CallMessage, IS_THIS, [offerId])],
+      tell: () => this.tell(ended, line !== undefined),
+    };
+  }
+
+  private tell(line: MessageDBISAR, isKnown: boolean): void {
+    const { messageId } = line;
+    if (isKnown || this.told.has(messageId))
+      this.callBacks.groupMessageUpdateCallBack(line, messageId);
+    else this.callBacks.groupMessageCallBack(line);
+    this.told.add(messageId);
+  }
+
+  /** A call that the user was there for stands below all that they have read by then. */
+  private async timeOf(signals: CallSignal[]): Promise<number> {
+    const last = signals.at(-1);
+    if (!last?.isLive) return believableTime(last?.time ?? 0);
+    return this.groups.chat.nextTime(last.privateGroupId);
+  }
+
+  private newLine({ call, isMissed }: KnownCall, createTime: number): MessageDBISAR {
+    const { offerId, privateGroupId, sender } = call;
+    const media = call.media as CallMedia;
+    const state = call.state as CallMessageState;
+    const since = this.connectedSince.get(offerId);
+    const duration = since && performance.now() - since;
+    return newMessage({
+      messageId: offerId,
+      sender,
+      groupId: privateGroupId,
+      kind: CALL_SIGNAL,
+      createTime,
+      read: !isMissed || sender === this.circle.signer.publicKey,
+      decryptContent: callContent.write({ state, duration, media }),
+      type: MessageType.call,
+      chatType: ChatType.privateGroup,
+    });
+  }
+}
+
+/** Of another message with this id, too: then no signal changes it. */
+function fromLine({ messageId, groupId, ...line }: MessageDBISAR): KnownCall {
+  const { createTime: startTime, decryptContent, read, sender } = line;
+  const content = line.type === MessageType.call ? callContent.read(decryptContent) : undefined;
+  const { state, media } = content ?? { state: disconnect, media: 'audio' };
+  const call = { offerId: messageId, privateGroupId: groupId, sender, startTime, state, media };
+  return { call, isOver: true, isMissed: !read };
+}
