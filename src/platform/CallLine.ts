@@ -17,7 +17,7 @@ export interface CallLine {
   setMicrophone(isOn: boolean): void;
   /** Nobody else sees the user while it is off, and its light is off, too. */
   setCamera(isOn: boolean): Promise<void>;
-  /** To the next one of the device. */
+  /** To the next one of the device. One that is off stays so. */
   switchCamera(): Promise<void>;
   /** Also switches camera and microphone off. */
   close(): void;

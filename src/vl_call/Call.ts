@@ -113,11 +113,12 @@ export class Call {
   /** Fails when another app has taken the camera meanwhile. */
   async setCamera(isOn: boolean): Promise<void> {
     this.isCameraOn.value = isOn;
-    await (await this.line)?.setCamera(isOn);
+    await this.orCameraOff((line) => line.setCamera(isOn));
   }
 
+  /** To the next one of the device. One that is off stays so. */
   async switchCamera(): Promise<void> {
-    await (await this.line)?.switchCamera();
+    await this.orCameraOff((line) => line.switchCamera());
   }
 
   /** What the other one says. */
@@ -178,6 +179,16 @@ export class Call {
     if (this.isOver) return;
     const answer = await inTime(this.needs.send(type, body), LONGEST_SENDING);
     if (!answer?.status) throw new Failure('SilentRelayError', answer?.message ?? 'No answer');
+  }
+
+  private async orCameraOff(change: (line: CallLine) => Promise<void>): Promise<void> {
+    try {
+      const line = await this.line;
+      if (line) await change(line);
+    } catch (error) {
+      this.isCameraOn.value = false;
+      throw error;
+    }
   }
 
   /** What fails after the end is nobody's concern. */

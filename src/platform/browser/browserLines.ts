@@ -4,6 +4,8 @@ import { CallDevices } from './CallDevices.ts';
 
 /** In milliseconds: so long a description waits for addresses. The device's own are there after ten. */
 const PATIENCE = 50;
+/** So long it takes until the other one sees nothing. Without it the last picture would stay there. */
+const FADING = 200;
 
 const states: Partial<Record<RTCPeerConnectionState, 'connected' | 'interrupted' | 'lost'>> = {
   connected: 'connected',
@@ -28,6 +30,7 @@ class BrowserLine implements CallLine {
   private isCaller = true;
   private readonly leaveNetwork = whenNetworkChanges(() => this.renew());
   private readonly picture: RTCRtpSender | undefined;
+  private lastSwitching = Promise.resolve();
 
   constructor(
     private readonly connection: RTCPeerConnection,
@@ -90,15 +93,38 @@ class BrowserLine implements CallLine {
     this.devices.setMicrophone(isOn);
   }
 
-  async setCamera(isOn: boolean): Promise<void> {
-    const { devices, picture } = this;
-    if (!isOn) devices.closeCamera();
-    await picture?.replaceTrack(isOn ? await devices.openCamera() : null);
+  setCamera(isOn: boolean): Promise<void> {
+    return this.inTurn(async (picture) => {
+      if (isOn) return this.showCamera(picture);
+      if (picture.track) picture.track.enabled = false;
+      await new Promise((resolve) => setTimeout(resolve, FADING));
+      this.devices.closeCamera();
+      await picture.replaceTrack(null);
+    });
   }
 
-  async switchCamera(): Promise<void> {
-    this.devices.chooseNextCamera();
-    await this.setCamera(true);
+  switchCamera(): Promise<void> {
+    return this.inTurn(async (picture) => {
+      this.devices.chooseNextCamera();
+      if (picture.track) await this.showCamera(picture);
+    });
+  }
+
+  private async showCamera(picture: RTCRtpSender): Promise<void> {
+    await picture.replaceTrack(await this.devices.openCamera());
+  }
+
+  /** Whoever taps twice gets both. A call of voices has no picture, and after the end nothing fails any more. */
+  private inTurn(run: (picture: RTCRtpSender) => Promise<void>): Promise<void> {
+    const isOver = () => this.connection.signalingState === 'closed';
+    const switching = this.lastSwitching.then(async () => {
+      if (!this.picture || isOver()) return;
+      await run(this.picture).catch((error) => {
+        if (!isOver()) throw error;
+      });
+    });
+    this.lastSwitching = switching.catch(() => {});
+    return switching;
   }
 
   /** The way may be gone. Only the caller offers a new one, so that offers never cross: the other one asks for it. */

@@ -1,7 +1,11 @@
 import { asObject, asText, parseJson } from '../../../nostr/checked.ts';
 import { Nip100, type Signaling } from '../../../nostr/codecs/chats/Nip100.ts';
 import type { Event } from '../../../nostr/Event.ts';
+import { Unreadable } from '../../../nostr/Unreadable.ts';
 import type { CallMedia } from '../../../platform/CallLine.ts';
+
+/** In letters. A device needs some thousands. */
+const LONGEST_DESCRIPTION = 100_000;
 
 /** What one of the two says about a call. */
 export interface CallSignal extends Omit<Signaling, 'content'> {
@@ -24,7 +28,8 @@ export function readSignal(
   // Whatever it says, the call is over.
   if (signaling.state === 'disconnect') return { ...signal, body: readReason(content) };
   const body = asObject(parseJson(content));
-  if (signaling.state !== 'candidate') asText(body.sdp);
+  if (signaling.state !== 'candidate' && asText(body.sdp).length > LONGEST_DESCRIPTION)
+    throw new Unreadable('Nobody describes a device at such length');
   return { ...signal, body };
 }
 

@@ -7,6 +7,7 @@ import type { Write } from '../../../../platform/SqlStore.ts';
 import { put, remove, update } from '../../../common/database/recordType.ts';
 import { MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { deletionOf } from '../../messages/Messages.ts';
+import { MessageType } from '../../messages/MessageType.ts';
 import type { Notice } from '../../messages/noticeContent.ts';
 import { fromGroupAnswer, GroupDBISAR } from '../GroupDBISAR.ts';
 import type { GroupParts, HandledEvents } from '../GroupParts.ts';
@@ -85,7 +86,8 @@ export class GroupNews {
     this.delete(event, known);
     if (event.kind === KEY_PACKAGE && event.sig) this.keyPackages.push(event);
     this.others.push(event);
-    if (known.has(event.id)) return;
+    // The line of a call has an id that the other one has chosen: it may be this message's.
+    if (known.has(event.id) && known.get(event.id)?.type !== MessageType.call) return;
     const message = await fromGroupMessage(event, this.privateGroupId, circle.signer);
     if (message) this.added.set(event.id, message);
   }

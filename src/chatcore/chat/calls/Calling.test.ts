@@ -1,0 +1,120 @@
+import { expect, vi } from 'vitest';
+import { test } from '../../../../tests/clients/clients.ts';
+import { areTogether, say, startGroup } from '../../../../tests/clients/groups.ts';
+import type { Person } from '../../../../tests/clients/Person.ts';
+import { eventually } from '../../../../tests/support/eventually.ts';
+import type { SignalingState } from '../../../nostr/codecs/chats/Nip100.ts';
+import { Event } from '../../../nostr/Event.ts';
+import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
+import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
+
+const offer = JSON.stringify({ sdp: 'v=0', type: 'offer', media: 'audio' });
+
+interface Written {
+  type: SignalingState;
+  offerId?: string;
+  content?: string;
+}
+
+/** Whatever somebody's own program writes. */
+async function signal(
+  from: Person,
+  to: Person,
+  group: GroupDBISAR,
+  { type, offerId = 'call', content = offer }: Written,
+): Promise<void> {
+  const { privateGroupId } = group;
+  const tags = Object.entries({ type, p: to.signer.publicKey, e: offerId, h: privateGroupId });
+  const event = await Event.from({ kind: CALL_SIGNAL, tags, content }, from.signer);
+  await from.core.groups.chat.sendMessageToMLSGroup(group, event);
+}
+
+/** All signals that somebody's calls hear of, and whatever was written before `end` has come. */
+function listen({ callBacks }: Person): () => string[] {
+  const heard = vi.spyOn(callBacks.calls, 'callSignalCallBack');
+  return () => heard.mock.calls.map(([{ offerId, state }]) => `${state} ${offerId}`);
+}
+
+const messagesIn = ({ core }: Person, { privateGroupId: groupId }: GroupDBISAR) =>
+  core.messages.loadMessagesFromDB({ groupId, messageTypes: ['text', 'call'] });
+
+async function hears(person: Person, group: GroupDBISAR, text: string): Promise<void> {
+  const texts = async () => (await messagesIn(person, group)).map((one) => one.decryptContent);
+  await eventually(async () => expect(await texts()).toContain(text));
+}
+
+test('an offer rings once, and not when it makes no sense', async ({ ann, bob }) => {
+  const chat = await startGroup(ann, [bob]);
+  const heard = listen(bob);
+  const written: Written[] = [
+    { type: 'offer', content: 'no JSON' },
+    { type: 'offer', content: '{"media": "audio"}' },
+    { type: 'offer', content: '["sdp"]' },
+    { type: 'offer', offerId: 'first' },
+    { type: 'offer', offerId: 'first' },
+    { type: 'disconnect', offerId: 'first', content: 'no JSON' },
+    { type: 'offer', offerId: 'first' },
+    { type: 'offer', offerId: 'large', content: offer.replace('v=0', 'v'.repeat(1_000_000)) },
+    { type: 'offer', offerId: 'last' },
+  ];
+  for (const one of written) await signal(ann, bob, chat, one);
+  await eventually(() => expect(heard()).toContain('offer last'));
+  expect(heard()).toEqual(['offer first', 'disconnect first', 'offer last']);
+});
+
+test('no signal changes or hides what somebody writes', async ({ ann, bob }) => {
+  const chat = await startGroup(ann, [bob]);
+  const { eventId } = await say(bob, chat, 'I was there');
+  await hears(ann, chat, 'I was there');
+  for (const type of ['offer', 'disconnect'] as const) {
+    const content = JSON.stringify({ reason: 'hangUp', sdp: 'v=0' });
+    await signal(ann, bob, chat, { type, offerId: eventId, content });
+  }
+  const { groups } = ann.core;
+  const { privateGroupId } = chat;
+  const question = { privateGroupId, type: 'text', content: 'Were you?' } as const;
+  const event = await groups.chat.getSendPrivateGroupMessageEvent(question);
+  const content = '{"reason": "hangUp"}';
+  await signal(ann, bob, chat, { type: 'disconnect', offerId: event.id, content });
+  await groups.chat.sendPrivateGroupMessage(question, event);
+  await hears(bob, chat, 'Were you?');
+  const texts = (await messagesIn(bob, chat)).map(({ decryptContent }) => decryptContent);
+  expect(texts.sort()).toEqual(['I was there', 'Were you?']);
+});
+
+test('nobody makes the phones of a whole group ring, or speaks in the call of two others', async ({
+  ann,
+  bob,
+  cid,
+}) => {
+  const trip = await startGroup(ann, [bob, cid]);
+  const chat = await startGroup(ann, [bob]);
+  await areTogether(trip, ann, bob, cid);
+  const heard = listen(ann);
+  await signal(bob, ann, chat, { type: 'offer', offerId: 'of two' });
+  await eventually(() => expect(heard()).toEqual(['offer of two']));
+  await signal(cid, ann, trip, { type: 'offer', offerId: 'of all' });
+  await signal(cid, ann, trip, { type: 'answer', offerId: 'of two' });
+  await signal(cid, ann, trip, { type: 'disconnect', offerId: 'of two' });
+  await say(cid, trip, 'Hello?');
+  await hears(ann, trip, 'Hello?');
+  expect(heard()).toEqual(['offer of two']);
+});
+
+test('whoever opens the app long after an unanswered call reads of it, and hears nothing', async ({
+  peers,
+  ann,
+  bob,
+}) => {
+  const chat = await startGroup(ann, [bob]);
+  const heard = listen(bob);
+  await bob.leaveCircle();
+  await signal(ann, bob, chat, { type: 'offer' }); // and the app is closed
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  await bob.enterCircle(peers.relayUrl);
+  await eventually(async () =>
+    expect(await messagesIn(bob, chat)).toMatchObject([{ type: 'call', read: false }]),
+  );
+  expect(heard()).toEqual([]);
+  vi.useRealTimers();
+});
