@@ -16,6 +16,7 @@ import { LoginManager } from '../vl_common/login/LoginManager.ts';
 import { LoginUserNotifier } from '../vl_common/login/LoginUserNotifier.ts';
 import { Introduction } from '../vl_common/login/profile/Introduction.ts';
 import { OwnProfile } from '../vl_common/login/profile/OwnProfile.ts';
+import { MediaTurn } from '../vl_common/media/MediaTurn.ts';
 import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import { VLHttpOverrides } from '../vl_common/network/VLHttpOverrides.ts';
 import { CircleFiles } from '../vl_common/upload/CircleFiles.ts';
@@ -34,6 +35,7 @@ export class Client {
   readonly loginUser: LoginUserNotifier;
   readonly ownProfile: OwnProfile;
   readonly hub = new VLChatBinding();
+  readonly mediaTurn = new MediaTurn();
   private readonly userInfo = new VLUserInfoManager(this.hub);
   /** What the core says, whatever circle it runs for. */
   readonly callBacks = this.userInfo.addChatCallBack();

@@ -1,4 +1,5 @@
 import { CallManager } from '../vl_call/CallManager.ts';
+import { ringPhone } from '../vl_call/ringPhone.ts';
 import { followChats } from '../vl_chat/followChats.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { HomeScaffold } from '../vl_home/HomeScaffold.tsx';
@@ -16,7 +17,7 @@ export async function openHome(app: VLApp): Promise<typeof HomeScaffold> {
   await Promise.all([registerModules(app), app.localized.registerLocale('vl_home')]);
   keepSessions(app);
   followChats(app);
-  new CallManager(app.client, app.client.host.openLine);
+  ringPhone(new CallManager(app.client, app.client.host.openLine));
   tellNews(app);
   loadNextPages(app);
   countLaunch(app.client);

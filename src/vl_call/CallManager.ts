@@ -14,7 +14,7 @@ export class CallManager {
   readonly current = new ValueNotifier<Call | undefined>(undefined);
 
   constructor(
-    private readonly client: Pick<VLClient, 'appConfig' | 'hub' | 'login' | 'needs'>,
+    private readonly client: Pick<VLClient, 'appConfig' | 'hub' | 'login' | 'mediaTurn' | 'needs'>,
     private readonly openLine: OpenLine,
   ) {
     const { appConfig, hub, login } = client;
@@ -33,8 +33,17 @@ export class CallManager {
     this.expectNoTor();
     const id = generate64RandomHexChars();
     const call = new Call(id, this.needsOf(id, media, privateGroupId, peer));
-    this.current.value = call;
+    this.enter(call);
     await call.start();
+  }
+
+  private enter(call: Call): void {
+    const { isCallOn } = this.client.mediaTurn;
+    isCallOn.value = true;
+    call.state.subscribe(() => {
+      isCallOn.value = this.busyWith !== undefined;
+    });
+    this.current.value = call;
   }
 
   private get busyWith(): Call | undefined {
@@ -79,7 +88,7 @@ export class CallManager {
       return;
     }
     const call = new Call(offerId, needs, asText(body.sdp));
-    this.current.value = call;
+    this.enter(call);
     // Whoever has chosen to be heard only has not allowed to be seen.
     const isChosen = media === 'audio' || own?.needs.media === 'video';
     if (isMutual && isChosen) call.accept().catch(console.error);

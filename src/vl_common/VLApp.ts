@@ -18,6 +18,7 @@ import type { VLChatBinding } from './hub/VLChatBinding.ts';
 import type { LoginManager } from './login/LoginManager.ts';
 import type { LoginUserNotifier } from './login/LoginUserNotifier.ts';
 import type { OwnProfile } from './login/profile/OwnProfile.ts';
+import type { MediaTurn } from './media/MediaTurn.ts';
 import type { VLNavigator } from './navigator/VLNavigator.ts';
 import type { TorNetworkHelper } from './network/TorNetworkHelper.ts';
 import type { CircleFiles } from './upload/CircleFiles.ts';
@@ -43,6 +44,7 @@ export interface VLClient {
   readonly ownProfile: OwnProfile;
   readonly hub: VLChatBinding;
   readonly tor: TorNetworkHelper;
+  readonly mediaTurn: MediaTurn;
   /** The pictures and files of the circle that this core runs for. */
   filesOf(core: ChatCoreManager): CircleFiles;
 }

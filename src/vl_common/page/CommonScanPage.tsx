@@ -8,6 +8,7 @@ import { ClosePageContext } from '../component/page/ClosePageContext.ts';
 import { Adapt } from '../utils/Adapt.ts';
 import { explainFailure } from '../utils/explainFailure.ts';
 import { ImagePickerUtils } from '../utils/ImagePickerUtils.ts';
+import { useNotifier } from '../utils/useNotifier.ts';
 import { useText } from '../utils/useText.ts';
 import { useApp } from '../VLApp.ts';
 import styles from './CommonScanPage.module.css';
@@ -22,6 +23,7 @@ export function CommonScanPage() {
   const [, during] = useOneAtATime();
   const video = useRef<HTMLVideoElement>(null);
   const hasScanned = useRef(false);
+  const isCallOn = useNotifier(client.mediaTurn.isCallOn);
   const { readQrCode } = client.host.threads.runAlgorithmTask;
 
   const found = useCallback(
@@ -34,13 +36,14 @@ export function CommonScanPage() {
   );
 
   useEffect(() => {
-    if (!video.current) return;
+    // Many phones open only one camera.
+    if (!video.current || isCallOn) return;
     const failed = (error: Error) => {
       const content = explainFailure(error, text);
       void KnAlertDialog.show(overlays, [KnAlertAction.ok], { title: '', content });
     };
     return watchCamera(video.current, readQrCode, found, failed);
-  }, [readQrCode, found, overlays, text]);
+  }, [readQrCode, found, isCallOn, overlays, text]);
 
   const readPicture = () =>
     during(async () => {

@@ -19,6 +19,7 @@ test.each([
   [{ presetRelays: { home: 'https://relay.example' } }, 'presetRelays.home has to be the address'],
   [{ presetRelays: { Home: 'wss://relay.example' } }, 'presetRelays.Home has to be written in'],
   [{ unsupportedFileServers: ['https://a', 1] }, 'unsupportedFileServers[1] has to be an'],
+  [{ iceServers: [{ urls: 'stun.example' }] }, 'iceServers[0].urls has to be the address'],
   [{ publisherKey: null }, 'publisherKey has to be a public key'],
   [{ webOrgin: 'https://chat.example' }, 'webOrgin is no member that the app knows.'],
 ])('%j stops the build', (change, sentence) => {
@@ -31,6 +32,7 @@ test('what is optional may be absent, and comes back as it was written', () => {
     webOrigin: 'https://chat.example',
     pomfHost: 'pomf.example',
     unsupportedFileServers: ['https://files.example'],
+    iceServers: [{ urls: 'turn:turn.example:3478', username: 'ann', credential: 'secret' }],
   };
   expect(readOperator(JSON.stringify(complete))).toEqual(complete);
 });

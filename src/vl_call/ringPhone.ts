@@ -1,0 +1,16 @@
+import { PromptToneManager, promptTones } from '../vl_common/media/PromptToneManager.ts';
+import type { CallManager } from './CallManager.ts';
+
+/** Whoever is called hears it, and whoever calls hears that it rings over there. */
+export function ringPhone({ current }: CallManager): void {
+  const tones = new PromptToneManager();
+  const follow = () => {
+    const state = current.value?.state.value;
+    if (state === 'ringing' || state === 'calling') tones.play(promptTones[state]);
+    else tones.stopPlay();
+  };
+  current.subscribe(() => {
+    current.value?.state.subscribe(follow);
+    follow();
+  });
+}
