@@ -8,13 +8,17 @@ import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import type { VLClient } from '../vl_common/VLApp.ts';
 import { Call } from './Call.ts';
 
+type CallClient = Pick<VLClient, 'hub' | 'login' | 'mediaTurn' | 'needs'> & {
+  appConfig: Pick<VLClient['appConfig'], 'useTorNetworkNotifier'>;
+};
+
 /** Knows the one call that the user is in. Everything about it ends with the call. */
 export class CallManager {
   /** The last one, also when it is over. */
   readonly current = new ValueNotifier<Call | undefined>(undefined);
 
   constructor(
-    private readonly client: Pick<VLClient, 'appConfig' | 'hub' | 'login' | 'mediaTurn' | 'needs'>,
+    private readonly client: CallClient,
     private readonly openLine: OpenLine,
   ) {
     const { appConfig, hub, login } = client;
@@ -64,10 +68,10 @@ export class CallManager {
 
   private receive(signal: CallSignal): void {
     const { busyWith } = this;
-    if (signal.state === 'offer') this.ring(signal);
     const isMeant = busyWith?.id === signal.offerId && busyWith.needs.peer === signal.sender;
+    if (signal.state === 'offer') this.ring(signal);
     // What makes no sense changes nothing.
-    if (isMeant) busyWith.receive(signal).catch(console.error);
+    else if (isMeant) busyWith.receive(signal).catch(console.error);
   }
 
   private ring({ body, offerId, privateGroupId, sender }: CallSignal): void {

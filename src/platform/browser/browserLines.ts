@@ -15,13 +15,18 @@ const states: Partial<Record<RTCPeerConnectionState, 'connected' | 'interrupted'
 
 export function browserLines(configuration: RTCConfiguration = {}): OpenLine {
   return async (media, iceServers, listener) => {
-    const devices = await CallDevices.open(media);
+    // Before the camera opens: some browsers are set to make no connection.
     const connection = new RTCPeerConnection({
       bundlePolicy: 'max-bundle',
       iceServers: iceServers.filter(isUsable),
       ...configuration,
     });
-    return new BrowserLine(connection, devices, listener);
+    try {
+      return new BrowserLine(connection, await CallDevices.open(media), listener);
+    } catch (error) {
+      connection.close();
+      throw error;
+    }
   };
 }
 

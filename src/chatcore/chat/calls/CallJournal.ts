@@ -109,7 +109,7 @@ export class CallJournal {
     const media = call.media as CallMedia;
     const state = call.state as CallMessageState;
     const since = this.connectedSince.get(offerId);
-    const duration = since && performance.now() - since;
+    const duration = since && Math.round(performance.now() - since);
     return newMessage({
       messageId: offerId,
       sender,

@@ -54,6 +54,7 @@ export function followSignal(
   if (!isEnd || (known.isOver && call.state !== timeout)) return known;
   // Nobody says for the other one that they have declined.
   const state = isCaller && (reason === reject || reason === inCalling) ? cancel : reason;
-  const isMissed = call.state === offer && state !== reject;
+  // Whoever could not begin it was there all the same.
+  const isMissed = call.state === offer && state !== reject && state !== disconnect;
   return { call: { ...call, state }, isOver: true, isMissed };
 }
