@@ -120,7 +120,8 @@ async function judgeInviter(
   group: Group,
   inviter: string,
 ): Promise<'counts' | 'too early' | 'refused'> {
-  const admins = adminsOf(await group.state());
+  const members = await group.members();
+  const admins = adminsOf(await group.state()).filter((admin) => members.includes(admin));
   if (!admins.includes(inviter)) return 'refused';
   const { isMember, notes } = group;
   const { commit } = group.epoch;

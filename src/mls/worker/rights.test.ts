@@ -249,6 +249,18 @@ describe('an admin who has been removed does not take the group back', () => {
   });
 });
 
+test('an admin does not lead those away who were removed together with him', async ({
+  ann,
+  bob,
+  cid,
+}) => {
+  const group = await ann.createGroup([bob, cid], [bob]);
+  await cid.receive([await ann.remove(group, bob, cid)]);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+  await bob.add(group, cid);
+  expect(await cid.isIn(group)).toBe(false);
+});
+
 describe('an admin who invites somebody while being removed', () => {
   test('does not write on in the group, nor do the invited', async ({ ann, bob, cid, dan }) => {
     const group = await ann.createGroup([bob, cid], [bob]);
