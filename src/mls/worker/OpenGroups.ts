@@ -3,6 +3,7 @@ import type { Write } from '../../platform/SqlStore.ts';
 import type { Alongside } from '../MlsEngine.ts';
 import type { EngineTable } from './EngineTable.ts';
 import { Group } from './Group.ts';
+import { believableDate } from './GroupNotes.ts';
 
 /** The groups of this device. Each has one operation at a time, in the order called. */
 export class OpenGroups {
@@ -60,9 +61,11 @@ export class OpenGroups {
 
   async remove(group: Group, others: Write[] = []): Promise<void> {
     const { id, notes } = group;
+    // An inviter may have named any date. After one that is far ahead no invitation would count any more.
+    const lastDate = believableDate(notes.latestDate);
     await group.remove([
       this.table.remove(namePath(notes.nostrGroupId)),
-      this.table.put([lastDatePath(id), utf8ToBytes(String(notes.latestDate))]),
+      this.table.put([lastDatePath(id), utf8ToBytes(String(lastDate))]),
       ...others,
     ]);
     this.saved.delete(id);

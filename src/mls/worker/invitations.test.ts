@@ -144,6 +144,17 @@ describe('invitations', () => {
     expect(await cid.members(group)).toEqual(keysOf([ann, bob, cid]).sort());
   });
 
+  test('count again after one whose date was far ahead', async ({ ann, bob, cid }) => {
+    const now = Date.now();
+    vi.useFakeTimers({ toFake: ['Date'], now: now + 365 * 86_400_000 });
+    const group = await ann.createGroup([bob, cid]);
+    vi.setSystemTime(now);
+    await (await cid.engine()).deleteGroup(group.id);
+    vi.setSystemTime(now + 3600_000);
+    await ann.add(group, cid);
+    expect(await cid.hear(await ann.say(group, 'back'))).toEqual(['back']);
+  });
+
   test('lead nobody who was removed into a false group', async ({ ann, bob, cid }) => {
     const group = await ann.createGroup([bob, cid], [cid]);
     await bob.receive([await ann.remove(group, cid)]);
