@@ -1,6 +1,7 @@
 import { inBatches } from '../../platform/threads/inBatches.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
+import { remove } from '../common/database/recordType.ts';
 import { AccountProfile } from './AccountProfile.ts';
 import { isValidPubKey } from './isValidPubKey.ts';
 import { newUser, UserDBISAR } from './UserDBISAR.ts';
@@ -74,6 +75,16 @@ export class Account {
   /** The same for the signed-in user. */
   syncMe(changes: Partial<UserDBISAR>): Promise<UserDBISAR> {
     return this.saveUserToDB(this.currentPubKey, changes);
+  }
+
+  /** As if the user had never heard of them. Whoever is met again gets a new record. */
+  async forget(pubKeys: readonly string[]): Promise<void> {
+    for (const key of pubKeys) {
+      this.notifiers.delete(key);
+      this.loaded.delete(key);
+    }
+    const isOneOf = 'WHERE pubKey IN (SELECT value FROM json_each(?))';
+    await this.circle.database.write(remove(UserDBISAR, isOneOf, [JSON.stringify(pubKeys)]));
   }
 
   /** Tells when one of these parts of the signed-in user's record is replaced, by whomever. */

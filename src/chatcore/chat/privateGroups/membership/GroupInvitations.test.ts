@@ -17,6 +17,7 @@ import { encodeWelcome, welcomeMessage } from '../../../../mls/worker/WelcomeMes
 import { Nip17 } from '../../../../nostr/codecs/chats/Nip17.ts';
 import { GROUP_EVENT, Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import { UserDBISAR } from '../../../account/UserDBISAR.ts';
 import type { GroupDBISAR } from '../GroupDBISAR.ts';
 
 const PATIENCE = 20_000;
@@ -37,8 +38,14 @@ test('an invitation that waits is replaced by nobody else, whose own is shown on
 
   await groups.deleteInvitation(privateGroupId);
   expect(shown()).toMatchObject({ mute: false, adminPubkeys: [stranger.publicKey] });
+  const isKnown = () => bob.core.account.userCache.has(stranger.publicKey);
+  expect(isKnown()).toBe(true);
   await groups.deleteInvitation(privateGroupId);
   expect(groups.groups.has(privateGroupId)).toBe(false);
+  expect(isKnown()).toBe(false);
+  expect(
+    await bob.core.circle.database.find(UserDBISAR, 'WHERE pubKey = ?', [stranger.publicKey]),
+  ).toEqual([]);
 });
 
 test('a false group in the way is named, and after it the true one can be joined', async ({

@@ -71,6 +71,7 @@ export class GroupInvitations {
   /** One that waits. That of somebody else into the same group is shown instead. */
   async delete(privateGroupId: string): Promise<void> {
     const { records } = this.parts;
+    const { members = [] } = records.get(privateGroupId) ?? {};
     const others = await this.turns.run(privateGroupId, async () => {
       const group = records.get(privateGroupId);
       if (!group?.welcomeEventString || records.checkInMyGroupList(privateGroupId)) return [];
@@ -78,6 +79,16 @@ export class GroupInvitations {
       return group.otherInvitations;
     });
     await this.handleAgain(others);
+    await this.forgetStrangers(members);
+  }
+
+  /** Otherwise they would be offered for new groups, with pictures from addresses that they chose. */
+  private async forgetStrangers(people: readonly string[]): Promise<void> {
+    const { account, keyPackages, records } = this.parts;
+    const reachable = await keyPackages.store.getAllUsersWithLocalKeyPackages();
+    const members = [...records.groups.values()].flatMap(({ value }) => value.members);
+    const known = new Set([...reachable, ...members, account.currentPubKey]);
+    await account.forget(people.filter((pubKey) => !known.has(pubKey)));
   }
 
   private async handleAgain(invitations: readonly string[]): Promise<void> {
