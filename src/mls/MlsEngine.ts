@@ -147,10 +147,10 @@ export interface MlsEngine {
 
   /**
    * The event has to come from whom it names: whoever invites is believed about the members, who therefore have to sign
-   * what they write. Nothing changes when the group is known in the same or a later epoch. One that the user was in is
-   * only entered anew for one of its admins. While the user is in it, that is its first admin or whoever has brought them
-   * in; another one's invitation waits until the group says that they bring the user in anew, and is followed then. Fails
-   * as `Unreadable` when the invitation can never be accepted.
+   * what they write. Nothing changes when the user is in the group in the same epoch. One that the user was in is only
+   * entered anew for one of its admins. While the user is in it, that is its first admin or whoever has brought them in;
+   * another one's invitation, or one since which the group has gone on, waits until the group says that they bring the
+   * user in anew, and is followed then. Fails as `Unreadable` when the invitation can never be accepted.
    */
   joinGroupFromWelcome(
     welcomeEvent: Event,

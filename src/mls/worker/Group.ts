@@ -45,11 +45,12 @@ export class Group {
     return new Group(this.id, this.table, this.saved, this.notes, new Map(this.states));
   }
 
-  /** Nothing is left of an earlier stay but who had brought the user in. */
+  /** Nothing is left of an earlier stay but who had brought the user in, and who may do so next. */
   enterAnew(notes: GroupNotes, state: ClientState): this {
     for (const kept of [this.states, this.changes, this.used]) kept.clear();
-    const { inviters = [] } = this.notes;
-    this.notes = { ...notes, inviters: [...new Set([...inviters, ...(notes.inviters ?? [])])] };
+    const { inviters = [], earlyWelcomes } = this.notes;
+    const allInviters = [...new Set([...inviters, ...(notes.inviters ?? [])])];
+    this.notes = { ...notes, inviters: allInviters, earlyWelcomes };
     this.putState(this.epoch.id, state);
     return this;
   }

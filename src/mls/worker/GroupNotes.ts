@@ -20,8 +20,8 @@ export interface GroupNotes {
   readonly mustSign: readonly string[];
   /** Who has brought the user in, maybe one after the other. Missing for whoever made the group. */
   readonly inviters?: readonly string[] | undefined;
-  /** From an admin who may only invite the user anew once the group says so. */
-  readonly earlyWelcome?: Event | undefined;
+  /** They only count once the group says that whoever sent them brings the user in anew. */
+  readonly earlyWelcomes?: readonly Event[] | undefined;
   /** More events had to wait for the next commit than are kept. */
   readonly isMissingEvents: boolean;
 }

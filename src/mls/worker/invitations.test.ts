@@ -130,6 +130,22 @@ describe('invitations', () => {
     expect(await cid.hear(await bob.say(group, 'anew'))).toEqual(['anew']);
   });
 
+  test('bring somebody in anew who has changed the group in the same moment', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+  }) => {
+    const group = await ann.createGroup([bob, cid], [bob, cid]);
+    const addition = await bob.prepareAdd(group, cid);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+    await cid.add(group, dan);
+    await bob.finish(group, addition);
+    await bob.sendWelcomes(group, [cid]);
+    await cid.receive([addition]);
+    expect(await cid.hear(await bob.say(group, 'anew'))).toEqual(['anew']);
+  });
+
   test('of somebody whose clock was ahead are no different', async ({ ann, bob, cid }) => {
     const now = Date.now();
     vi.useFakeTimers({ toFake: ['Date'], now: now + 3 * 86_400_000 });

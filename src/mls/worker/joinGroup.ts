@@ -12,6 +12,9 @@ import { groupAnswer } from './groupAnswer.ts';
 import { memberChanges, membersOf } from './members.ts';
 import { openWelcome } from './openWelcome.ts';
 
+/** Each may have forty kilobytes. */
+const MOST_EARLY = 3;
+
 interface Invitation {
   state: ClientState;
   startedAt: number;
@@ -33,10 +36,11 @@ export async function joinGroup(
     await refuseLeft(id, startedAt, parts);
     const namesake = await groups.idOf(notes.nostrGroupId);
     if (namesake && namesake !== id) throw new Unreadable('The group has the name of another one');
-    const verdict = known ? await judgeInviter(known, welcomeEvent.pubkey) : 'counts';
+    const verdict = known ? await judgeInviter(known, welcomeEvent.pubkey, startedAt) : 'counts';
     if (verdict === 'refused') throw new Unreadable('Only an admin can invite into a group again');
     if (known && verdict === 'too early') {
-      known.notes = { ...known.notes, earlyWelcome: welcomeEvent };
+      const earlyWelcomes = [...(known.notes.earlyWelcomes ?? []), welcomeEvent].slice(-MOST_EARLY);
+      known.notes = { ...known.notes, earlyWelcomes };
       await groups.add(known);
       return describe(known);
     }
@@ -52,23 +56,35 @@ export async function followEarlyWelcome(
   group: Group,
   parts: EngineParts,
 ): Promise<ProcessAnswer | undefined> {
-  const { epoch, notes } = group;
-  const { earlyWelcome } = notes;
-  if (!earlyWelcome || group.isMember) return undefined;
-  if ((await judgeInviter(group, earlyWelcome.pubkey)) !== 'counts') return undefined;
-  const invitation = await openInvitation(earlyWelcome, parts).catch((error) => {
-    if (!isUnreadable(error)) throw error;
-  });
-  if (!invitation || isOver(invitation, group)) return undefined;
+  if (group.isMember) return undefined;
+  const { earlyWelcomes = [] } = group.notes;
+  for (const welcome of earlyWelcomes) {
+    const invitation = await openInvitation(welcome, parts).catch((error) => {
+      if (!isUnreadable(error)) throw error;
+    });
+    if (!invitation || isOver(invitation, group)) continue;
+    if ((await judgeInviter(group, welcome.pubkey, invitation.startedAt)) !== 'counts') continue;
+    const others = earlyWelcomes.filter((other) => other !== welcome);
+    group.notes = { ...group.notes, earlyWelcomes: others };
+    return enterAnew(group, welcome, invitation);
+  }
+}
+
+async function enterAnew(
+  group: Group,
+  { id }: Event,
+  { notes, state }: Invitation,
+): Promise<ProcessAnswer> {
+  const { startedAt } = group.epoch;
   const before = membersOf(await group.state());
-  const after = membersOf(invitation.state);
-  group.enterAnew(invitation.notes, invitation.state);
+  const after = membersOf(state);
+  group.enterAnew(notes, state);
   return {
-    event_id: earlyWelcome.id,
-    created_at: epoch.startedAt,
-    group: groupAnswer(invitation.state, after),
+    event_id: id,
+    created_at: startedAt,
+    group: groupAnswer(state, after),
     ...memberChanges(before, after),
-    ask_again_since: epoch.startedAt,
+    ask_again_since: startedAt,
   };
 }
 
@@ -96,13 +112,10 @@ async function describe(group: Group): Promise<GroupAnswer> {
   return groupAnswer(await group.state(), await group.members());
 }
 
-function isOver({ startedAt, notes }: Invitation, known: Group): boolean {
-  return hasGoneOn(known, startedAt) || hasBeenIn(known, notes);
-}
-
 /** The commit that removes somebody may also invite them again. */
-function hasGoneOn({ epoch, isMember }: Group, startedAt: number): boolean {
-  return isMember ? epoch.startedAt >= startedAt : epoch.startedAt > startedAt;
+function isOver({ startedAt, notes }: Invitation, known: Group): boolean {
+  const { epoch, isMember } = known;
+  return hasBeenIn(known, notes) || (!isMember && epoch.startedAt > startedAt);
 }
 
 /** In the same epoch again, the user's messages would be encrypted with keys that are used up. */
@@ -114,17 +127,19 @@ function hasBeenIn({ notes }: Group, { epochs: [first] }: GroupNotes): boolean {
  * Whoever knows a group's id could otherwise lead those who are or were in it into a group of their own. An admin can
  * do so, too, after being removed, as long as somebody's phone has not heard of it. So while people are in the group,
  * only two are believed at once: its first admin, and whoever has brought them in. For all others the group has to say
- * that they bring them in.
+ * that they bring them in. So it has to where it has gone on since the invitation, which may turn out not to count.
  */
 async function judgeInviter(
   group: Group,
   inviter: string,
+  startedAt: number,
 ): Promise<'counts' | 'too early' | 'refused'> {
   const members = await group.members();
   const admins = adminsOf(await group.state()).filter((admin) => members.includes(admin));
   if (!admins.includes(inviter)) return 'refused';
-  const { isMember, notes } = group;
-  const { commit } = group.epoch;
+  const { isMember, notes, epoch } = group;
+  const { commit } = epoch;
+  if (isMember && epoch.startedAt >= startedAt) return 'too early';
   const isIn = isMember || commit?.isInvitation;
   const broughtInBy = isMember ? (notes.inviters ?? []) : [commit?.committer];
   return !isIn || [admins[0], ...broughtInBy].includes(inviter) ? 'counts' : 'too early';
