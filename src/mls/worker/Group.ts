@@ -4,7 +4,7 @@ import { Failure } from '../../platform/Failure.ts';
 import type { Write } from '../../platform/SqlStore.ts';
 import type { EngineTable } from './EngineTable.ts';
 import { type Epoch, lineOf } from './epochs.ts';
-import type { GroupNotes } from './GroupNotes.ts';
+import { type GroupNotes, withEarlierStay } from './GroupNotes.ts';
 import { membersOf } from './members.ts';
 import { decodeKeys, decodeState, encodeKeys, withoutHistory } from './stateCodec.ts';
 import { decodeWelcome, encodeWelcome, type WelcomeMessage } from './WelcomeMessage.ts';
@@ -45,12 +45,10 @@ export class Group {
     return new Group(this.id, this.table, this.saved, this.notes, new Map(this.states));
   }
 
-  /** Nothing is left of an earlier stay but who had brought the user in, and who may do so next. */
+  /** Without the keys of an earlier stay. */
   enterAnew(notes: GroupNotes, state: ClientState): this {
     for (const kept of [this.states, this.changes, this.used]) kept.clear();
-    const { inviters = [], earlyWelcomes } = this.notes;
-    const allInviters = [...new Set([...inviters, ...(notes.inviters ?? [])])];
-    this.notes = { ...notes, inviters: allInviters, earlyWelcomes };
+    this.notes = withEarlierStay(notes, this.notes);
     this.putState(this.epoch.id, state);
     return this;
   }

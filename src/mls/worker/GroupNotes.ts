@@ -38,6 +38,8 @@ export interface OwnCommit {
   readonly event?: Event | undefined;
   /** It is not made again: it has been, or the relay has refused it, or it only takes back invitations. */
   readonly isSettled: boolean;
+  /** The user has been invited anew since, and does not know what became of it. */
+  readonly isFromEarlierStay?: true;
 }
 
 export interface Change {
@@ -86,6 +88,30 @@ export function withEpoch(notes: GroupNotes, epoch: Epoch): GroupNotes {
     invitations: invitations.filter(
       (invitation) => isKnown(invitation.epoch) || counts(invitation.epoch, notes.epochs),
     ),
+  };
+}
+
+/**
+ * Of the notes from before the user was invited anew only this is left: who has invited them, and whom they have added
+ * but may not have invited yet. Those are added once more, since nobody else invites them.
+ */
+export function withEarlierStay(notes: GroupNotes, earlier: GroupNotes): GroupNotes {
+  const { earlyWelcomes, epochs, invitations, inviters = [] } = earlier;
+  const follows = notes.epochs[0]?.id ?? '';
+  const line = lineOf(epochs).map(({ id }) => id);
+  const isDone = ({ id }: OwnCommit) =>
+    line.includes(id) && !invitations.some(({ epoch }) => epoch === id);
+  const owed = earlier.ownCommits
+    .filter((commit) => commit.hasAdded && !commit.isSettled && !isDone(commit))
+    .map(({ event: _event, ...commit }): OwnCommit => {
+      const change = { add: commit.change.add, remove: [] };
+      return { ...commit, follows, change, invitations: [], isFromEarlierStay: true };
+    });
+  return {
+    ...notes,
+    earlyWelcomes,
+    inviters: [...new Set([...inviters, ...(notes.inviters ?? [])])],
+    ownCommits: owed,
   };
 }
 

@@ -146,6 +146,25 @@ describe('invitations', () => {
     expect(await cid.hear(await bob.say(group, 'anew'))).toEqual(['anew']);
   });
 
+  test('are not forgotten by somebody who is invited anew meanwhile', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+  }) => {
+    const group = await ann.createGroup([bob, cid], [bob]);
+    const addition = await bob.prepareAdd(group, dan);
+    await ann.receive([addition]); // the relay has it, but Bob does not know
+    await ann.add(group, bob);
+    const again = await bob.dueCommit(group);
+    if (!again) throw new Error('Bob has nothing to do');
+    await bob.finish(group, again);
+    await bob.sendWelcomes(group, [dan]);
+    await ann.receive([again]);
+    expect(await dan.hear(await ann.say(group, 'at last'))).toEqual(['at last']);
+    expect(await bob.dueCommit(group)).toBeUndefined();
+  });
+
   test('of somebody whose clock was ahead are no different', async ({ ann, bob, cid }) => {
     const now = Date.now();
     vi.useFakeTimers({ toFake: ['Date'], now: now + 3 * 86_400_000 });

@@ -56,13 +56,18 @@ export async function followEarlyWelcome(
   group: Group,
   parts: EngineParts,
 ): Promise<ProcessAnswer | undefined> {
-  if (group.isMember) return undefined;
   const { earlyWelcomes = [] } = group.notes;
-  for (const welcome of earlyWelcomes) {
+  if (group.isMember || !earlyWelcomes.length) return undefined;
+  const opened = earlyWelcomes.map(async (welcome) => {
     const invitation = await openInvitation(welcome, parts).catch((error) => {
       if (!isUnreadable(error)) throw error;
     });
-    if (!invitation || isOver(invitation, group)) continue;
+    return invitation && !isOver(invitation, group) ? [{ welcome, invitation }] : [];
+  });
+  const candidates = (await Promise.all(opened)).flat();
+  // An earlier one may be into an epoch that does not count.
+  candidates.sort((a, b) => b.invitation.startedAt - a.invitation.startedAt);
+  for (const { welcome, invitation } of candidates) {
     if ((await judgeInviter(group, welcome.pubkey, invitation.startedAt)) !== 'counts') continue;
     const others = earlyWelcomes.filter((other) => other !== welcome);
     group.notes = { ...group.notes, earlyWelcomes: others };

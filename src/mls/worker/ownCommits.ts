@@ -181,9 +181,13 @@ function namesOf(departures: readonly Departure[]): string[] {
 }
 
 /** The commit that counts may have done the same. */
-function stillToDo({ id, change }: OwnCommit, { epochs }: GroupNotes, leaves: Leaf[]): Change {
+function stillToDo(
+  { id, change, isFromEarlierStay }: OwnCommit,
+  { epochs }: GroupNotes,
+  leaves: Leaf[],
+): Change {
   // Once the relay had it, those whom it added may have followed an invitation that leads astray.
-  const areAstray = epochs.some((epoch) => epoch.id === id);
+  const areAstray = isFromEarlierStay || epochs.some((epoch) => epoch.id === id);
   const isIn = (member: string, keyPackage: string) => {
     const { signaturePublicKey } = readKeyPackage(keyPackage).leafNode;
     return leaves.some(
