@@ -1,9 +1,7 @@
 /** How a relay learns who the user is: https://github.com/nostr-protocol/nips/blob/master/42.md */
 import { Event } from '../Event.ts';
 import type { Signer } from '../Signer.ts';
-import * as signedKinds from '../signedKinds.ts';
-
-const AUTHENTICATION = signedKinds.RELAY_AUTHENTICATION;
+import { RELAY_AUTHENTICATION as AUTHENTICATION } from '../signedKinds.ts';
 
 export const Nip42 = {
   encode(

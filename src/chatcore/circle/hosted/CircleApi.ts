@@ -1,6 +1,6 @@
 import { asInteger, asList, asObject, asText } from '../../../nostr/checked.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
-import * as signedKinds from '../../../nostr/signedKinds.ts';
+import { CIRCLE_REQUEST, TENANT_INFORMATION } from '../../../nostr/signedKinds.ts';
 import type { CoreNeeds } from '../../CoreNeeds.ts';
 import { plainName } from '../../common/plainName.ts';
 import { extractBaseUrlFromRelay } from '../relayUrls.ts';
@@ -8,8 +8,6 @@ import { CircleRequest, type Json, type RequestNeeds } from './CircleRequest.ts'
 import { isPaidRelay } from './isPaidRelay.ts';
 import { S3Config } from './S3Config.ts';
 import { TenantInfo } from './TenantInfo.ts';
-
-const TENANT_INFORMATION = signedKinds.TENANT_INFORMATION;
 
 /** One of the user's hosted circles. */
 export interface RelayAddressInfo {
@@ -90,7 +88,7 @@ export class CircleApi {
     path: string,
     tags: string[][],
     read: (json: Json) => Answer,
-    { base = this.needs.operator.circleApiBaseUrl, kind = signedKinds.CIRCLE_REQUEST } = {},
+    { base = this.needs.operator.circleApiBaseUrl, kind = CIRCLE_REQUEST } = {},
   ): Promise<Answer> {
     if (!base) throw new Error('There is no service for hosted circles');
     return CircleRequest.post(`${base}/api/${path}`, { kind, tags }, read, this.signer, this.needs);

@@ -2,7 +2,14 @@ import { asList, asObject, asText, parseJson } from '../../../nostr/checked.ts';
 import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
 import { Event, type EventDraft } from '../../../nostr/Event.ts';
 import { failureOf } from '../../../nostr/failureOf.ts';
-import * as signedKinds from '../../../nostr/signedKinds.ts';
+import {
+  DELETE_TENANT,
+  GENERATE_INVITATION_CODE,
+  LIST_MEMBERS,
+  REMOVE_MEMBER,
+  RESET_INVITATION_CODE,
+  UPDATE_TENANT,
+} from '../../../nostr/signedKinds.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import { isValidPubKey } from '../../account/isValidPubKey.ts';
 import { inTime } from '../../common/thread/inTime.ts';
@@ -11,13 +18,6 @@ import type { OpenCircle } from '../OpenCircle.ts';
 import { extractTenantIdFromRelay } from '../relayUrls.ts';
 import { CircleApi } from './CircleApi.ts';
 import type { TenantInfo } from './TenantInfo.ts';
-
-const UPDATE_TENANT = signedKinds.UPDATE_TENANT;
-const DELETE_TENANT = signedKinds.DELETE_TENANT;
-const REMOVE_MEMBER = signedKinds.REMOVE_MEMBER;
-const LIST_MEMBERS = signedKinds.LIST_MEMBERS;
-const GENERATE_INVITATION_CODE = signedKinds.GENERATE_INVITATION_CODE;
-const RESET_INVITATION_CODE = signedKinds.RESET_INVITATION_CODE;
 
 /** In milliseconds. */
 const PATIENCE = 30_000;

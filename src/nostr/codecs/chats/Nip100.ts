@@ -1,7 +1,7 @@
 /** How two people agree on a call. The call engine makes and reads the contents. */
 import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
-import * as signedKinds from '../../signedKinds.ts';
+import { CALL_SIGNAL as SIGNAL } from '../../signedKinds.ts';
 import { Unreadable } from '../../Unreadable.ts';
 import { expectKind, lastText, lastValue } from '../reading.ts';
 
@@ -29,8 +29,6 @@ interface Signal {
   offerId: string;
   groupId: string;
 }
-
-const SIGNAL = signedKinds.CALL_SIGNAL;
 
 export const Nip100 = {
   offer: encoderOf(SignalingState.offer),

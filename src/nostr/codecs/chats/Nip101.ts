@@ -2,7 +2,7 @@
 import { asInteger, asObject, parseJson } from '../../checked.ts';
 import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
-import * as signedKinds from '../../signedKinds.ts';
+import { SESSION_UPDATE as UPDATE } from '../../signedKinds.ts';
 import { expectKind, lastTag, textOf } from '../reading.ts';
 
 /** One step of the agreement. */
@@ -23,7 +23,6 @@ const REQUEST = 10100;
 const ACCEPT = 10101;
 const REJECT = 10102;
 const CLOSE = 10103;
-const UPDATE = signedKinds.SESSION_UPDATE;
 
 export const Nip101 = {
   /** Goes on under a new alias key. */

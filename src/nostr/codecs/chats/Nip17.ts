@@ -3,7 +3,7 @@ import { currentUnixTimestampSeconds } from '../../currentUnixTimestampSeconds.t
 import { Event } from '../../Event.ts';
 import type { NostrTasks, Wrapping } from '../../NostrTasks.ts';
 import type { Signer } from '../../Signer.ts';
-import * as signedKinds from '../../signedKinds.ts';
+import { PRIVATE_FILE as FILE, PRIVATE_TEXT as TEXT } from '../../signedKinds.ts';
 import { allValues, expectKind } from '../reading.ts';
 import { subContentTags } from '../subContent.ts';
 import { SEAL } from './Nip59.ts';
@@ -30,8 +30,6 @@ export interface InnerEvent {
   createdAt?: number;
 }
 
-const TEXT = signedKinds.PRIVATE_TEXT;
-const FILE = signedKinds.PRIVATE_FILE;
 const RELAYS = 10050;
 const TWO_DAYS = 172_800;
 

@@ -2,7 +2,7 @@
 import { asObject, parseJson } from '../../checked.ts';
 import { Event, type EventDraft } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
-import * as signedKinds from '../../signedKinds.ts';
+import { CHANNEL_MESSAGE as MESSAGE, CHANNEL_METADATA as METADATA } from '../../signedKinds.ts';
 import { Unreadable } from '../../Unreadable.ts';
 import { Nip10, type Thread } from '../notes/Nip10.ts';
 import { allValues, expectKind, lastTag, textOf } from '../reading.ts';
@@ -52,8 +52,6 @@ interface OutgoingChannelMessage {
 }
 
 const CREATION = 40;
-const METADATA = signedKinds.CHANNEL_METADATA;
-const MESSAGE = signedKinds.CHANNEL_MESSAGE;
 
 export const Nip28 = {
   setChannelMetaData(

@@ -1,7 +1,7 @@
 /** Groups that a relay keeps: https://github.com/nostr-protocol/nips/blob/master/29.md */
 import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
-import * as signedKinds from '../../signedKinds.ts';
+import { CREATE_RELAY_GROUP as CREATE_GROUP, GROUP_MESSAGE as MESSAGE } from '../../signedKinds.ts';
 import { Unreadable } from '../../Unreadable.ts';
 import { Nip1, type Note } from '../notes/Nip1.ts';
 import {
@@ -56,11 +56,9 @@ export interface GroupMessage {
   previous?: string[];
 }
 
-const MESSAGE = signedKinds.GROUP_MESSAGE;
 const MESSAGE_REPLY = 10;
 const NOTE = 11;
 const NOTE_REPLY = 12;
-const CREATE_GROUP = signedKinds.CREATE_RELAY_GROUP;
 const JOIN_REQUEST = 9021;
 const METADATA = 39000;
 const ADMINS = 39001;

@@ -6,7 +6,12 @@
 import { asList, asText, parseJson } from '../../checked.ts';
 import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
-import * as signedKinds from '../../signedKinds.ts';
+import {
+  CATEGORIZED_BOOKMARKS,
+  CATEGORIZED_PEOPLE,
+  MUTED_PEOPLE as MUTED,
+  RELAY_GROUP_LIST as SIMPLE_GROUPS,
+} from '../../signedKinds.ts';
 import { Nip9 } from '../notes/Nip9.ts';
 import { allValues, expectKind, lastText, tagsNamed, tagValue } from '../reading.ts';
 
@@ -45,11 +50,6 @@ interface Muted {
   threads?: string[];
   words?: string[];
 }
-
-const MUTED = signedKinds.MUTED_PEOPLE;
-const SIMPLE_GROUPS = signedKinds.RELAY_GROUP_LIST;
-const CATEGORIZED_PEOPLE = signedKinds.CATEGORIZED_PEOPLE;
-const CATEGORIZED_BOOKMARKS = signedKinds.CATEGORIZED_BOOKMARKS;
 
 /** Of these lists everybody has one, of the others one for each "d" tag. */
 const onlyLists = new Map([

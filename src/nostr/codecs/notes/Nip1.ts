@@ -1,7 +1,7 @@
 /** Notes and profiles: https://github.com/nostr-protocol/nips/blob/master/01.md */
 import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
-import * as signedKinds from '../../signedKinds.ts';
+import { PROFILE } from '../../signedKinds.ts';
 import { allValues, expectKind, firstValue, tagsNamed } from '../reading.ts';
 import { Nip10, type Thread } from './Nip10.ts';
 
@@ -17,7 +17,6 @@ export interface Note {
   groupId: string;
 }
 
-const PROFILE = signedKinds.PROFILE;
 const NOTE = 1;
 const GROUP_NOTE = 11;
 const GROUP_REPLY = 12;

@@ -1,12 +1,11 @@
 /** https://github.com/hzrd149/blossom/blob/master/buds/02.md */
 import { asObject, asText } from '../../../nostr/checked.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
-import * as signedKinds from '../../../nostr/signedKinds.ts';
+import { BLOSSOM_AUTHORISATION } from '../../../nostr/signedKinds.ts';
 import type { Uploader } from '../UploadNeeds.ts';
 import { authorisation } from './authorisation.ts';
 import { sendFile } from './sendFile.ts';
 
-const BLOSSOM_AUTHORISATION = signedKinds.BLOSSOM_AUTHORISATION;
 const TEN_MINUTES = 600;
 
 export const uploadBlossom: Uploader = async (serverUrl, file, needs, onProgress) => {

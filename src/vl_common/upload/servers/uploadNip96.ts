@@ -1,12 +1,10 @@
 /** https://github.com/nostr-protocol/nips/blob/master/96.md */
 import { asList, asObject, asText } from '../../../nostr/checked.ts';
-import * as signedKinds from '../../../nostr/signedKinds.ts';
+import { HTTP_AUTHORISATION } from '../../../nostr/signedKinds.ts';
 import type { Uploader, UploadNeeds } from '../UploadNeeds.ts';
 import { authorisation } from './authorisation.ts';
 import { sendFile } from './sendFile.ts';
 import { whileMoving } from './whileMoving.ts';
-
-const HTTP_AUTHORISATION = signedKinds.HTTP_AUTHORISATION;
 
 interface Nip96ServerAdaptation {
   apiUrl: string;
