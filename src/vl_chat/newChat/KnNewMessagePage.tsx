@@ -105,6 +105,7 @@ function useMenu(): ListViewItem[] {
 function SearchResults({ list }: { list: UserList }) {
   const { results, state } = useNotifier(list.result);
   const query = useNotifier(list.query);
+  const text = useText();
   if (results.length) return <KnSectionListView items={[{ items: results.map(toItem) }]} />;
   if (state === 'searching')
     return (
@@ -115,7 +116,9 @@ function SearchResults({ list }: { list: UserList }) {
   if (state !== 'completed') return null;
   return (
     <div className={styles.center}>
-      <KnText.bodyLarge textAlign="center">{`No "${query}" results found`}</KnText.bodyLarge>
+      <KnText.bodyLarge textAlign="center">
+        {text('vl_chat.no_results_for', { query })}
+      </KnText.bodyLarge>
     </div>
   );
 }
