@@ -61,9 +61,9 @@ test('an invitation opens the app, and waits for the new account', async ({ pers
   await page.getByRole('button', { name: 'Join circle' }).click();
   await expect(home(page)).toBeVisible();
   for (const name of ['Settings', 'New message']) {
-    await page.getByRole('button', { name }).click();
+    await page.getByRole('button', { name, exact: true }).click();
     await page.goBack();
-    await expect(page.getByRole('button', { name })).toBeVisible();
+    await expect(page.getByRole('button', { name, exact: true })).toBeVisible();
   }
   await expect(page).toHaveURL(({ pathname }) => pathname === '/');
 });

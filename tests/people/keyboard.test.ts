@@ -29,7 +29,7 @@ test('the keyboard alone leads into the app and through it, and back the same wa
   await press('Join');
   await expect(ada.getByRole('heading', { name: 'Chats' })).toBeVisible();
 
-  await press('Settings');
+  await press(/^Settings/);
   await press('Join a circle');
   await leave('Join a circle', 'Back');
   await press(/npub1/);
@@ -39,5 +39,5 @@ test('the keyboard alone leads into the app and through it, and back the same wa
   await expect(ada.getByRole('alertdialog').locator(':focus')).toBeVisible();
   await leave('Delete account', 'Escape');
   await leave(/npub1/, 'Back');
-  await leave('Settings', 'Escape');
+  await leave(/^Settings/, 'Escape');
 });

@@ -10,20 +10,22 @@ test('somebody who has lost their phone goes on in a new chat, to which the old 
   person,
 }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
+  // Others are in this circle, too, and a test that is tried again finds those of the first time.
+  const [adasName, bensName] = [`Ada ${Date.now()}`, `Ben ${Date.now()}`];
   for (const [page, name] of [
-    [ada, 'Ada'],
-    [ben, 'Ben'],
+    [ada, adasName],
+    [ben, bensName],
   ] as const) {
     await page.goto(`/sovna/invite?${inject('invitation')}`);
     await createAccount(page, name);
     await button(page, 'Join circle').click();
     await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
   }
-  await startChat(ben, 'Ada');
+  await startChat(ben, adasName);
   await write(ben, '1: Hello Ada');
   const waiting = ben.getByText('Waiting for an answer');
   await expect(waiting.last()).toBeVisible();
-  await join(ada, 'Ben');
+  await join(ada, bensName);
   await expect(waiting).toHaveCount(0);
   await write(ada, '2: Hello Ben');
   await expectConversation(ben, '1: Hello Ada', '2: Hello Ben');
@@ -40,13 +42,14 @@ test('somebody who has lost their phone goes on in a new chat, to which the old 
   await notice.getByRole('button', { name: 'Show my link' }).click();
   await expect(button(newAda, 'Reset invitation')).toBeVisible();
   await button(newAda, 'Back').click();
-  await startChat(newAda, 'Ben');
+  await startChat(newAda, bensName);
   await write(newAda, '3: I have a new phone');
 
   await ben.getByRole('textbox', { name: 'Message' }).fill('4: Congratulations');
   for (let i = 0; i < 2; i++) await button(ben, 'Back').last().click();
-  await expect(ben.getByText('Ada invited you')).toBeVisible();
-  await join(ben, 'Ada invited you');
+  const invitation = `${adasName} invited you`;
+  await expect(ben.getByText(invitation)).toBeVisible();
+  await join(ben, invitation);
   await expectConversation(ben, '3: I have a new phone');
   await expect(newAda.getByText('Waiting for an answer')).toHaveCount(0);
   await button(ben, 'Back').click();
