@@ -14,4 +14,5 @@ export function loadNextPages({ client }: VLApp): void {
 async function loadPages(): Promise<void> {
   await import('../vl_chat/session/ChatMessagePage.tsx');
   await import('../vl_chat/newChat/KnNewMessagePage.tsx');
+  await import('../vl_call/CallPage.tsx');
 }

@@ -1,4 +1,5 @@
 import { CallManager } from '../vl_call/CallManager.ts';
+import { CallService } from '../vl_call/CallService.tsx';
 import { ringPhone } from '../vl_call/ringPhone.ts';
 import { followChats } from '../vl_chat/followChats.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
@@ -17,7 +18,9 @@ export async function openHome(app: VLApp): Promise<typeof HomeScaffold> {
   await Promise.all([registerModules(app), app.localized.registerLocale('vl_home')]);
   keepSessions(app);
   followChats(app);
-  ringPhone(new CallManager(app.client, app.client.host.openLine));
+  const calls = new CallManager(app.client, app.client.host.openLine);
+  ringPhone(calls);
+  new CallService(app, calls);
   tellNews(app);
   loadNextPages(app);
   countLaunch(app.client);

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { Circle } from '../chatcore/circle/Circle.ts';
+import type { CallMedia } from '../platform/CallLine.ts';
 import type { ChatSessionModelISAR } from './hub/ChatSessionModelISAR.ts';
 
 export interface OpenChatOptions {
@@ -9,6 +10,14 @@ export interface OpenChatOptions {
   isPushWithReplace?: boolean;
   /** It is opened to write something, not to read: the field has the cursor. */
   isForWriting?: boolean;
+}
+
+export interface CallWish {
+  media: CallMedia;
+  /** The other one's key. */
+  peer: string;
+  /** The chat of the two. */
+  privateGroupId: string;
 }
 
 /** What each feature module offers to the others. A page is a function that answers when it closes. */
@@ -25,6 +34,10 @@ export interface FeatureModules {
     KnNewMessagePage(): Promise<void>;
     /** Asks which chat the text is for. */
     ChatChooseSharePage?(share: { text: string }): Promise<void>;
+  };
+  vl_call: {
+    /** Leads whoever is in a call already back to it. What is in the way is said on the screen. */
+    startCall(call: CallWish): Promise<void>;
   };
   vl_usercenter: {
     /** The drawer beside the chats. */

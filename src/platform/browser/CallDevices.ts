@@ -1,4 +1,12 @@
 import type { CallMedia } from '../CallLine.ts';
+import { Failure } from '../Failure.ts';
+
+/** What people can do something about. Browsers have the same names for what has nothing to do with calls. */
+const FAILURES: Record<string, Record<CallMedia, string>> = {
+  NotAllowedError: { audio: 'MicrophoneRefusedError', video: 'CallDevicesRefusedError' },
+  NotFoundError: { audio: 'NoMicrophoneError', video: 'NoCallDevicesError' },
+  NotReadableError: { audio: 'BusyCallDevicesError', video: 'BusyCallDevicesError' },
+};
 
 /** Camera and microphone of one call. */
 export class CallDevices {
@@ -11,12 +19,11 @@ export class CallDevices {
   ) {}
 
   static async open(media: CallMedia): Promise<CallDevices> {
-    const { mediaDevices } = navigator;
     const video = media === 'video' && { facingMode: 'user' };
-    const stream = await mediaDevices.getUserMedia({ audio: true, video });
+    const stream = await openStream({ audio: true, video });
     const [picture] = stream.getVideoTracks();
     // Browsers tell them apart only for those who may open one.
-    const devices = picture ? await mediaDevices.enumerateDevices() : [];
+    const devices = picture ? await navigator.mediaDevices.enumerateDevices() : [];
     const cameras = devices.filter(({ kind }) => kind === 'videoinput');
     const ids = cameras.map(({ deviceId }) => deviceId);
     return new CallDevices(stream, ids, picture?.getSettings().deviceId);
@@ -39,7 +46,7 @@ export class CallDevices {
   async openCamera(): Promise<MediaStreamTrack | null> {
     this.closeCamera();
     const video = this.camera ? { deviceId: { exact: this.camera } } : { facingMode: 'user' };
-    const [track = null] = (await navigator.mediaDevices.getUserMedia({ video })).getVideoTracks();
+    const [track = null] = (await openStream({ video })).getVideoTracks();
     if (track) this.stream.addTrack(track);
     if (this.isClosed) this.close(); // meanwhile
     return track;
@@ -55,5 +62,18 @@ export class CallDevices {
   close(): void {
     this.isClosed = true;
     for (const track of this.stream.getTracks()) track.stop();
+  }
+}
+
+/** Asks the user, unless they have allowed it before. */
+async function openStream(wanted: MediaStreamConstraints): Promise<MediaStream> {
+  const { mediaDevices } = navigator as { mediaDevices?: MediaDevices };
+  const media = wanted.video ? 'video' : 'audio';
+  try {
+    if (!mediaDevices) throw new Failure('NotFoundError', 'Calls need a page served over https');
+    return await mediaDevices.getUserMedia(wanted);
+  } catch (error) {
+    const name = error instanceof Error && FAILURES[error.name]?.[media];
+    throw name ? new Failure(name, 'Camera or microphone stay off', { cause: error }) : error;
   }
 }

@@ -16,21 +16,24 @@ export function useIsCurrentPage(): boolean {
   return useContext(CurrentPageContext);
 }
 
-/** Draws the open pages. */
+/** Draws the open pages, and what stands above them. */
 export function NavigatorView({ navigator }: { navigator: VLNavigator }) {
   const { stack } = navigator;
   const entries = useNotifier(stack.entries);
   return (
-    <div className={styles.stack}>
-      {entries.map((entry, index) => (
-        <Page
-          key={entry.id}
-          stack={stack}
-          entry={entry}
-          isFirst={index === 0}
-          isCurrent={index === entries.length - 1}
-        />
-      ))}
+    <div className={styles.frame}>
+      {useNotifier(navigator.banner)}
+      <div className={styles.stack}>
+        {entries.map((entry, index) => (
+          <Page
+            key={entry.id}
+            stack={stack}
+            entry={entry}
+            isFirst={index === 0}
+            isCurrent={index === entries.length - 1}
+          />
+        ))}
+      </div>
     </div>
   );
 }

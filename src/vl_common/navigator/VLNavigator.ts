@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { Overlays } from '../component/overlay/Overlays.ts';
 import { PageStack, type Transition } from './PageStack.ts';
 
@@ -15,6 +16,8 @@ const transitions: Record<VLPushPageType, Transition> = {
 /** Opens and closes the pages of the app. Everybody finds it in `VLApp`. */
 export class VLNavigator {
   readonly stack = new PageStack();
+  /** Stands above all pages while there is one, like the bar of a running call. */
+  readonly banner = new ValueNotifier<ReactNode>(undefined);
   /** Of two quick ones the second waits until the page has gone that the first one closes. */
   private stepsBack: Promise<unknown> = Promise.resolve();
 

@@ -23,6 +23,11 @@ export function clockTime(date: Date): string {
   return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 }
 
+/** How long something takes: `05:09`, and an hour later `65:09`. */
+export function minutesAndSeconds(seconds: number): string {
+  return `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;
+}
+
 /** Rounded days between two of them are right also when the clocks were changed. */
 function midnight(date: Date): number {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();

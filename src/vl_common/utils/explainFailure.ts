@@ -4,15 +4,20 @@ import type { Localized } from '../../vl_localizable/Localized.ts';
 /** What people can do something about, by the failure's name. Where a text has `words`, the message is somebody's own. */
 const TEXTS: Record<string, string> = {
   // This device
+  BusyCallDevicesError: 'vl_chat.call_devices_are_busy',
   BusyCameraError: 'vl_common.camera_is_busy',
+  CallDevicesRefusedError: 'vl_chat.str_permission_call_hint',
   CameraRefusedError: 'vl_common.str_permission_camera_hint',
   DiskFullError: 'vl_common.device_is_full',
   ForeignKeyError: 'vl_common.key_is_wrong',
   InUseError: 'vl_common.open_in_other_tab',
   LostAccountError: 'vl_common.account_is_lost',
   LostKeyError: 'vl_common.key_is_lost',
+  MicrophoneRefusedError: 'vl_chat.str_permission_audio_call_hint',
+  NoCallDevicesError: 'vl_chat.call_devices_are_missing',
   NoCameraError: 'vl_common.camera_is_missing',
   NoMeshError: 'vl_common.mesh_is_missing',
+  NoMicrophoneError: 'vl_chat.call_microphone_is_missing',
   NoTorError: 'vl_common.tor_is_missing',
   OldBrowserError: 'vl_common.browser_is_too_old',
   TorStartError: 'vl_common.tor_has_not_started',
@@ -42,6 +47,7 @@ const TEXTS: Record<string, string> = {
 
   // Circles, chats and groups
   BusyGroupError: 'vl_common.group_is_busy',
+  CallWithTorError: 'vl_chat.call_not_with_tor',
   ChatInTheWayError: 'vl_common.chat_in_the_way',
   GroupInTheWayError: 'vl_common.group_in_the_way',
   InviteSendFailureException: 'vl_chat.invite_send_fail',

@@ -4,6 +4,9 @@ import alternate_email from '@material-symbols/svg-400/rounded/alternate_email.s
 import archive from '@material-symbols/svg-400/rounded/archive.svg?raw';
 import arrow_back from '@material-symbols/svg-400/rounded/arrow_back.svg?raw';
 import call from '@material-symbols/svg-400/rounded/call.svg?raw';
+import call_end from '@material-symbols/svg-400/rounded/call_end-fill.svg?raw';
+import call_filled from '@material-symbols/svg-400/rounded/call-fill.svg?raw';
+import cameraswitch from '@material-symbols/svg-400/rounded/cameraswitch.svg?raw';
 import cancel from '@material-symbols/svg-400/rounded/cancel-fill.svg?raw';
 import chat_bubble from '@material-symbols/svg-400/rounded/chat_bubble.svg?raw';
 import check from '@material-symbols/svg-400/rounded/check.svg?raw';
@@ -37,6 +40,8 @@ import language from '@material-symbols/svg-400/rounded/language.svg?raw';
 import lightbulb from '@material-symbols/svg-400/rounded/lightbulb.svg?raw';
 import link from '@material-symbols/svg-400/rounded/link.svg?raw';
 import login from '@material-symbols/svg-400/rounded/login.svg?raw';
+import mic_off from '@material-symbols/svg-400/rounded/mic_off-fill.svg?raw';
+import mic from '@material-symbols/svg-400/rounded/mic-fill.svg?raw';
 import more_vert from '@material-symbols/svg-400/rounded/more_vert.svg?raw';
 import notes from '@material-symbols/svg-400/rounded/notes.svg?raw';
 import notifications from '@material-symbols/svg-400/rounded/notifications.svg?raw';
@@ -44,6 +49,8 @@ import palette from '@material-symbols/svg-400/rounded/palette.svg?raw';
 import pause from '@material-symbols/svg-400/rounded/pause-fill.svg?raw';
 import person from '@material-symbols/svg-400/rounded/person.svg?raw';
 import person_add from '@material-symbols/svg-400/rounded/person_add.svg?raw';
+import phone_callback from '@material-symbols/svg-400/rounded/phone_callback-fill.svg?raw';
+import phone_forwarded from '@material-symbols/svg-400/rounded/phone_forwarded-fill.svg?raw';
 import photo_camera from '@material-symbols/svg-400/rounded/photo_camera-fill.svg?raw';
 import photo_library from '@material-symbols/svg-400/rounded/photo_library.svg?raw';
 import play_arrow from '@material-symbols/svg-400/rounded/play_arrow-fill.svg?raw';
@@ -62,6 +69,8 @@ import shield from '@material-symbols/svg-400/rounded/shield.svg?raw';
 import storage from '@material-symbols/svg-400/rounded/storage.svg?raw';
 import verified from '@material-symbols/svg-400/rounded/verified-fill.svg?raw';
 import videocam from '@material-symbols/svg-400/rounded/videocam.svg?raw';
+import videocam_off from '@material-symbols/svg-400/rounded/videocam_off-fill.svg?raw';
+import videocam_filled from '@material-symbols/svg-400/rounded/videocam-fill.svg?raw';
 import visibility from '@material-symbols/svg-400/rounded/visibility.svg?raw';
 import visibility_off from '@material-symbols/svg-400/rounded/visibility_off.svg?raw';
 import volume_off from '@material-symbols/svg-400/rounded/volume_off.svg?raw';
@@ -74,6 +83,9 @@ export const icons = {
   add,
   archive,
   arrow_back,
+  call: call_filled,
+  call_end,
+  cameraswitch,
   cancel,
   chat_bubble,
   check,
@@ -97,7 +109,11 @@ export const icons = {
   lightbulb,
   link,
   login,
+  mic,
+  mic_off,
   more_vert,
+  phone_callback,
+  phone_forwarded,
   photo_camera,
   photo_library,
   qr_code,
@@ -110,6 +126,8 @@ export const icons = {
   shield,
   storage,
   verified,
+  videocam: videocam_filled,
+  videocam_off,
   visibility,
   visibility_off,
   wifi_tethering,

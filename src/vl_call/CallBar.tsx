@@ -1,0 +1,39 @@
+import { KnIcon } from '../vl_common/component/KnIcon.tsx';
+import { KnText } from '../vl_common/component/KnText.tsx';
+import { useStatusBarColor } from '../vl_common/navigator/useStatusBarColor.ts';
+import { Adapt } from '../vl_common/utils/Adapt.ts';
+import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
+import { useNotifier } from '../vl_common/utils/useNotifier.ts';
+import { useText } from '../vl_common/utils/useText.ts';
+import { useCore } from '../vl_common/VLApp.ts';
+import type { Call } from './Call.ts';
+import styles from './CallBar.module.css';
+import { useCallStatus } from './useCallStatus.ts';
+import { useCallTime } from './useCallTime.ts';
+
+interface CallBarProps {
+  call: Call;
+  /** Leads to the call's page. */
+  onTap: () => void;
+}
+
+/** Above all pages, while the user does something else. */
+export function CallBar({ call, onTap }: CallBarProps) {
+  const text = useText();
+  const user = useNotifier(useCore().account.getUserNotifier(call.needs.peer));
+  const time = useCallTime(call);
+  const status = useCallStatus(call);
+  const isVideo = call.needs.media === 'video';
+  useStatusBarColor('#6750a4');
+  return (
+    <button type="button" className={styles.bar} onClick={onTap}>
+      <span role="img" aria-label={text(isVideo ? 'vl_chat.video_call' : 'vl_chat.voice_call')}>
+        <KnIcon icon={isVideo ? 'videocam' : 'call'} size={Adapt.px(20)} color="currentColor" />
+      </span>
+      <KnText.titleSmall maxLines={1} dir="auto">
+        {getUserShowName(user)}
+      </KnText.titleSmall>
+      <span className={styles.time}>{status ?? time}</span>
+    </button>
+  );
+}

@@ -1,0 +1,80 @@
+import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
+import type { CallWish } from '../vl_common/FeatureModules.ts';
+import { explainFailure } from '../vl_common/utils/explainFailure.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
+import { CallBar } from './CallBar.tsx';
+import type { CallManager } from './CallManager.ts';
+import { playSound } from './playSound.ts';
+
+/** Shows the call that the user is in: its page, or the bar that leads back to it. */
+export class CallService {
+  /** Over when it has closed. */
+  private page: Promise<void> | undefined;
+
+  constructor(
+    private readonly app: VLApp,
+    private readonly calls: CallManager,
+  ) {
+    const { current } = calls;
+    void app.modules.registerFeatureModule('vl_call', {
+      startCall: (call) => this.startCall(call),
+    });
+    current.subscribe(() => {
+      const { value: call } = current;
+      if (!call) return;
+      playSound(call);
+      call.state.subscribe(() => this.updateBar());
+      this.openPage();
+    });
+  }
+
+  private async startCall({ media, peer, privateGroupId }: CallWish): Promise<void> {
+    if (this.isInCall) this.openPage();
+    else await this.orExplain(this.calls.startCall(media, privateGroupId, peer));
+  }
+
+  private get isInCall(): boolean {
+    return this.calls.current.value?.isOver === false;
+  }
+
+  private openPage(): void {
+    this.page ??= this.showPage()
+      .catch(console.error) // the bar leads to it once more
+      .finally(() => {
+        this.page = undefined;
+        this.updateBar();
+      });
+    this.updateBar();
+  }
+
+  /** Above all that is open, dialogs and menus too: whoever is called sees who it is. */
+  private async showPage(): Promise<void> {
+    const { CallPage } = await import('./CallPage.tsx');
+    const { current } = this.calls;
+    const accept = () => void this.orExplain(current.value?.accept());
+    await this.app.overlays.show<void>((close) => (
+      <CallPage call$={current} accept={accept} close={close} />
+    ));
+  }
+
+  private updateBar(): void {
+    const { value: call } = this.calls.current;
+    const isWanted = call && !call.isOver && !this.page;
+    this.app.navigator.banner.value = isWanted && (
+      <CallBar key={call.id} call={call} onTap={() => this.openPage()} />
+    );
+  }
+
+  /** Once the page has gone, what was in the way stands where people have called. */
+  private async orExplain(beginning: Promise<void> | undefined): Promise<void> {
+    try {
+      await beginning;
+    } catch (error) {
+      const { localized, overlays } = this.app;
+      const content = explainFailure(error, localized.text);
+      await this.page;
+      await KnAlertDialog.show(overlays, [KnAlertAction.ok], { title: '', content });
+    }
+  }
+}

@@ -1,0 +1,13 @@
+import type { Call } from './Call.ts';
+
+/** Whatever page is open: a film that leaves its page falls silent. */
+export function playSound({ state, stream }: Call): void {
+  const player = new Audio();
+  stream.subscribe(() => {
+    player.srcObject = stream.value ?? null;
+    player.play().catch(console.error);
+  });
+  state.subscribe(() => {
+    if (state.value === 'ended') player.srcObject = null;
+  });
+}

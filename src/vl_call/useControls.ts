@@ -1,0 +1,23 @@
+import { useEffect, useState } from 'react';
+import { useNotifier } from '../vl_common/utils/useNotifier.ts';
+import type { Call } from './Call.ts';
+
+/** In milliseconds: then they leave the whole screen to the picture. */
+const PATIENCE = 5000;
+
+/** Whether the buttons around a picture are there. A tap on the picture shows and hides them. */
+export function useControls({ needs, state }: Call) {
+  const [areWanted, setWanted] = useState(true);
+  const canHide = useNotifier(state) === 'connected' && needs.media === 'video';
+
+  useEffect(() => {
+    if (!areWanted || !canHide) return;
+    const timer = setTimeout(() => setWanted(false), PATIENCE);
+    return () => clearTimeout(timer);
+  }, [areWanted, canHide]);
+
+  return {
+    areShown: areWanted || !canHide,
+    toggle: () => setWanted(!canHide || !areWanted),
+  };
+}
