@@ -102,6 +102,13 @@ test('everybody can use the chats', async ({ person }) => {
   await meet(ada, ben, 'Hello Ada');
   await write(ben, 'A long story. '.repeat(400));
   await visitor.look('Read more');
+  const called = new Visitor(ben);
+  await visitor.open('Video call', 'Ringing…');
+  await called.look('Incoming video call');
+  await visitor.tap('Back');
+  await visitor.look('Ringing…');
+  await visitor.tap(/Ringing…$/, 'Cancel');
+  await visitor.look('Canceled');
   await write(ada, 'Hello Ben');
   await visitor.open('Read more', /\d\d-\d\d \d\d:/);
   await visitor.tap('Back');
@@ -140,7 +147,7 @@ test('everybody can use the chats', async ({ person }) => {
   await visitor.open('New group', 'Ben');
   await visitor.tap(/^Ben/);
   await visitor.open('Next', 'Members (2)');
-  expect(visitor.faults).toEqual([]);
+  expect([...visitor.faults, ...called.faults]).toEqual([]);
 });
 
 test('everybody can use the settings and invitations', async ({ person }) => {

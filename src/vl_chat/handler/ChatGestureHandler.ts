@@ -1,9 +1,11 @@
+import type { CallMedia } from '../../platform/CallLine.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { openWebPage } from '../../vl_common/page/openWebPage.ts';
 import { InviteLink } from '../../vl_common/scheme/InviteLink.ts';
 import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
+import { type CustomMessage, CustomMessageType } from '../message/customMessage.ts';
 import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
 import type { ChatMessageSender } from './ChatMessageSender.ts';
 import type { ChatParts } from './ChatParts.ts';
@@ -18,6 +20,16 @@ export class ChatGestureHandler {
 
   readonly messagePressHandler = (message: UIMessage): void => {
     if (message.type === 'text') CommonLongContentPage.present(this.chat.app, message);
+    if (message.type !== 'custom') return;
+    const { type, content } = message.metadata as CustomMessage;
+    if (type === CustomMessageType.call) void this.startCall(content.media);
+  };
+
+  /** With the other one of two. Whoever is in a call already is led back to it. */
+  readonly startCall = async (media: CallMedia): Promise<void> => {
+    const { app, otherUser: peer, session } = this.chat;
+    const privateGroupId = session.groupId || session.chatId;
+    if (peer) await app.modules.module('vl_call')?.startCall({ media, peer, privateGroupId });
   };
 
   readonly messageStatusPressHandler = async ({ id }: UIMessage): Promise<void> => {

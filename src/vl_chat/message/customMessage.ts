@@ -1,3 +1,5 @@
+import { type CallOutcome, callContent } from '../../chatcore/chat/calls/CallMessage.ts';
+
 /**
  * Messages that are more than a text travel as JSON: `{"type": code, "content": fields}`. Whatever a peer sends is read
  * field by field, and the paths on the peer's device are left out.
@@ -45,7 +47,7 @@ type Content<Type extends keyof Fields> = {
 
 /** Texts that are not there are empty. */
 export type CustomMessage =
-  | { readonly type: '2'; readonly content: { readonly type: 'audio' | 'video' } }
+  | { readonly type: '2'; readonly content: CallOutcome }
   | {
       [Type in keyof Fields]: { readonly type: Type; readonly content: Content<Type> };
     }[keyof Fields];
@@ -69,9 +71,8 @@ export function mediaMessage(
 
 /** A call is stored in a form of its own. */
 export function callMessage(text: string): CustomMessage | undefined {
-  const { media } = readObject(text) ?? {};
-  if (media !== 'audio' && media !== 'video') return undefined;
-  return { type: CustomMessageType.call, content: { type: media } };
+  const content = callContent.read(text);
+  return content && { type: CustomMessageType.call, content };
 }
 
 export function readObject(text: string): Record<string, unknown> | undefined {

@@ -34,7 +34,7 @@ export function messagePreviewText(message: WrittenContent, text: Text): string 
   const { type, content } = message.metadata as CustomMessage;
   switch (type) {
     case CustomMessageType.call:
-      return text(content.type === 'audio' ? 'vl_chat.voice_call' : 'vl_chat.video_call');
+      return text(content.media === 'audio' ? 'vl_chat.voice_call' : 'vl_chat.video_call');
     case CustomMessageType.template:
       return text('vl_common.message_type_template') + content.title;
     case CustomMessageType.note:

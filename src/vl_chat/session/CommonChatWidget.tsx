@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { Chat, type ChatHintParam } from '../../vl_chat_ui/chat/Chat.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
@@ -12,10 +12,13 @@ interface CommonChatWidgetProps {
   chat: ChatGeneralHandler;
   bottomHintParam?: ChatHintParam | undefined;
   statusText?: string | undefined;
+  /** At the end of the bar. */
+  actions?: ReactNode;
 }
 
 /** What every conversation looks like. */
-export function CommonChatWidget({ chat, bottomHintParam, statusText }: CommonChatWidgetProps) {
+export function CommonChatWidget(props: CommonChatWidgetProps) {
+  const { chat, bottomHintParam, statusText, actions } = props;
   const { dataController, isSelfChat, otherUser, replyHandler } = chat;
   const { messages, hasMoreNewMessage, hasMoreOldMessage } = useNotifier(dataController.loaded);
   const [uiConfig] = useState(() => chatUIConfig(chat));
@@ -23,7 +26,10 @@ export function CommonChatWidget({ chat, bottomHintParam, statusText }: CommonCh
     if (chat.isForWriting) chat.chatState?.inputFocus();
   }, [chat]);
   return (
-    <KnScaffold appBar={<KnAppBar title={<ChatTitle chat={chat} />} />} ignoreSafeArea>
+    <KnScaffold
+      appBar={<KnAppBar title={<ChatTitle chat={chat} />} actions={actions} />}
+      ignoreSafeArea
+    >
       <Chat
         ref={(state) => {
           chat.chatState = state;

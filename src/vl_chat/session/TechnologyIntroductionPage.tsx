@@ -6,6 +6,7 @@ const { Page, Section, Card, Question } = Explanation;
 const features = [
   'vl_chat.tech_intro_feature_1',
   'vl_chat.tech_intro_feature_2',
+  'vl_chat.tech_intro_feature_3',
   'vl_chat.tech_intro_feature_4',
 ];
 const deletions = [

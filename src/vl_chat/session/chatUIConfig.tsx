@@ -1,9 +1,9 @@
 import type { ChatUIConfig } from '../../vl_chat_ui/chat/ChatUIConfig.ts';
+import { CustomMessage } from '../bubble/CustomMessage.tsx';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { AuthorAvatar } from './AuthorAvatar.tsx';
 import { CodeBlock } from './CodeBlock.tsx';
 import { MessageLongPressMenu } from './MessageLongPressMenu.tsx';
-import { PreviewText } from './PreviewText.tsx';
 import { RepliedMessage } from './RepliedMessage.tsx';
 import { SystemMessage } from './SystemMessage.tsx';
 
@@ -26,7 +26,7 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
           onTap={() => void chat.scrollToMessage(repliedMessage.id)}
         />
       ),
-    customMessageBuilder: (message) => <PreviewText message={message} />,
+    customMessageBuilder: (message) => <CustomMessage message={message} />,
     systemMessageBuilder: (message) => <SystemMessage message={message} />,
     codeBlockBuilder: (codeText) => (
       <CodeBlock codeText={codeText} onCopy={() => void menu.copy(codeText)} />

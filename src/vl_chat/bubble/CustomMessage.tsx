@@ -1,0 +1,15 @@
+import type { UICustomMessage } from '../../vl_chat_ui/models/UIMessage.ts';
+import { type CustomMessage as Content, CustomMessageType } from '../message/customMessage.ts';
+import { PreviewText } from '../session/PreviewText.tsx';
+import { ChatCallMessage } from './ChatCallMessage.tsx';
+
+/** What stands in the bubble of a message that is more than a text: each kind has its own look, or else a line. */
+export function CustomMessage({ message }: { message: UICustomMessage }) {
+  const { type, content } = message.metadata as Content;
+  switch (type) {
+    case CustomMessageType.call:
+      return <ChatCallMessage call={content} isMe={message.isMe} />;
+    default:
+      return <PreviewText message={message} />;
+  }
+}

@@ -1,0 +1,109 @@
+import type { Locator, Page } from 'playwright';
+import { expectConversation, meet, openChat, write } from './chatting.ts';
+import { expect, test } from './people.ts';
+
+const TALKED = /^Video call ?Duration 00:\d\d$/;
+
+test('two people see each other, write meanwhile, and find the call once in each chat', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, '1: Hello');
+  await call(ada, ben);
+
+  await tap(ada, 'Back');
+  await write(ada, '2: Can you hear me?');
+  await expectConversation(ada, '1: Hello', '2: Can you hear me?');
+  await ada.getByRole('button', { name: /^Video call ?Ben ?00:\d\d$/ }).click();
+  await expectMoving(filmOn(ada));
+  await tap(ada, 'Back');
+  await tap(ada, 'Voice call'); // leads back to the one that is running
+  await tap(ada, 'Hang up');
+
+  for (const [page, name] of [
+    [ada, 'Ben'],
+    [ben, 'Ada'],
+  ] as const) {
+    await expectLine(page, TALKED);
+    await expectConversation(page, '1: Hello', '2: Can you hear me?');
+    await page.reload();
+    await openChat(page, name);
+    await expectLine(page, TALKED);
+  }
+});
+
+test('a call ends for whoever is left alone in it, and both read of it', async ({ person }) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, '1: Hello');
+  await call(ada, ben);
+
+  const session = await ada.context().newCDPSession(ada);
+  session.send('Page.crash').catch(() => {}); // nobody answers
+  await expect(ben.getByRole('dialog').getByText('Reconnecting…')).toBeVisible();
+  await expect(ben.getByRole('dialog')).toHaveCount(0, { timeout: 40_000 });
+  await expectLine(ben, TALKED);
+  const back = await ada.context().newPage();
+  await back.goto('/');
+  await openChat(back, 'Ben');
+  await expectLine(back, 'Video call');
+});
+
+test('whoever has no camera reads so: called, it is over for both; calling, nothing has rung', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, '1: Hello');
+  await refuseDevices(ben, 'NotFoundError');
+  await tap(ada, 'Video call');
+  await tap(ben, 'Accept');
+  await expect(ben.getByRole('alertdialog')).toContainText('needs a camera and a microphone');
+  await expect(ada.getByRole('dialog')).toHaveCount(0);
+  await tap(ben, 'OK');
+
+  await refuseDevices(ada, 'NotAllowedError');
+  await tap(ada, 'Video call');
+  await expect(ada.getByRole('alertdialog')).toContainText('allow camera and microphone access');
+  await tap(ada, 'OK');
+  for (const page of [ada, ben]) await expectLine(page, 'Video call');
+});
+
+/** As a browser does, in its own word. */
+async function refuseDevices(page: Page, name: string): Promise<void> {
+  await page.evaluate((reason) => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      throw new DOMException('No', reason);
+    };
+  }, name);
+}
+
+/** Until both see each other. */
+async function call(caller: Page, called: Page): Promise<void> {
+  await tap(caller, 'Video call');
+  await tap(called, 'Accept');
+  for (const page of [caller, called]) {
+    await expect(page.getByRole('dialog').getByText(/^00:\d\d$/)).toBeVisible();
+    await expectMoving(filmOn(page));
+  }
+}
+
+/** Of several buttons with that name it is the one on top. */
+async function tap(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name, exact: true }).last().click();
+}
+
+/** What the other one's camera sees. */
+function filmOn(page: Page): Locator {
+  return page.getByRole('dialog').locator('video').first();
+}
+
+async function expectMoving(film: Locator): Promise<void> {
+  const time = () => film.evaluate((video: HTMLVideoElement) => video.currentTime);
+  const before = await time();
+  await expect.poll(time).toBeGreaterThan(before);
+}
+
+/** The only one of a call in the conversation. */
+async function expectLine(page: Page, text: string | RegExp): Promise<void> {
+  const lines = page.getByRole('main').last().getByRole('button', { name: 'Video call' });
+  await expect(lines).toHaveText([text]);
+}
