@@ -41,12 +41,16 @@ export class CallJournal {
     const { database } = this.circle;
     const isInChat = 'WHERE privateGroupId IN (SELECT privateGroupId FROM GroupDBISAR)';
     const calls = await database.find(CallMessage, isInChat);
+    if (!calls.length) return;
     const lines = calls.map((call) => {
       const isMissed = call.state !== answer;
       const state = isMissed ? timeout : disconnect;
       return this.newLine({ call: { ...call, state }, isOver: true, isMissed }, call.startTime);
     });
-    await database.write(put(MessageDBISAR, ...lines), remove(CallMessage, ''));
+    // On a full device they wait for the next start, and the user is in the circle all the same.
+    await database
+      .write(put(MessageDBISAR, ...lines), remove(CallMessage, ''))
+      .catch(console.error);
   }
 
   /** From now on the two hear each other. */
