@@ -74,3 +74,11 @@ test.each([
   );
   expect(sessionMessageText(message, (key) => key)).toBe(preview);
 });
+
+test('nobody else can name a file of this device', () => {
+  const content = card('7', { url: '', fileId: 'photo 1', encrypted: 'k' });
+  const message = newMessage({ messageId: '1', type: 'template', decryptContent: content });
+  const contentFrom = (plaintEvent: string) => contentOf({ ...message, plaintEvent });
+  expect(contentFrom('')).toMatchObject({ metadata: { content: { fileId: 'photo 1' } } });
+  expect(contentFrom('{"id":"1"}')).toMatchObject({ metadata: { content: { fileId: '' } } });
+});

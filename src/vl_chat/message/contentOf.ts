@@ -40,7 +40,8 @@ export function contentOf(message: MessageDBISAR): Content {
     case 'encryptedVideo':
       return medium(CustomMessageType.video);
     case 'template':
-      return custom(parseCustomMessage(content));
+      // What has come, or gone, has an event.
+      return custom(parseCustomMessage(content, !message.plaintEvent));
     case 'call':
       return custom(callMessage(content));
     case 'system':

@@ -17,7 +17,7 @@ export const CustomMessageType = {
 } as const;
 
 const mediaFields = {
-  texts: ['url', 'encrypted', 'encryptedNonce'],
+  texts: ['fileId', 'url', 'encrypted', 'encryptedNonce'],
   numbers: ['width', 'height'],
 } as const;
 
@@ -52,11 +52,14 @@ export type CustomMessage =
       [Type in keyof Fields]: { readonly type: Type; readonly content: Content<Type> };
     }[keyof Fields];
 
-/** Nothing for everything else. */
-export function parseCustomMessage(text: string): CustomMessage | undefined {
+/**
+ * Nothing for everything else. Only what was written here can name a file of this device: a photo or film that is still
+ * to be sent, or a note to oneself. It lies in the circle's cache under its `fileId`, locked.
+ */
+export function parseCustomMessage(text: string, isFromHere = false): CustomMessage | undefined {
   const { type, content } = readObject(text) ?? {};
   if (!isKind(type) || !isObject(content)) return undefined;
-  return build(type, content);
+  return build(type, isFromHere ? content : { ...content, fileId: '' });
 }
 
 /** Pictures and videos are stored as the link to their file, and how to read it. */

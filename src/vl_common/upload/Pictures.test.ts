@@ -19,6 +19,16 @@ test('a locked picture opens with its own key only, whoever tried before', async
   expect(await textAt(await show(KEY).address)).toBe('a photo');
 });
 
+test('a picture that was put into the cache here opens by its name', async ({ ann }) => {
+  const { imageCache, pictures } = ann.client.filesOf(ann.core);
+  await imageCache.putFile('photo 1', await encryptFile(new Blob(['a photo']), KEY, NONCE));
+  const show = (source: { url: string; fileId?: string }) =>
+    pictures.show({ ...source, decryptKey: KEY, decryptNonce: NONCE }).address;
+  expect(await textAt(await show({ url: '', fileId: 'photo 1' }))).toBe('a photo');
+  await expect(show({ url: '', fileId: 'photo 2' })).rejects.toThrow();
+  await expect(show({ url: 'photo 1' })).rejects.toThrow();
+});
+
 test('pictures leave the memory some time after the screen, and at the end of the stay', async ({
   ann,
 }) => {

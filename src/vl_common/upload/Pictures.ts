@@ -11,6 +11,8 @@ const MOST_WHOLE = 20;
 export interface PictureSource {
   /** An address, or the picture itself as "data:image/…;base64,…". Anything else is refused. */
   url: string;
+  /** In place of an address: the name of a file that was put into the circle's cache here. */
+  fileId?: string;
   decryptKey?: string;
   decryptNonce?: string;
   /** A small copy, this wide and high in pixels, for lists. */
@@ -46,8 +48,8 @@ export class Pictures {
 
   /** The same address for everybody who shows the picture. */
   show(source: PictureSource): ShownPicture {
-    const { url, decryptKey = '', decryptNonce = '', thumbnail = 0 } = source;
-    const id = [url, decryptKey, decryptNonce, thumbnail].join(' ');
+    const { url, fileId = '', decryptKey = '', decryptNonce = '', thumbnail = 0 } = source;
+    const id = [url, fileId, decryptKey, decryptNonce, thumbnail].join(' ');
     const picture = this.shown.get(id) ?? {
       address: thumbnail
         ? this.openThumbnail(source, thumbnail)
@@ -72,22 +74,27 @@ export class Pictures {
 
   /** For whoever needs the picture itself. */
   async open<Opened>(
-    { url, decryptKey, decryptNonce }: PictureSource,
+    { url, fileId, decryptKey, decryptNonce }: PictureSource,
     open: (picture: Blob) => Promise<Opened>,
   ): Promise<Opened> {
     this.signal.throwIfAborted();
+    const { decryptFile } = this.threads.runAlgorithmTask;
+    const unlock = async (file: Blob) =>
+      open(decryptKey ? await decryptFile(file, decryptKey, decryptNonce) : file);
+    if (fileId) {
+      const file = await this.cache.getCacheFile(fileId);
+      if (!file) throw new Error('The picture is not on this device any more');
+      return unlock(file);
+    }
     if (url.startsWith('data:')) return open(await decodeBase64(url));
     if (!/^(https?|s3):\/\//.test(url)) throw new Error('This is no picture');
-    const { decryptFile } = this.threads.runAlgorithmTask;
-    return this.cache.getSingleFile(url, async (file) =>
-      open(decryptKey ? await decryptFile(file, decryptKey, decryptNonce) : file),
-    );
+    return this.cache.getSingleFile(url, unlock);
   }
 
   /** Those of locked pictures are made anew each time: nothing lies unlocked on the device. */
   private async openThumbnail(source: PictureSource, size: number): Promise<string> {
     const name = `${source.url}_thumb_${size}x${size}`;
-    const isKept = !source.decryptKey && !source.url.startsWith('data:');
+    const isKept = !source.decryptKey && /^(https?|s3):/.test(source.url);
     const kept = isKept && (await this.cache.getCacheFile(name));
     if (kept) return URL.createObjectURL(kept);
     const thumbnail = await this.open(source, (picture) => this.reduce(picture, size));
