@@ -3,20 +3,15 @@ import type { FileType } from './FileType.ts';
 import type { UploadUtils } from './UploadUtils.ts';
 
 interface ChatUpload {
-  /** Of the picture or video, whatever becomes of its message. */
+  /** Of the picture or video, whatever becomes of its message. No two messages share one. */
   fileId: string;
-  /** Whom it is for. */
-  ownerKey: string;
   file: File;
   type: FileType;
-  /** With what the file is locked. */
-  encryptedKey?: string;
-  encryptedNonce?: string;
 }
 
 interface Running {
   progress: ValueNotifier<number>;
-  link?: Promise<string>;
+  link?: Promise<string> | undefined;
 }
 
 /** The files of messages. One that is there already is not uploaded again, and bubbles see how far each one is. */
@@ -25,12 +20,9 @@ export class UploadManager {
 
   constructor(private readonly uploadUtils: UploadUtils) {}
 
-  uploadFile({ file, type, encryptedKey, encryptedNonce, ...whose }: ChatUpload): Promise<string> {
-    const progress = this.getUploadProgress(whose);
-    // Locked with another key it is another file.
-    const id = [whose.fileId, whose.ownerKey, encryptedKey, encryptedNonce].join(' ');
-    const upload = this.uploads.get(id) ?? { progress };
-    this.uploads.set(id, upload);
+  uploadFile({ fileId, file, type }: ChatUpload): Promise<string> {
+    const upload = this.uploadOf(fileId);
+    const { progress } = upload;
     if (!upload.link) progress.value = 0;
     const onProgress = (share: number) => {
       progress.value = share;
@@ -38,17 +30,20 @@ export class UploadManager {
     upload.link ??= this.uploadUtils
       .uploadFile(file, type, { onProgress, isChatFile: true })
       .catch((error) => {
-        this.uploads.delete(id);
+        upload.link = undefined;
         throw error;
       });
     return upload.link;
   }
 
   /** From 0 to 1. */
-  getUploadProgress({ fileId, ownerKey }: Pick<ChatUpload, 'fileId' | 'ownerKey'>) {
-    const id = `${fileId} ${ownerKey}`;
-    const known = this.uploads.get(id) ?? { progress: new ValueNotifier(0) };
-    this.uploads.set(id, known);
-    return known.progress;
+  getUploadProgress(fileId: string): ValueNotifier<number> {
+    return this.uploadOf(fileId).progress;
+  }
+
+  private uploadOf(fileId: string): Running {
+    const upload = this.uploads.get(fileId) ?? { progress: new ValueNotifier(0) };
+    this.uploads.set(fileId, upload);
+    return upload;
   }
 }

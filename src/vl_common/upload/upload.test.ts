@@ -79,7 +79,7 @@ test('a hosted circle keeps the files of its members, and only they can open the
 
   const sent = vi.spyOn(ann.client.host.connections, 'httpUpload');
   const voice = new File(['hello'], 'hello.webm');
-  await files.chatUploads.uploadFile({ fileId: '1', ownerKey: '', file: voice, type: 'voice' });
+  await files.chatUploads.uploadFile({ fileId: '1', file: voice, type: 'voice' });
   const answers = await Promise.all(sent.mock.results.map(({ value }) => value));
   expect(sent.mock.calls.map(([url]) => new URL(url).search)).toEqual(['', '?tagging']);
   expect(answers.map(({ status }) => status)).toEqual([200, 200]);
@@ -145,21 +145,19 @@ test("what cannot be known of a circle's own storage holds up no file", async ({
   expect(server?.url).toBe(peers.fileUrl);
 });
 
-test('a file of a message is uploaded once, unless it is locked anew', async ({ ann }) => {
+test('a file of a message is uploaded once', async ({ ann }) => {
   const { chatUploads, uploads } = ann.client.filesOf(ann.core);
   const upload = vi.spyOn(uploads, 'uploadFile').mockImplementation(async (_, __, options) => {
     options?.onProgress?.(0.5);
     return 'https://files.example/1';
   });
   upload.mockRejectedValueOnce(new Error('offline'));
-  const file = { fileId: '1', ownerKey: 'bob', file: photo, type: 'image' } as const;
-  const progress = chatUploads.getUploadProgress(file);
+  const file = { fileId: '1', file: photo, type: 'image' } as const;
+  const progress = chatUploads.getUploadProgress('1');
   await expect(chatUploads.uploadFile(file)).rejects.toThrow('offline');
   await Promise.all([chatUploads.uploadFile(file), chatUploads.uploadFile(file)]);
   expect(upload).toHaveBeenCalledTimes(2);
   expect(progress.value).toBe(0.5);
-  await chatUploads.uploadFile({ ...file, encryptedKey: 'a1' });
-  expect(upload).toHaveBeenCalledTimes(3);
 });
 
 test('files are told apart by their size and what lies at ten places', async () => {
