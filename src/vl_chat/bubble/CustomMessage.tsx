@@ -1,14 +1,23 @@
 import type { UICustomMessage } from '../../vl_chat_ui/models/UIMessage.ts';
+import type { ChatParts } from '../handler/ChatParts.ts';
 import { type CustomMessage as Content, CustomMessageType } from '../message/customMessage.ts';
 import { PreviewText } from '../session/PreviewText.tsx';
 import { ChatCallMessage } from './ChatCallMessage.tsx';
+import { ChatImageMessage } from './ChatImageMessage.tsx';
+
+interface CustomMessageProps {
+  message: UICustomMessage;
+  chat: ChatParts;
+}
 
 /** What stands in the bubble of a message that is more than a text: each kind has its own look, or else a line. */
-export function CustomMessage({ message }: { message: UICustomMessage }) {
+export function CustomMessage({ message, chat }: CustomMessageProps) {
   const { type, content } = message.metadata as Content;
   switch (type) {
     case CustomMessageType.call:
       return <ChatCallMessage call={content} isMe={message.isMe} />;
+    case CustomMessageType.imageSending:
+      return <ChatImageMessage message={message} picture={content} chat={chat} />;
     default:
       return <PreviewText message={message} />;
   }

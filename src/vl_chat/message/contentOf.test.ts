@@ -6,6 +6,7 @@ import { sessionMessageText } from './messagePreviewText.ts';
 const card = (type: unknown, content: unknown) => JSON.stringify({ type, content });
 const unsupported = { type: 'text', text: UNSUPPORTED };
 const url = 'https://files.example/1';
+const INLINE = 'data:image/png;base64,QUJD';
 const picture = { url, encrypted: 'k', encryptedNonce: 'n' };
 
 test.each([
@@ -28,8 +29,8 @@ test.each([
   ['video', url, { metadata: { type: '8', content: picture } }, 'vl_common.message_type_video'],
   [
     'template',
-    card('7', { url, path: '/etc/passwd', width: 9, height: '9' }),
-    { metadata: { type: '7', content: { url, encrypted: '', encryptedNonce: '', width: 9 } } },
+    card('7', { url, encrypted: 'k', path: '/etc/passwd', width: 9, height: '9' }),
+    { metadata: { type: '7', content: { url, encrypted: 'k', encryptedNonce: '', width: 9 } } },
     'vl_common.message_type_image',
   ],
   [
@@ -65,10 +66,14 @@ test.each([
   ['image', 'https://files.example/a.jpg', 'https://files.example/a.jpg'],
   ['video', url, url],
   ['audio', 's3://songs/a.ogg', 's3://songs/a.ogg'],
-  ['image', 'data:image/png;base64,QUJD', 'vl_common.message_type_image'],
+  ['template', card('7', { url, encryptedNonce: 'n' }), url],
+  ['template', card('8', { url }), url],
+  ['encryptedImage', url, url],
+  ['template', card('7', { url: INLINE }), 'vl_common.message_type_image'],
+  ['image', INLINE, 'vl_common.message_type_image'],
 ])('whoever opens a link knows it: %s %s', (type, decryptContent, preview) => {
   const message = newMessage({ messageId: '1', type, decryptContent });
-  const isLink = preview === decryptContent;
+  const isLink = preview === url || preview === decryptContent;
   expect(contentOf(message)).toMatchObject(
     isLink ? { type: 'text', text: preview } : { metadata: {} },
   );

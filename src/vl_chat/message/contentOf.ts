@@ -22,7 +22,7 @@ const openMedia: MessageType[] = [MessageType.image, MessageType.video, MessageT
 
 type Content =
   | Pick<UITextMessage, 'type' | 'text'>
-  | Pick<UICustomMessage, 'type' | 'metadata'>
+  | Pick<UICustomMessage, 'type' | 'metadata' | 'viewWithoutBubble'>
   | Pick<UISystemMessage, 'type' | 'metadata'>;
 
 /** What people see of a stored message, whatever is in it. */
@@ -58,8 +58,8 @@ export function contentOf(message: MessageDBISAR): Content {
 export function shownTypeOf(message: MessageDBISAR): MessageType {
   const { decryptContent, decryptSecret } = message;
   const type = stringtoMessageType(message.type);
-  const isOnlyLink = openMedia.includes(type) && !decryptSecret && !isImageBase64(decryptContent);
-  return isOnlyLink ? MessageType.text : type;
+  const isLink = openMedia.includes(type) && !decryptSecret && !isImageBase64(decryptContent);
+  return isLink ? MessageType.text : type;
 }
 
 /** Some older clients wrapped their texts: `{"content": "Hello"}`. */
@@ -70,5 +70,16 @@ export function readableText(text: string): string {
 }
 
 function custom(metadata: CustomMessage | undefined): Content {
-  return metadata ? { type: 'custom', metadata } : { type: 'text', text: UNSUPPORTED };
+  if (!metadata) return { type: 'text', text: UNSUPPORTED };
+  const link = openLinkOf(metadata);
+  if (link) return { type: 'text', text: link };
+  const viewWithoutBubble = metadata.type === CustomMessageType.imageSending;
+  return { type: 'custom', metadata, viewWithoutBubble };
+}
+
+/** Of a photo or film that is neither locked nor in the message. */
+function openLinkOf({ type, content }: CustomMessage): string {
+  if (type !== CustomMessageType.imageSending && type !== CustomMessageType.video) return '';
+  const { url, encrypted } = content;
+  return encrypted || isImageBase64(url) ? '' : url;
 }

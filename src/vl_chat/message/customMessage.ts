@@ -52,6 +52,9 @@ export type CustomMessage =
       [Type in keyof Fields]: { readonly type: Type; readonly content: Content<Type> };
     }[keyof Fields];
 
+/** A photo or a film. */
+export type MediaMessage = Extract<CustomMessage, { type: '7' | '8' }>;
+
 /**
  * Nothing for everything else. Only what was written here can name a file of this device: a photo or film that is still
  * to be sent, or a note to oneself. It lies in the circle's cache under its `fileId`, locked.

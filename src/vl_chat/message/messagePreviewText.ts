@@ -1,6 +1,6 @@
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
-import { contentOf, readableText, shownTypeOf } from './contentOf.ts';
+import { contentOf, readableText, shownTypeOf, UNSUPPORTED } from './contentOf.ts';
 import { type CustomMessage, CustomMessageType } from './customMessage.ts';
 
 type Text = Localized['text'];
@@ -22,7 +22,8 @@ export function sessionMessageText(message: MessageDBISAR, text: Text): string {
       return text('vl_common.message_type_file');
     default: {
       const shown = contentOf(message);
-      if (shown.type !== 'custom') return text('vl_common.message_type_unknown');
+      if (shown.type === 'system' || (shown.type === 'text' && shown.text === UNSUPPORTED))
+        return text('vl_common.message_type_unknown');
       return messagePreviewText(shown, text);
     }
   }

@@ -26,7 +26,7 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
           onTap={() => void chat.scrollToMessage(repliedMessage.id)}
         />
       ),
-    customMessageBuilder: (message) => <CustomMessage message={message} />,
+    customMessageBuilder: (message) => <CustomMessage message={message} chat={chat} />,
     systemMessageBuilder: (message) => <SystemMessage message={message} />,
     codeBlockBuilder: (codeText) => (
       <CodeBlock codeText={codeText} onCopy={() => void menu.copy(codeText)} />

@@ -19,7 +19,7 @@ export function Bubble({ message, uiConfig }: BubbleProps) {
 
   if (message.type === 'custom') {
     return (
-      <Background message={message} isBare={message.viewWithoutBubble} onTap={onTap}>
+      <Background message={message} isBare={message.viewWithoutBubble && !quote} onTap={onTap}>
         {quote}
         {uiConfig.customMessageBuilder(message)}
       </Background>
@@ -53,10 +53,10 @@ interface BackgroundProps {
 }
 
 function Background({ message, isBare, onTap, children }: BackgroundProps) {
-  const look = isBare ? '' : `${styles.bubble} ${message.isMe ? styles.own : ''}`;
+  const look = `${isBare ? '' : styles.bubble} ${message.isMe ? styles.own : ''}`;
   return (
     // biome-ignore lint/a11y: whatever a tap opens has a button of its own; Enter and the menu key need the focus here
-    <div className={look} onClick={onTap} tabIndex={0}>
+    <div className={`${styles.message} ${look}`} onClick={onTap} tabIndex={0}>
       <Byline message={message} />
       {children}
     </div>

@@ -39,6 +39,7 @@ import keyboard_arrow_down from '@material-symbols/svg-400/rounded/keyboard_arro
 import language from '@material-symbols/svg-400/rounded/language.svg?raw';
 import lightbulb from '@material-symbols/svg-400/rounded/lightbulb.svg?raw';
 import link from '@material-symbols/svg-400/rounded/link.svg?raw';
+import lock from '@material-symbols/svg-400/rounded/lock.svg?raw';
 import login from '@material-symbols/svg-400/rounded/login.svg?raw';
 import mic_off from '@material-symbols/svg-400/rounded/mic_off-fill.svg?raw';
 import mic from '@material-symbols/svg-400/rounded/mic-fill.svg?raw';
@@ -108,6 +109,7 @@ export const icons = {
   key,
   lightbulb,
   link,
+  lock,
   login,
   mic,
   mic_off,

@@ -1,0 +1,25 @@
+import { type UICustomMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
+import type { ChatParts } from '../handler/ChatParts.ts';
+import { type Picture, proportionOf, sourceOf } from '../message/pictureMessage.ts';
+import { ChatImagePreviewWidget } from './ChatImagePreviewWidget.tsx';
+import { UploadProgress } from './UploadProgress.tsx';
+
+interface ChatImageMessageProps {
+  message: UICustomMessage;
+  picture: Picture;
+  chat: ChatParts;
+}
+
+/** A photo, also one that is still on its way to the file server. */
+export function ChatImageMessage({ message, picture, chat }: ChatImageMessageProps) {
+  const { fileId, url } = picture;
+  const isOnItsWay = fileId && !url && message.status !== UIMessageStatus.error;
+  const { chatUploads } = chat.app.client.filesOf(chat.core);
+  return (
+    <ChatImagePreviewWidget source={sourceOf(picture)} proportion={proportionOf(picture)}>
+      {isOnItsWay && !chat.isSelfChat && (
+        <UploadProgress progress$={chatUploads.getUploadProgress(fileId)} />
+      )}
+    </ChatImagePreviewWidget>
+  );
+}

@@ -1,0 +1,84 @@
+import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import type { PictureSource } from '../../vl_common/upload/Pictures.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { usePicture } from '../../vl_common/widgets/usePicture.ts';
+import styles from './ChatImagePreviewWidget.module.css';
+import { DecryptionOverlay } from './DecryptionOverlay.tsx';
+
+/** Most photos are taken with an upright phone. */
+const USUAL_PROPORTION = 0.7;
+
+interface ChatImagePreviewWidgetProps {
+  source: PictureSource;
+  /** Width by height. Without it the bubble takes its form when the picture is there. */
+  proportion: number | undefined;
+  /** Above the picture. */
+  children?: ReactNode;
+}
+
+/** A picture in a bubble, which has its final size from the beginning. */
+export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
+  const { source, proportion, children } = props;
+  const text = useText();
+  const place = useRef<HTMLButtonElement>(null);
+  const isNear = useIsNear(place);
+  const { address, error, onError } = usePicture(isNear ? source : {});
+  // A photo that has been sent has another source, and must not vanish until it is read from there.
+  const [latest, setLatest] = useState(address);
+  if (address && address !== latest) setLatest(address);
+  const [shownProportion, setShownProportion] = useState<number>();
+  const form = proportion ?? shownProportion ?? USUAL_PROPORTION;
+  const hasFailed = error !== undefined && !latest;
+  return (
+    <button
+      ref={place}
+      type="button"
+      className={styles.picture}
+      style={{ '--proportion': form } as CSSProperties}
+    >
+      {hasFailed ? (
+        <KnText.bodyMedium textAlign="center">
+          {text('vl_common.image_failed_to_load')}
+        </KnText.bodyMedium>
+      ) : (
+        <DecryptionOverlay isDecrypting={shownProportion === undefined}>
+          {latest && (
+            <img
+              src={latest}
+              alt={text('vl_common.message_type_image')}
+              draggable={false}
+              onError={onError}
+              onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) =>
+                setShownProportion(naturalWidth / naturalHeight)
+              }
+            />
+          )}
+        </DecryptionOverlay>
+      )}
+      {children}
+    </button>
+  );
+}
+
+/** From the moment when it is less than a screen away: unlocking all photos of a long chat would take a phone seconds. */
+function useIsNear(place: React.RefObject<Element | null>): boolean {
+  const [isNear, setNear] = useState(false);
+  useEffect(() => {
+    if (isNear || !place.current) return;
+    const observer = new IntersectionObserver(
+      (changes) => setNear(changes.some(({ isIntersecting }) => isIntersecting)),
+      { root: scrollerOf(place.current), rootMargin: '100%' },
+    );
+    observer.observe(place.current);
+    return () => observer.disconnect();
+  }, [place, isNear]);
+  return isNear;
+}
+
+/** Measured from the window, nothing beyond the edge of the conversation would ever be near. */
+function scrollerOf(element: Element): Element | null {
+  let { parentElement: parent } = element;
+  while (parent && getComputedStyle(parent).overflowY !== 'auto') parent = parent.parentElement;
+  return parent;
+}
