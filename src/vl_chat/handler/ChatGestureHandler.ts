@@ -2,10 +2,12 @@ import type { CallMedia } from '../../platform/CallLine.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { CommonImageGallery } from '../../vl_common/page/CommonImageGallery.tsx';
 import { openWebPage } from '../../vl_common/page/openWebPage.ts';
 import { InviteLink } from '../../vl_common/scheme/InviteLink.ts';
 import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
 import { type CustomMessage, CustomMessageType } from '../message/customMessage.ts';
+import { type Picture, sourceOf } from '../message/pictureMessage.ts';
 import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
 import type { ChatMessageSender } from './ChatMessageSender.ts';
 import type { ChatParts } from './ChatParts.ts';
@@ -23,6 +25,8 @@ export class ChatGestureHandler {
     if (message.type !== 'custom') return;
     const { type, content } = message.metadata as CustomMessage;
     if (type === CustomMessageType.call) void this.startCall(content.media);
+    if (type === CustomMessageType.imageSending)
+      void this.imageMessagePressHandler(message, content);
   };
 
   /** With the other one of two. Whoever is in a call already is led back to it. */
@@ -31,6 +35,26 @@ export class ChatGestureHandler {
     const privateGroupId = session.groupId || session.chatId;
     if (peer) await app.modules.module('vl_call')?.startCall({ media, peer, privateGroupId });
   };
+
+  /** With all other photos of the conversation beside it. */
+  private async imageMessagePressHandler(
+    { id, remoteId = id }: UIMessage,
+    picture: Picture,
+  ): Promise<void> {
+    const { app, dataController } = this.chat;
+    try {
+      await CommonImageGallery.show(app, {
+        image: { id: remoteId, ...sourceOf(picture) },
+        loadImageList: () => dataController.loadPictures(),
+        thumbnailOf: ({ id }) => {
+          const row = CSS.escape(dataController.getMessage(id)?.id ?? id);
+          return document.querySelector(`[data-id="${row}"] img`);
+        },
+      });
+    } catch (error) {
+      this.chat.showFailure(error);
+    }
+  }
 
   readonly messageStatusPressHandler = async ({ id }: UIMessage): Promise<void> => {
     const { app, dataController } = this.chat;

@@ -4,9 +4,12 @@ import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnPicker, type KnPickerItem } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
+import { copyPicture } from '../../vl_common/media/copyPicture.ts';
+import { ImageSaveUtils } from '../../vl_common/media/ImageSaveUtils.ts';
 import { copyText } from '../../vl_common/page/copyText.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { type Picture, sourceOf } from '../message/pictureMessage.ts';
 import { ReportDialog } from '../session/ReportDialog.tsx';
 import type { ChatParts } from './ChatParts.ts';
 
@@ -18,6 +21,21 @@ export class ChatMenuHandler {
 
   async copy(text: string): Promise<void> {
     await copyText(this.chat.app, text).catch((error) => this.chat.showFailure(error));
+  }
+
+  async copyPicture(picture: Picture): Promise<void> {
+    const { app, core } = this.chat;
+    await copyPicture(app, core, sourceOf(picture)).catch((error) =>
+      CommonToast.show(
+        app.overlays,
+        explainFailure(error, app.localized.text, 'vl_chat.get_image_data_failed'),
+      ),
+    );
+  }
+
+  async savePicture(picture: Picture): Promise<void> {
+    const { app, core } = this.chat;
+    await ImageSaveUtils.saveImageToGallery(app, core, sourceOf(picture));
   }
 
   /** It leaves this device, and nobody hears of it. */

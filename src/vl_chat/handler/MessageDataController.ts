@@ -1,12 +1,16 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { MessageWindow } from '../../chatcore/chat/messages/messageWindow.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
 import type { VLChatObserver } from '../../vl_common/hub/VLChatObserver.ts';
+import type { ImageEntry } from '../../vl_common/page/CommonImageGallery.tsx';
 import { type ChatTypeKey, isInChat } from '../manager/ChatTypeKey.ts';
+import { contentOf } from '../message/contentOf.ts';
+import { pictureIn, sourceOf } from '../message/pictureMessage.ts';
 import { toChatUIMessage } from '../message/toChatUIMessage.ts';
 import { Expirations } from './Expirations.ts';
 import {
@@ -58,6 +62,18 @@ export class MessageDataController implements VLChatObserver {
 
   readonly isInCurrentSession = (message: MessageDBISAR): boolean =>
     isInChat(this.chatTypeKey, message, this.core.account.currentPubKey);
+
+  /** All photos of the conversation, newest first. */
+  async loadPictures(): Promise<ImageEntry[]> {
+    const messages = await this.core.messages.loadMessagesFromDB({
+      ...this.chatTypeKey,
+      messageTypes: [MessageType.image, MessageType.encryptedImage, MessageType.template],
+    });
+    return messages.flatMap((message) => {
+      const picture = pictureIn(contentOf(message));
+      return picture ? [{ id: message.messageId, ...sourceOf(picture) }] : [];
+    });
+  }
 
   /** The next page in one direction. */
   loadMoreMessage({ isLoadOlderData = true } = {}): Promise<void> {

@@ -4,6 +4,7 @@ import { KnPopupMenu } from '../../vl_common/component/overlay/KnPopupMenu.tsx';
 import type { KnPopupMenuItem } from '../../vl_common/component/overlay/PopupMenu.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+import { pictureIn } from '../message/pictureMessage.ts';
 
 interface MessageLongPressMenuProps {
   chat: ChatGeneralHandler;
@@ -28,6 +29,11 @@ export function MessageLongPressMenu({ chat, message, children }: MessageLongPre
     );
   if (message.type === 'text')
     add('vl_chat.message_menu_copy', 'icon_copy', () => void menu.copy(message.text));
+  const picture = pictureIn(message);
+  if (picture && (picture.url || chat.isSelfChat)) {
+    add('vl_chat.message_menu_copy', 'icon_copy', () => void menu.copyPicture(picture));
+    add('vl_chat.message_menu_save', 'icon_download', () => void menu.savePicture(picture));
+  }
   if (!isMe) add('vl_chat.message_menu_report', 'error', () => void menu.report(message));
   items.push({
     title: text('vl_chat.message_menu_delete'),

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { Failure } from '../../platform/Failure.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
@@ -5,6 +6,7 @@ import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { useStatusBarColor } from '../../vl_common/navigator/useStatusBarColor.ts';
+import { CommonImageGallery } from '../../vl_common/page/CommonImageGallery.tsx';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { newAvatar } from '../../vl_common/upload/newAvatar.ts';
 import { ImagePickerUtils } from '../../vl_common/utils/ImagePickerUtils.ts';
@@ -15,20 +17,28 @@ import { usePicture } from '../../vl_common/widgets/usePicture.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
 import { askForReview } from '../review/askForReview.ts';
 import styles from './AvatarDisplayPage.module.css';
-import { useZoom } from './useZoom.ts';
 
 type AvatarAction = 'gallery' | 'camera' | 'remove';
 
 /** The user's own photo, large, and another one in its place. */
 export function AvatarDisplayPage() {
   const text = useText();
-  const { client, navigator, overlays } = useApp();
+  const app = useApp();
+  const { client, overlays } = app;
   const core = useCore();
   const me = useNotifier(core.account.getUserNotifier(core.account.currentPubKey));
   const { address, onError } = usePicture({ url: me.picture });
-  const zoom = useZoom(() => void navigator.pop());
+  const photo = useRef<HTMLImageElement>(null);
   const [, during] = useOneAtATime();
   useStatusBarColor('#000');
+
+  function enlarge() {
+    return CommonImageGallery.show(app, {
+      image: { id: '', url: me.picture },
+      thumbnailOf: () => photo.current,
+      isDark: true,
+    });
+  }
 
   async function edit() {
     const action = await KnPicker.show<AvatarAction>(
@@ -76,14 +86,15 @@ export function AvatarDisplayPage() {
       >
         <div className={styles.place}>
           {address ? (
-            <img
-              className={styles.photo}
-              src={address}
-              alt=""
-              draggable={false}
-              onError={onError}
-              {...zoom}
-            />
+            <button type="button" className={styles.photo} onClick={() => during(enlarge)}>
+              <img
+                ref={photo}
+                src={address}
+                alt={text('vl_common.message_type_image')}
+                draggable={false}
+                onError={onError}
+              />
+            </button>
           ) : (
             <VLUserAvatar user={me} size="60vw" />
           )}
