@@ -33,13 +33,15 @@ export class KnCacheManager {
     if (stored) return open(stored);
     const download = this.downloads.get(url) ?? this.inTurn(() => this.download(url));
     this.downloads.set(url, download);
+    const forget = () => this.downloads.delete(url);
     try {
       const file = await download;
       const opened = await open(file);
-      await this.putFile(url, file);
+      void this.putFile(url, file).finally(forget); // nobody waits for the disk before they see a photo
       return opened;
-    } finally {
-      this.downloads.delete(url);
+    } catch (error) {
+      forget();
+      throw error;
     }
   }
 
