@@ -1,6 +1,10 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
-import type { OutgoingMessage, SendOptions } from '../../chatcore/chat/messages/outgoingMessage.ts';
+import type {
+  HeldMessage,
+  OutgoingMessage,
+  SendOptions,
+} from '../../chatcore/chat/messages/outgoingMessage.ts';
 import type { Event } from '../../nostr/Event.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
@@ -15,10 +19,16 @@ export interface ChatStrategy {
     event: Event,
     options: SendOptions,
   ): Promise<OKEvent>;
+  /** In seconds, for a message that is written now. Nobody else gets the same one. */
+  nextTime(): Promise<number>;
+  /** Stores a message whose file is still on its way. A complete one will replace it. */
+  holdMessage(message: HeldMessage, options: SendOptions): Promise<void>;
 }
 
+type Place = Pick<ChatSessionModelISAR, 'chatId' | 'chatType' | 'groupId'>;
+
 export const ChatStrategyFactory = {
-  getStrategy(session: ChatSessionModelISAR, core: ChatCoreManager): ChatStrategy {
+  getStrategy(session: Place, core: ChatCoreManager): ChatStrategy {
     return session.chatType === ChatType.privateGroup
       ? groupChatStrategy(session.groupId || session.chatId, core)
       : privateChatStrategy(session.chatId, core);
@@ -31,6 +41,8 @@ function groupChatStrategy(privateGroupId: string, { groups }: ChatCoreManager):
       groups.chat.getSendPrivateGroupMessageEvent({ ...message, privateGroupId }),
     doSendMessageAction: (message, event, options) =>
       groups.chat.sendPrivateGroupMessage({ ...message, privateGroupId }, event, options),
+    nextTime: () => groups.chat.nextTime(privateGroupId),
+    holdMessage: (message, options) => groups.chat.holdMessage(privateGroupId, message, options),
   };
 }
 
@@ -40,5 +52,7 @@ function privateChatStrategy(receiver: string, { contacts }: ChatCoreManager): C
     getSendMessageEvent: (message) => privateChat.getSendMessageEvent({ ...message, receiver }),
     doSendMessageAction: (message, event, options) =>
       privateChat.sendPrivateMessage({ ...message, receiver }, event, options),
+    nextTime: async () => privateChat.nextTime(),
+    holdMessage: (message, options) => privateChat.holdMessage(receiver, message, options),
   };
 }

@@ -13,7 +13,9 @@ import type { Messages } from '../messages/Messages.ts';
 import { getContent, getSubContent } from '../messages/messageContent.ts';
 import { type Outgoing, storeOutgoing } from '../messages/OutgoingRecord.ts';
 import {
+  type HeldMessage,
   type OutgoingMessage,
+  recordHeld,
   recordOutgoing,
   type SendOptions,
 } from '../messages/outgoingMessage.ts';
@@ -38,6 +40,7 @@ export interface PrivateMessage extends OutgoingMessage {
 export class PrivateChat {
   readonly unsent: UnsentMessages;
   private readonly delivery: PrivateDelivery;
+  private lastTime = 0;
 
   constructor(
     private readonly circle: OpenCircle,
@@ -61,6 +64,7 @@ export class PrivateChat {
 
   getSendMessageEvent(message: PrivateMessage): Promise<Event> {
     const { receiver, type, content, contentOverride, replyId, encryptedFile, lifetime } = message;
+    const createdAt = message.createdAt ?? this.nextTime();
     return Nip17.encodeInnerEvent(
       {
         receiver,
@@ -68,6 +72,7 @@ export class PrivateChat {
         subContent: getSubContent(type, content),
         replyId,
         encryptedFile,
+        createdAt,
         expiration: lifetime && currentUnixTimestampSeconds() + lifetime,
       },
       this.circle.signer,
@@ -82,6 +87,18 @@ export class PrivateChat {
   ): Promise<OKEvent> {
     const place = { receiver: message.receiver, chatType: ChatType.private };
     return this.unsent.send(recordOutgoing(message, event, place), options);
+  }
+
+  /** Two messages never carry the same second: relays hand out those of one second in any order. */
+  nextTime(): number {
+    this.lastTime = Math.max(currentUnixTimestampSeconds(), this.lastTime + 1);
+    return this.lastTime;
+  }
+
+  /** For a message whose file is still on its way: see `UnsentMessages.hold`. */
+  holdMessage(receiver: string, message: HeldMessage, options?: SendOptions): Promise<void> {
+    const place = { receiver, chatType: ChatType.private, sender: this.circle.signer.publicKey };
+    return this.unsent.hold(recordHeld(message, place), options);
   }
 
   /** Also for one that the user has written elsewhere. One to several people belongs to no chat of two. */

@@ -55,6 +55,18 @@ export class UnsentMessages {
     return this.circle.work.track(this.begin(record, options));
   }
 
+  /**
+   * Keeps the place of a message whose file is still on its way to a server. Its event is made afterwards, and replaces it:
+   * who was asked to sign before would be asked twice.
+   */
+  async hold(record: MessageDBISAR, { isLocal, alongside }: SendOptions = {}): Promise<void> {
+    const { circle, listener, way } = this;
+    const held = isLocal
+      ? { ...record, status: MessageStatus.sent }
+      : { ...record, status: MessageStatus.sending, writtenFor: way.readersOf(record) };
+    await storeOutgoing(new OutgoingRecord(held, listener, { alongside }), circle.database);
+  }
+
   /** Whatever waits and can go. For the moment when a way opens. */
   sendSoon(): void {
     this.circle.work.start('Sending what has waited', this.sendWaiting());
@@ -66,18 +78,22 @@ export class UnsentMessages {
   ): Promise<OKEvent> {
     const { circle, listener, messages, way } = this;
     const eventId = record.messageId;
-    const replaced = replaceMessageId && (await messages.loadMessageDBFromDB(replaceMessageId));
+    const replaced = replaceMessageId
+      ? await messages.loadMessageDBFromDB(replaceMessageId)
+      : undefined;
     if (replaceMessageId && !replaced)
       return { eventId, ...refusal('The message to be replaced was not found') };
-    const circumstances = { replaced: replaced || undefined, alongside };
+    const circumstances = { replaced, alongside };
     if (isLocal) {
       const note = { ...record, status: MessageStatus.sent };
       await storeOutgoing(new OutgoingRecord(note, listener, circumstances), circle.database);
       return { eventId, status: true, message: '' };
     }
-    const writtenFor = way.readersOf(record);
+    const wasHeld = replaced?.writtenFor !== undefined;
+    const writtenFor = replaced?.writtenFor ?? way.readersOf(record);
     const outgoing = new OutgoingRecord({ ...record, writtenFor }, listener, circumstances);
-    if (way.isOpen(record)) return this.deliver(outgoing);
+    // Somebody may have joined while it was held: then it goes like one that has waited.
+    if (way.isOpen(record) && !wasHeld) return this.deliver(outgoing);
     await storeOutgoing(outgoing, circle.database);
     if (way.isOpen(record)) this.sendSoon(); // since a moment ago
     return { eventId, status: false, message: 'The message waits', isUnanswered: true };
@@ -86,10 +102,11 @@ export class UnsentMessages {
   /** Earlier versions did not note whom a message was for: then it counts as not sent. */
   private async sendWaiting(): Promise<void> {
     const { chatType } = this.way;
+    const isComplete = "plaintEvent != ''";
     const waits = 'status = ? AND (writtenFor IS NOT NULL OR groupEventId IS NOT NULL)';
     const waiting = await this.circle.database.find(
       MessageDBISAR,
-      `WHERE ${waits} AND chatType = ? ORDER BY createTime`,
+      `WHERE ${waits} AND ${isComplete} AND chatType = ? ORDER BY createTime`,
       [MessageStatus.sending, chatType],
     );
     const chatOf = ({ groupId, receiver }: MessageDBISAR) => groupId || receiver;

@@ -2,11 +2,22 @@ import type { EncryptedFile } from '../../../nostr/codecs/chats/Nip17.ts';
 import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { Write } from '../../../platform/SqlStore.ts';
-import { type MessageDBISAR, MessageStatus, messageFromEvent } from './MessageDBISAR.ts';
+import {
+  type MessageDBISAR,
+  MessageStatus,
+  messageFromEvent,
+  newMessage,
+} from './MessageDBISAR.ts';
 import { type MessageType, mimeTypeToTpyeString } from './MessageType.ts';
 import { applyDecodedContentToMessage } from './messageContent.ts';
 
 const fileTypes: string[] = ['image', 'video', 'audio', 'file'];
+/** Whatever the file is: more than its kind is nobody's business before it is opened. */
+const mimeTypes: Record<string, string> = {
+  encryptedImage: 'image/png',
+  encryptedAudio: 'audio/mp3',
+  encryptedVideo: 'video/mp4',
+};
 
 /** What somebody writes, wherever it goes to. */
 export interface OutgoingMessage {
@@ -16,6 +27,13 @@ export interface OutgoingMessage {
   contentOverride?: string;
   replyId?: string;
   encryptedFile?: EncryptedFile;
+  /** When it was written, in seconds, if that was not now. */
+  createdAt?: number;
+}
+
+/** A message that has no event yet, since its file is still on its way. */
+export interface HeldMessage extends Pick<OutgoingMessage, 'type' | 'content'> {
+  createdAt: number;
 }
 
 export interface SendOptions {
@@ -25,6 +43,25 @@ export interface SendOptions {
   replaceMessageId?: string;
   /** What reaches the disk together with the message. */
   alongside?: () => Write[];
+}
+
+/** How others read the file of a message. None for one that is not locked. */
+export function encryptedFileOf({
+  type,
+  decryptSecret: key,
+  decryptNonce: nonce = '',
+}: Pick<MessageDBISAR, 'type' | 'decryptSecret' | 'decryptNonce'>): EncryptedFile | undefined {
+  return key ? { mimeType: mimeTypes[type] ?? '', algorithm: 'aes-gcm', key, nonce } : undefined;
+}
+
+/** The record of a message without an event, which has a name of its own until then. */
+export function recordHeld(
+  { type, content, createdAt }: HeldMessage,
+  place: Partial<MessageDBISAR>,
+): MessageDBISAR {
+  const messageId = crypto.randomUUID();
+  const words = { type, content, decryptContent: content };
+  return newMessage({ messageId, createTime: createdAt, ...words, ...place });
 }
 
 /** The record of a message on its way. `event` carries it, `place` says into which conversation. */

@@ -13,7 +13,9 @@ import { ChatType, MessageDBISAR, MessageStatus } from '../../messages/MessageDB
 import { getContent, getSubContent } from '../../messages/messageContent.ts';
 import { type Outgoing, storeOutgoing } from '../../messages/OutgoingRecord.ts';
 import {
+  type HeldMessage,
   type OutgoingMessage,
+  recordHeld,
   recordOutgoing,
   type SendOptions,
 } from '../../messages/outgoingMessage.ts';
@@ -69,7 +71,7 @@ export class GroupChat {
       subContent: getSubContent(type, content),
       replyId,
     };
-    const createdAt = await this.nextTime(privateGroupId);
+    const createdAt = message.createdAt ?? (await this.nextTime(privateGroupId));
     if (group.isMLSGroup && !encryptedFile) {
       const { groupId } = group;
       const reply = { ...draft, groupId, createAt: createdAt };
@@ -88,6 +90,16 @@ export class GroupChat {
   ): Promise<OKEvent> {
     const place = { groupId: message.privateGroupId, chatType: ChatType.privateGroup };
     return this.unsent.send(recordOutgoing(message, event, place), options);
+  }
+
+  /** For a message whose file is still on its way: see `UnsentMessages.hold`. */
+  holdMessage(groupId: string, message: HeldMessage, options?: SendOptions): Promise<void> {
+    const place = {
+      groupId,
+      chatType: ChatType.privateGroup,
+      sender: this.parts.account.currentPubKey,
+    };
+    return this.unsent.hold(recordHeld(message, place), options);
   }
 
   /** Fails when the event cannot be encrypted. Otherwise the relay's answer counts. */
