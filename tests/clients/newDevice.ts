@@ -17,7 +17,7 @@ import { memorySecureStore } from '../support/memorySecureStore.ts';
 export function newDevice(): Host {
   const databases = sqliteStore('');
   return {
-    threads: new ThreadPoolManager(thread(tasks), thread(algorithmTasks)),
+    threads: new ThreadPoolManager(thread(tasks), thread({ ...algorithmTasks, reducePhoto })),
     storage: thread(storageTasks(() => databases)).tasks,
     connections: { openSocket, httpFetch: fetch, httpUpload: fetch },
     openLine: async () => {
@@ -30,6 +30,13 @@ export function newDevice(): Host {
     preferences: memoryPreferences(),
     secureStore: memorySecureStore(),
   };
+}
+
+/** Nothing here can draw. What begins like this is a photo of the size that it says. */
+async function reducePhoto(file: Blob) {
+  const [, width, height] = /^photo (\d+)x(\d+)/.exec(await file.text()) ?? [];
+  if (!width) throw new Error('This is no photo');
+  return { file, width: Number(width), height: Number(height) };
 }
 
 function thread<Tasks extends object>(tasks: Tasks): WorkerThread<Tasks> {

@@ -1,6 +1,7 @@
 import type { AlgorithmTasks } from '../../chatcore/common/thread/AlgorithmTasks.ts';
 import { decryptFile, encryptFile } from '../../chatcore/common/thread/fileEncryption.ts';
 import { decryptPrivateKey, encryptPrivateKey } from '../../nostr/worker/keyProtection.ts';
+import { reducePhoto } from '../../vl_common/upload/reducePhoto.ts';
 import { reducePicture } from '../../vl_common/upload/reducePicture.ts';
 import { sha256Hex } from '../../vl_common/upload/sha256Hex.ts';
 
@@ -11,6 +12,7 @@ export const algorithmTasks: AlgorithmTasks = {
   decryptFile,
   sha256Hex,
   reducePicture,
+  reducePhoto,
   async readQrCode(picture) {
     // Large, and most people never scan anything.
     const { readQrCode } = await import('../../platform/browser/readQrCode.ts');

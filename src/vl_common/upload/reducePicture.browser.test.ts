@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { reducePicture } from './reducePicture.ts';
 
 test.each([
-  ['a strip that takes all memory once it is drawn', 80, 16_000, 0, [1, 320]],
+  ['a strip that takes all memory once it is drawn', 80, 16_000, 0, [2, 320]],
   ['a small picture in a large file', 80, 60, 1_000_000, [80, 60]],
 ])('a list shows little of %s', async (_, width, height, more, size) => {
   const canvas = new OffscreenCanvas(width, height);

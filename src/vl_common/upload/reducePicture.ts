@@ -12,15 +12,20 @@ export async function reducePicture(picture: Blob, size: number): Promise<Blob> 
   return picture;
 }
 
-/** Only what can be seen: files of photos also tell where and when they were taken. */
 export async function redrawPicture(whole: ImageBitmap, size: number): Promise<Blob> {
-  const scale = scaleOf(whole, size);
-  const canvas = new OffscreenCanvas(whole.width * scale, whole.height * scale);
+  const canvas = drawAnew(whole, scaleOf(whole, size));
+  return canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });
+}
+
+/** Only what can be seen: files of photos also tell where and when they were taken. */
+export function drawAnew(whole: ImageBitmap, scale: number): OffscreenCanvas {
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
+  const canvas = new OffscreenCanvas(scaled(whole.width), scaled(whole.height));
   const context = canvas.getContext('2d');
   if (context) context.imageSmoothingQuality = 'high';
   context?.drawImage(whole, 0, 0, canvas.width, canvas.height);
   whole.close();
-  return canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });
+  return canvas;
 }
 
 function scaleOf({ width, height }: ImageBitmap, size: number): number {

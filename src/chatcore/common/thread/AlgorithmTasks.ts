@@ -11,6 +11,8 @@ export interface AlgorithmTasks {
   sha256Hex(file: Blob): Promise<string>;
   /** Its shorter side gets this many pixels, fewer when it is very long. A small one in a small file stays as it is. */
   reducePicture(picture: Blob, size: number): Promise<Blob>;
+  /** As others get it: not too large, the right way up, and without the place. Fails when it cannot be opened. */
+  reducePhoto(photo: Blob): Promise<{ file: Blob; width: number; height: number }>;
   /** The first text in a picture, if there is one. */
   readQrCode(picture: Blob | ImageBitmap): Promise<string | undefined>;
 }
