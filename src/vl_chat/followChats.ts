@@ -1,16 +1,20 @@
 import type { VLApp } from '../vl_common/VLApp.ts';
+import { UnsentFiles } from './handler/UnsentFiles.ts';
 import { ChatDraftManager } from './manager/ChatDraftManager.ts';
 import { sessionMessageText } from './message/messagePreviewText.ts';
 
 /** What conversations have to do while none is open. */
-export function followChats({ client, localized }: Pick<VLApp, 'client' | 'localized'>): void {
+export function followChats(app: Pick<VLApp, 'client' | 'localized' | 'overlays'>): void {
+  const { client, localized } = app;
   const { hub, login } = client;
   hub.sessionMessageTextBuilder = (message) => sessionMessageText(message, localized.text);
   let last = login.state.value.core;
   login.state.subscribe(() => {
     const { core } = login.state.value;
-    if (core && core !== last)
+    if (core && core !== last) {
       core.circle.work.start('Moving drafts', new ChatDraftManager(core.circle, hub).setup());
+      new UnsentFiles(app, core);
+    }
     last = core;
   });
 }

@@ -1,4 +1,5 @@
 import type { Files } from '../Files.ts';
+import { DiskFullError } from '../SqlStore.ts';
 
 /** In the origin-private file system, which no other site and no other app can read. */
 export class BrowserFiles implements Files {
@@ -18,16 +19,11 @@ export class BrowserFiles implements Files {
   }
 
   async write(path: string, content: Blob): Promise<void> {
-    const [folders, name] = split(path);
-    const folder = await folderAt(folders, { create: true });
-    const file = await folder.getFileHandle(name, { create: true });
-    const writable = await file.createWritable();
     try {
-      await writable.write(content);
-      await writable.close();
+      await writeFile(path, content);
     } catch (error) {
-      await writable.abort();
-      throw error;
+      const isFull = error instanceof DOMException && error.name === 'QuotaExceededError';
+      throw isFull ? new DiskFullError() : error;
     }
   }
 
@@ -35,6 +31,20 @@ export class BrowserFiles implements Files {
     const [folders, name] = split(path);
     const folder = await folderAt(folders).catch(nothingWhenMissing);
     await folder?.removeEntry(name, { recursive: true }).catch(nothingWhenMissing);
+  }
+}
+
+async function writeFile(path: string, content: Blob): Promise<void> {
+  const [folders, name] = split(path);
+  const folder = await folderAt(folders, { create: true });
+  const file = await folder.getFileHandle(name, { create: true });
+  const writable = await file.createWritable();
+  try {
+    await writable.write(content);
+    await writable.close();
+  } catch (error) {
+    await writable.abort().catch(() => {}); // what it failed of counts
+    throw error;
   }
 }
 

@@ -1,4 +1,5 @@
 import { type UICustomMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
+import { UploadManager } from '../../vl_common/upload/UploadManager.ts';
 import type { ChatParts } from '../handler/ChatParts.ts';
 import { type Picture, proportionOf, sourceOf } from '../message/pictureMessage.ts';
 import { ChatImagePreviewWidget } from './ChatImagePreviewWidget.tsx';
@@ -14,11 +15,11 @@ interface ChatImageMessageProps {
 export function ChatImageMessage({ message, picture, chat }: ChatImageMessageProps) {
   const { fileId, url } = picture;
   const isOnItsWay = fileId && !url && message.status !== UIMessageStatus.error;
-  const { chatUploads } = chat.app.client.filesOf(chat.core);
+  const files = chat.app.client.filesOf(chat.core);
   return (
     <ChatImagePreviewWidget source={sourceOf(picture)} proportion={proportionOf(picture)}>
       {isOnItsWay && !chat.isSelfChat && (
-        <UploadProgress progress$={chatUploads.getUploadProgress(fileId)} />
+        <UploadProgress progress$={UploadManager.getUploadProgress(files, fileId)} />
       )}
     </ChatImagePreviewWidget>
   );

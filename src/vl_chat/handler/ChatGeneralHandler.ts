@@ -22,6 +22,7 @@ import { ChatDraftManager } from '../manager/ChatDraftManager.ts';
 import type { ChatTypeKey } from '../manager/ChatTypeKey.ts';
 import { toUser } from '../message/toChatUIMessage.ts';
 import { ChatGestureHandler } from './ChatGestureHandler.ts';
+import { ChatInputMoreHandler } from './ChatInputMoreHandler.ts';
 import { ChatMenuHandler } from './ChatMenuHandler.ts';
 import { ChatMessageSender } from './ChatMessageSender.ts';
 import type { ChatParts } from './ChatParts.ts';
@@ -40,6 +41,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   readonly sender: ChatMessageSender;
   readonly gestures: ChatGestureHandler;
   readonly menu: ChatMenuHandler;
+  readonly inputMore: ChatInputMoreHandler;
   /** While the page is drawn. */
   chatState: ChatState | null = null;
   /** The page opens with the cursor in the field. */
@@ -78,6 +80,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.sender = new ChatMessageSender(this);
     this.gestures = new ChatGestureHandler(this, this.sender, () => this.chatState?.inputFocus());
     this.menu = new ChatMenuHandler(this);
+    this.inputMore = new ChatInputMoreHandler(this, this.scrollToNewestMessage);
     this.drafts = new ChatDraftManager(core.circle, hub);
     this.inputController = new ValueNotifier(session.draft ?? '');
     this.inputController.subscribe(() => this.keepDraft());

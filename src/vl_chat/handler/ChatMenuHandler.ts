@@ -73,10 +73,10 @@ export class ChatMenuHandler {
     return group?.owner === core.account.currentPubKey;
   }
 
-  async performDeleteAction({ remoteId = '' }: UIMessage, option: DeleteOption): Promise<void> {
+  async performDeleteAction(message: UIMessage, option: DeleteOption): Promise<void> {
     const { overlays, localized } = this.chat.app;
     try {
-      const result = await VLLoading.during(overlays, () => this.deleteMessage(remoteId, option));
+      const result = await VLLoading.during(overlays, () => this.deleteMessage(message, option));
       if (!result.status) throw failureOf(result);
     } catch (error) {
       const { text } = localized;
@@ -85,12 +85,16 @@ export class ChatMenuHandler {
   }
 
   /** The bubble goes when the message has gone. */
-  private async deleteMessage(messageId: string, option: DeleteOption): Promise<OKEvent> {
+  private async deleteMessage(
+    { remoteId: messageId = '', sourceKey }: UIMessage,
+    option: DeleteOption,
+  ): Promise<OKEvent> {
     const { groups, messages } = this.chat.core;
     const group = groups.groups.get(this.chat.session.groupId ?? '')?.value;
     const isForAll = option === 'remote';
     if (group?.isMLSGroup) return groups.chat.deleteMLSGroupMessages([messageId], group, isForAll);
-    if (isForAll) return messages.deleteMessageFromRelay(messageId);
+    // Nobody else has one whose file is still on its way.
+    if (isForAll && sourceKey) return messages.deleteMessageFromRelay(messageId);
     await messages.deleteMessagesFromDB([messageId]);
     return { eventId: messageId, status: true, message: '' };
   }

@@ -1,6 +1,9 @@
 import { deletionOf } from '../../chatcore/chat/messages/Messages.ts';
 import { MessageType, stringtoMessageType } from '../../chatcore/chat/messages/MessageType.ts';
-import type { OutgoingMessage } from '../../chatcore/chat/messages/outgoingMessage.ts';
+import {
+  encryptedFileOf,
+  type OutgoingMessage,
+} from '../../chatcore/chat/messages/outgoingMessage.ts';
 import { Event } from '../../nostr/Event.ts';
 import { failureOf } from '../../nostr/failureOf.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
@@ -50,14 +53,35 @@ export class ChatMessageSender {
     if (!stored || !dataController.getMessage(failed.id)) return;
     dataController.removeMessage(failed.id);
     const type = stringtoMessageType(stored.type);
-    const { content, decryptContent, messageId, replyId } = stored;
-    const isSent = await this.send(
-      { ...failed, ...this.newMessage(), reactions: undefined },
-      { type, content: type === MessageType.text ? content : decryptContent, replyId },
-      () => [deletionOf([messageId])],
-    );
+    const { content, decryptContent, messageId, plaintEvent, replyId } = stored;
+    const text = type === MessageType.text ? content : decryptContent;
+    const alongside = () => [deletionOf([messageId])];
+    const isSent = plaintEvent
+      ? await this.send(
+          { ...failed, ...this.newMessage(), reactions: undefined },
+          { type, content: text, replyId, encryptedFile: encryptedFileOf(stored) },
+          alongside,
+        )
+      : await this.hold({ type, content: text }, alongside);
     if (isSent) core.messages.tellDeletion([stored]);
     else dataController.addMessage(failed);
+  }
+
+  /** Its file has not come to a server, and is still here. */
+  private async hold(
+    message: Pick<OutgoingMessage, 'type' | 'content'>,
+    alongside: () => Write[],
+  ): Promise<boolean> {
+    const { core, session } = this.chat;
+    const strategy = ChatStrategyFactory.getStrategy(session, core);
+    try {
+      const createdAt = await strategy.nextTime();
+      await strategy.holdMessage({ ...message, createdAt }, { alongside });
+      return true;
+    } catch (error) {
+      this.chat.showFailure(error);
+      return false;
+    }
   }
 
   private newMessage() {

@@ -75,6 +75,11 @@ export function mediaMessage(
   return build(type, { url, encrypted, encryptedNonce });
 }
 
+/** What is stored of a picture that has no link yet. */
+export function imageSendingMetaData(content: Partial<Content<'7'>>): string {
+  return JSON.stringify(build(CustomMessageType.imageSending, content));
+}
+
 /** A call is stored in a form of its own. */
 export function callMessage(text: string): CustomMessage | undefined {
   const content = callContent.read(text);

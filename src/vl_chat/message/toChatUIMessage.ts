@@ -30,6 +30,7 @@ export async function toChatUIMessage(
     author: toUser(sender, core),
     createdAt: createTime * 1000,
     status: getStatus(message, isMe),
+    showsProgress: !plaintEvent, // its file is still on its way
     isMe,
     roomId,
     repliedMessageId: replyId || undefined,

@@ -51,6 +51,8 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
         inputText$={chat.inputController}
         onSendPressed={chat.sendText}
         onInputFocusGained={() => void chat.scrollToNewestMessage()}
+        inputMoreItems={chat.inputMore.inputMoreItems}
+        onContentInserted={chat.inputMore.pastePressHandler}
         replyWidget={<ReplyMessageWidget replyHandler={replyHandler} />}
       />
     </KnScaffold>

@@ -1,3 +1,4 @@
+import { createRef } from 'react';
 import { expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { finger } from '../../../tests/support/finger.ts';
@@ -5,8 +6,8 @@ import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnPopupMenu } from '../../vl_common/component/overlay/KnPopupMenu.tsx';
 import type { UIMessage } from '../models/UIMessage.ts';
-import { sampleConfig, sampleMessage } from './Chat.samples.tsx';
-import { Chat, type ChatProps } from './Chat.tsx';
+import { sampleConfig, sampleMessage, sampleMoreItems } from './Chat.samples.tsx';
+import { Chat, type ChatProps, type ChatState } from './Chat.tsx';
 
 async function showChat(messages: UIMessage[] = [], changes: Partial<ChatProps> = {}) {
   const text$ = new ValueNotifier('');
@@ -53,6 +54,40 @@ test('a text goes out as it was typed, and only once', async () => {
   expect(onSendPressed.mock.calls.slice(1)).toEqual([['A draft']]);
   await expect.element(field).toHaveFocus();
   await expect.poll(() => sendButton.query()).toBeNull();
+});
+
+test('the “+” has what is no text, and so has the panel until somebody types', async () => {
+  const action = vi.fn();
+  const inputMoreItems = sampleMoreItems.map((item) => ({ ...item, action }));
+  const ref = createRef<ChatState>();
+  await showChat([], { inputMoreItems, ref });
+  await page.getByRole('button', { name: 'Attach' }).click();
+  await page.getByRole('menuitem', { name: 'Camera' }).click();
+  await expect.poll(() => action).toHaveBeenCalledOnce();
+
+  const entry = page.getByRole('button', { name: 'Photos' });
+  ref.current?.changeInputType('more');
+  await entry.click();
+  expect(action).toHaveBeenCalledTimes(2);
+  await field.click();
+  await expect.poll(() => entry.query()).toBeNull();
+});
+
+test('a pasted picture is handed on, unless there is a text beside it', async () => {
+  const onContentInserted = vi.fn();
+  await showChat([], { onContentInserted });
+  const picture = new File(['…'], 'image.png', { type: 'image/png' });
+  const paste = (text?: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(picture);
+    if (text) clipboardData.setData('text/plain', text);
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    return field.element().dispatchEvent(event);
+  };
+  expect(paste('A1')).toBe(true);
+  expect(onContentInserted).not.toHaveBeenCalled();
+  expect(paste()).toBe(false);
+  expect(onContentInserted.mock.calls).toEqual([[picture]]);
 });
 
 test('what was not sent comes back, before what was typed meanwhile', async () => {

@@ -5,6 +5,7 @@ import { KnPopupMenu } from '../../vl_common/component/overlay/KnPopupMenu.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
+import type { InputMoreItem } from '../input/InputMoreItem.ts';
 import type { UIMessage, UITextMessage } from '../models/UIMessage.ts';
 import type { UIUser } from '../models/UIUser.ts';
 import { Chat } from './Chat.tsx';
@@ -41,6 +42,11 @@ export const sampleConfig: ChatUIConfig = {
   onLinkTap: onTap,
   opensNostrLinks: true,
 };
+
+export const sampleMoreItems: InputMoreItem[] = [
+  { id: 'album', title: () => 'Photos', icon: 'photo_library', action: onTap },
+  { id: 'camera', title: () => 'Camera', icon: 'photo_camera', action: onTap },
+];
 
 let count = 0;
 
@@ -96,6 +102,7 @@ export function Samples() {
         uiConfig={sampleConfig}
         inputText$={text$}
         onSendPressed={send}
+        inputMoreItems={sampleMoreItems}
       />
     </div>
   );

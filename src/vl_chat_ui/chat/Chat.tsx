@@ -1,9 +1,10 @@
-import { type ReactNode, type Ref, useImperativeHandle, useRef } from 'react';
-import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
-import { Input } from '../input/Input.tsx';
+import { Input, type InputType } from '../input/Input.tsx';
+import type { InputMoreItem } from '../input/InputMoreItem.ts';
 import styles from './Chat.module.css';
 import { ChatList, type ChatListProps, type ChatListState } from './ChatList.tsx';
 
@@ -16,6 +17,8 @@ export interface ChatHintParam {
 export interface ChatState extends ChatListState {
   /** The keyboard opens. */
   inputFocus(): void;
+  /** Shows the entries of the "+" below the field, or hides them. */
+  changeInputType(type: InputType): void;
 }
 
 export interface ChatProps extends ChatListProps {
@@ -30,6 +33,9 @@ export interface ChatProps extends ChatListProps {
    */
   onSendPressed: (text: string) => Promise<boolean>;
   onInputFocusGained?: () => void;
+  /** What can be sent beside texts. */
+  inputMoreItems?: readonly InputMoreItem[];
+  onContentInserted?: (picture: File) => void;
   /** The message that is being answered, above the field. */
   replyWidget?: ReactNode;
   ref?: Ref<ChatState>;
@@ -40,11 +46,16 @@ export function Chat(props: ChatProps) {
   const { bottomHintParam, statusText, ref } = props;
   const list = useRef<ChatListState>(null);
   const input = useRef<HTMLTextAreaElement>(null);
+  const [inputType$] = useState(() => new ValueNotifier<InputType>('default'));
 
   useImperativeHandle(ref, () => ({
     scrollToMessage: (id) => list.current?.scrollToMessage(id),
     scrollToNewestMessage: () => list.current?.scrollToNewestMessage(),
     inputFocus: () => input.current?.focus(),
+    changeInputType(type) {
+      if (type === 'more') input.current?.blur(); // the keyboard makes room
+      inputType$.value = type;
+    },
   }));
 
   return (
@@ -70,6 +81,9 @@ export function Chat(props: ChatProps) {
           onSendPressed={props.onSendPressed}
           onFocusGained={props.onInputFocusGained}
           replyWidget={props.replyWidget}
+          inputType$={inputType$}
+          inputMoreItems={props.inputMoreItems}
+          onContentInserted={props.onContentInserted}
         />
       )}
     </div>

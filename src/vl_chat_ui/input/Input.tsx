@@ -1,4 +1,5 @@
 import {
+  type ClipboardEvent,
   type KeyboardEvent,
   memo,
   type ReactNode,
@@ -9,10 +10,17 @@ import {
 } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { isComposing } from '../../vl_common/component/input/isComposing.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { directionOf } from './directionOf.ts';
 import styles from './Input.module.css';
+import type { InputMoreItem } from './InputMoreItem.ts';
+import { InputMorePage } from './InputMorePage.tsx';
+import { MoreButton } from './MoreButton.tsx';
 import { SendButton } from './SendButton.tsx';
+
+/** What stands below the field. */
+export type InputType = 'default' | 'more';
 
 interface InputProps {
   field: RefObject<HTMLTextAreaElement | null>;
@@ -20,11 +28,18 @@ interface InputProps {
   onSendPressed: (text: string) => Promise<boolean>;
   onFocusGained?: () => void;
   replyWidget?: ReactNode;
+  inputType$: ValueNotifier<InputType>;
+  /** Without any there is no "+". */
+  inputMoreItems?: readonly InputMoreItem[] | undefined;
+  /** For a picture from the clipboard, or from a keyboard that has some. */
+  onContentInserted?: ((picture: File) => void) | undefined;
 }
 
 /** React has no part in typing: a long text would cost it too much with every key. */
 export const Input = memo(function Input(props: InputProps) {
   const { field, text$, onSendPressed, onFocusGained, replyWidget } = props;
+  const { inputType$, inputMoreItems = [], onContentInserted } = props;
+  const inputType = useNotifier(inputType$);
   const hint = useText()('vl_chat_ui.chat_input_hint_text');
   const isBlank = useSyncExternalStore(text$.subscribe, () => !text$.value.trim());
   const direction = useSyncExternalStore(text$.subscribe, () => directionOf(text$.value));
@@ -58,8 +73,18 @@ export const Input = memo(function Input(props: InputProps) {
     if (!event.repeat) void send();
   }
 
+  /** Office programs put a picture of the text beside it. */
+  function onPaste(event: ClipboardEvent) {
+    const { files, types } = event.clipboardData;
+    const picture = [...files].find(({ type }) => type.startsWith('image/'));
+    if (!picture || !onContentInserted || types.includes('text/plain')) return;
+    event.preventDefault();
+    onContentInserted(picture);
+  }
+
   /** The browser also tells of a focus that the field had all the time, when people come back from another app. */
   function onFocus() {
+    inputType$.value = 'default';
     if (!wasLeftWithFocus.current) onFocusGained?.();
     wasLeftWithFocus.current = false;
   }
@@ -67,23 +92,30 @@ export const Input = memo(function Input(props: InputProps) {
   return (
     <div className={styles.bar}>
       {replyWidget}
-      <div className={styles.field}>
-        <textarea
-          ref={field}
-          rows={1}
-          dir={direction}
-          placeholder={hint}
-          aria-label={hint}
-          onInput={({ currentTarget }) => {
-            text$.value = currentTarget.value;
-          }}
-          onKeyDown={onKeyDown}
-          onFocus={onFocus}
-          onBlur={({ currentTarget }) => {
-            wasLeftWithFocus.current = document.activeElement === currentTarget;
-          }}
-        />
-        <SendButton onPressed={isBlank ? undefined : () => void send()} />
+      <div className={styles.row}>
+        {inputMoreItems.length > 0 && <MoreButton items={inputMoreItems} />}
+        <div className={styles.field}>
+          <textarea
+            ref={field}
+            rows={1}
+            dir={direction}
+            placeholder={hint}
+            aria-label={hint}
+            onInput={({ currentTarget }) => {
+              text$.value = currentTarget.value;
+            }}
+            onKeyDown={onKeyDown}
+            onPaste={onPaste}
+            onFocus={onFocus}
+            onBlur={({ currentTarget }) => {
+              wasLeftWithFocus.current = document.activeElement === currentTarget;
+            }}
+          />
+          <SendButton onPressed={isBlank ? undefined : () => void send()} />
+        </div>
+      </div>
+      <div className={styles.panel} data-open={inputType === 'more' || undefined}>
+        {inputType === 'more' && <InputMorePage moreItems={inputMoreItems} />}
       </div>
     </div>
   );

@@ -13,7 +13,7 @@ interface MessageProps {
 
 /** A message between whoever wrote it and how it fares. */
 export function Message({ message, uiConfig }: MessageProps) {
-  const { isMe, status, reactions = [] } = message;
+  const { isMe, status, showsProgress, reactions = [] } = message;
   const isOnItsWay = status === UIMessageStatus.sending || status === UIMessageStatus.error;
   return (
     <SwipeToReply
@@ -26,7 +26,10 @@ export function Message({ message, uiConfig }: MessageProps) {
           {uiConfig.contextMenuBuilder(message, <Bubble message={message} uiConfig={uiConfig} />)}
           {reactions.length > 0 && <Reactions reactions={reactions} />}
         </div>
-        <MessageStatus status={status} onTap={() => uiConfig.onMessageStatusTap(message)} />
+        <MessageStatus
+          status={showsProgress && status === UIMessageStatus.sending ? undefined : status}
+          onTap={() => uiConfig.onMessageStatusTap(message)}
+        />
       </div>
     </SwipeToReply>
   );

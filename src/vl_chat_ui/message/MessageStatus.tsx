@@ -10,7 +10,12 @@ const SIZE = Adapt.px(20);
 
 export function MessageStatus({ status, onTap }: { status?: UIMessageStatus; onTap: () => void }) {
   const text = useText();
-  if (status === UIMessageStatus.sending) return <KnProgressIndicator.circular size={SIZE} />;
+  if (status === UIMessageStatus.sending)
+    return (
+      <div className={styles.sending}>
+        <KnProgressIndicator.circular size={SIZE} />
+      </div>
+    );
   if (status !== UIMessageStatus.error && status !== UIMessageStatus.warning) return null;
   const isFailed = status === UIMessageStatus.error;
   const icon = isFailed ? 'message_status_fail_icon' : 'message_status_warn_icon';

@@ -28,6 +28,8 @@ interface AnyMessage {
   /** In milliseconds. */
   readonly createdAt: number;
   readonly status?: UIMessageStatus;
+  /** What it holds says by itself how far it has got. */
+  readonly showsProgress?: boolean;
   readonly isMe: boolean;
   /** The chat's id. */
   readonly roomId: string;

@@ -7,7 +7,7 @@ import { FileServerHelper } from './FileServerHelper.ts';
 import { KnCacheManager } from './KnCacheManager.ts';
 import { Pictures } from './Pictures.ts';
 import { S3Credentials } from './S3Credentials.ts';
-import { UploadManager } from './UploadManager.ts';
+import type { ChatUpload } from './UploadManager.ts';
 import { UploadUtils } from './UploadUtils.ts';
 
 interface Place {
@@ -21,7 +21,8 @@ interface Place {
 export class CircleFiles {
   readonly fileServers: FileServerHelper;
   readonly uploads: UploadUtils;
-  readonly chatUploads: UploadManager;
+  /** By the file's id, for `UploadManager`. That comes with the first chat, not with the first screen. */
+  readonly chatUploads = new Map<string, ChatUpload>();
   readonly imageCache: KnCacheManager;
   readonly pictures: Pictures;
 
@@ -40,7 +41,6 @@ export class CircleFiles {
       },
       needs.operator.pomfHost,
     );
-    this.chatUploads = new UploadManager(this.uploads);
     this.imageCache = new KnCacheManager(core, credentials, files, folder);
     this.pictures = new Pictures(this.imageCache, threads, openPicture, work.signal);
   }

@@ -53,11 +53,19 @@ export class KnCacheManager {
 
   /** For what has been made here: nobody needs to download it. With a full disk it is only not kept. */
   async putFile(url: string, file: Blob): Promise<void> {
-    const { work } = this.core.circle;
-    if (work.signal.aborted) return; // the folder may be deleted by now, and would come back
-    await work.track(this.files.write(this.pathOf(url), file)).catch((error) => {
+    if (this.core.circle.work.signal.aborted) return; // the folder may be deleted by now, and would come back
+    await this.keepFile(url, file).catch((error) => {
       console.warn('A file could not be kept:', error);
     });
+  }
+
+  /** For what is nowhere else. When this resolves it is on the disk, and with a full one it fails. */
+  keepFile(name: string, file: Blob): Promise<void> {
+    return this.core.circle.work.track(this.files.write(this.pathOf(name), file));
+  }
+
+  async removeFile(name: string): Promise<void> {
+    await this.files.remove(this.pathOf(name));
   }
 
   private async download(url: string): Promise<Blob> {

@@ -1,3 +1,4 @@
+import type { ReducedPhoto } from '../../chatcore/common/thread/AlgorithmTasks.ts';
 import { drawAnew } from './reducePicture.ts';
 
 /** More than any phone shows, and a tenth of what its camera writes. */
@@ -9,12 +10,6 @@ const LARGEST_MOVING = 100 * 2 ** 20 - 16;
 /** In bytes. There a file says what it is. */
 const BEGINNING = 64 * 1024;
 const WEBP_MOVES = 2;
-
-export interface ReducedPhoto {
-  file: Blob;
-  width: number;
-  height: number;
-}
 
 type Format = 'png' | 'moving' | 'transparent' | 'other';
 

@@ -6,6 +6,7 @@ import { test } from '../../../tests/clients/clients.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { type FileServerModel, FileServerType, newFileServer } from './FileServerModel.ts';
 import { generateMultiSampleFileKey } from './generateMultiSampleFileKey.ts';
+import { UploadManager } from './UploadManager.ts';
 
 const photo = new File(['a photo'], 'ann.jpeg', { type: 'image/jpeg' });
 const { nip96, blossom, filedrop, minio } = FileServerType;
@@ -79,7 +80,7 @@ test('a hosted circle keeps the files of its members, and only they can open the
 
   const sent = vi.spyOn(ann.client.host.connections, 'httpUpload');
   const voice = new File(['hello'], 'hello.webm');
-  await files.chatUploads.uploadFile({ fileId: '1', file: voice, type: 'voice' });
+  await UploadManager.uploadFile(files, { fileId: '1', file: voice, type: 'voice' });
   const answers = await Promise.all(sent.mock.results.map(({ value }) => value));
   expect(sent.mock.calls.map(([url]) => new URL(url).search)).toEqual(['', '?tagging']);
   expect(answers.map(({ status }) => status)).toEqual([200, 200]);
@@ -146,16 +147,18 @@ test("what cannot be known of a circle's own storage holds up no file", async ({
 });
 
 test('a file of a message is uploaded once', async ({ ann }) => {
-  const { chatUploads, uploads } = ann.client.filesOf(ann.core);
-  const upload = vi.spyOn(uploads, 'uploadFile').mockImplementation(async (_, __, options) => {
-    options?.onProgress?.(0.5);
-    return 'https://files.example/1';
-  });
+  const files = ann.client.filesOf(ann.core);
+  const upload = vi
+    .spyOn(files.uploads, 'uploadFile')
+    .mockImplementation(async (_, __, options) => {
+      options?.onProgress?.(0.5);
+      return 'https://files.example/1';
+    });
   upload.mockRejectedValueOnce(new Error('offline'));
   const file = { fileId: '1', file: photo, type: 'image' } as const;
-  const progress = chatUploads.getUploadProgress('1');
-  await expect(chatUploads.uploadFile(file)).rejects.toThrow('offline');
-  await Promise.all([chatUploads.uploadFile(file), chatUploads.uploadFile(file)]);
+  const progress = UploadManager.getUploadProgress(files, '1');
+  await expect(UploadManager.uploadFile(files, file)).rejects.toThrow('offline');
+  await Promise.all([1, 2].map(() => UploadManager.uploadFile(files, file)));
   expect(upload).toHaveBeenCalledTimes(2);
   expect(progress.value).toBe(0.5);
 });

@@ -12,6 +12,7 @@ const TEXTS: Record<string, string> = {
   ForeignKeyError: 'vl_common.key_is_wrong',
   InUseError: 'vl_common.open_in_other_tab',
   LostAccountError: 'vl_common.account_is_lost',
+  LostFileError: 'vl_chat.photo_is_lost',
   LostKeyError: 'vl_common.key_is_lost',
   MicrophoneRefusedError: 'vl_chat.str_permission_audio_call_hint',
   NoCallDevicesError: 'vl_chat.call_devices_are_missing',

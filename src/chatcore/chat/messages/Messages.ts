@@ -84,12 +84,6 @@ export class Messages {
   /** For everybody. A message that no relay agrees to delete stays here, too. */
   async deleteMessageFromRelay(messageId: string): Promise<OKEvent> {
     const { connect, signer } = this.circle;
-    const message = await this.loadMessageDBFromDB(messageId);
-    if (message && !message.plaintEvent) {
-      // its file has not even left
-      await this.deleteMessagesFromDB([messageId]);
-      return { eventId: messageId, status: true, message: '' };
-    }
     const result = await connect.sendEvent(await Nip9.encode({ eventIds: [messageId] }, signer));
     if (result.status) await this.deleteMessagesFromDB([messageId]);
     return result;

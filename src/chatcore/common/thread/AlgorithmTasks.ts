@@ -1,3 +1,9 @@
+export interface ReducedPhoto {
+  file: Blob;
+  width: number;
+  height: number;
+}
+
 /** What computes for long, and would hold up all else in its thread. Plain data goes in and out. */
 export interface AlgorithmTasks {
   /** For storing a private key. It takes a moment, which is what makes guessing hard. */
@@ -12,7 +18,7 @@ export interface AlgorithmTasks {
   /** Its shorter side gets this many pixels, fewer when it is very long. A small one in a small file stays as it is. */
   reducePicture(picture: Blob, size: number): Promise<Blob>;
   /** As others get it: not too large, the right way up, and without the place. Fails when it cannot be opened. */
-  reducePhoto(photo: Blob): Promise<{ file: Blob; width: number; height: number }>;
+  reducePhoto(photo: Blob): Promise<ReducedPhoto>;
   /** The first text in a picture, if there is one. */
   readQrCode(picture: Blob | ImageBitmap): Promise<string | undefined>;
 }

@@ -1,0 +1,55 @@
+import type { InputMoreItem } from '../../vl_chat_ui/input/InputMoreItem.ts';
+import { ImagePickerUtils } from '../../vl_common/media/ImagePickerUtils.ts';
+import { ChatSendImagePrepareDialog } from '../session/ChatSendImagePrepareDialog.tsx';
+import { ChatMediaSender } from './ChatMediaSender.ts';
+import type { ChatParts } from './ChatParts.ts';
+
+/** What people send beside texts: from the "+", and from the clipboard. */
+export class ChatInputMoreHandler {
+  readonly inputMoreItems: readonly InputMoreItem[] = [
+    {
+      id: 'album',
+      title: () => this.chat.app.localized.text('vl_chat_ui.input_more_album'),
+      icon: 'photo_library',
+      action: () => void this.albumPressHandler(),
+    },
+    {
+      id: 'camera',
+      title: () => this.chat.app.localized.text('vl_chat_ui.input_more_camera'),
+      icon: 'photo_camera',
+      action: () => void this.cameraPressHandler(),
+    },
+  ];
+  private readonly sender: ChatMediaSender;
+
+  constructor(
+    private readonly chat: ChatParts,
+    private readonly scrollToNewestMessage: () => Promise<void>,
+  ) {
+    this.sender = new ChatMediaSender(chat);
+  }
+
+  readonly pastePressHandler = async (picture: File): Promise<void> => {
+    if (await ChatSendImagePrepareDialog.show(this.chat.app, picture)) await this.send([picture]);
+  };
+
+  private async albumPressHandler(): Promise<void> {
+    await this.send(await ImagePickerUtils.pickImages());
+  }
+
+  /** What is before people, not they themselves. */
+  private async cameraPressHandler(): Promise<void> {
+    const photo = await ImagePickerUtils.openCamera('environment');
+    if (photo) await this.send([photo]);
+  }
+
+  private async send(photos: File[]): Promise<void> {
+    if (!photos.length) return;
+    try {
+      await this.scrollToNewestMessage();
+      await this.sender.sendPhotos(photos);
+    } catch (error) {
+      this.chat.showFailure(error);
+    }
+  }
+}

@@ -1,0 +1,198 @@
+import { expect, onTestFinished, vi } from 'vitest';
+import { test } from '../../../tests/clients/clients.ts';
+import { add, join, startGroup } from '../../../tests/clients/groups.ts';
+import { keepChats, openChat } from '../../../tests/clients/openChat.ts';
+import type { Person } from '../../../tests/clients/Person.ts';
+import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { DiskFullError } from '../../platform/SqlStore.ts';
+import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
+import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
+import { ChatMediaSender } from './ChatMediaSender.ts';
+
+const PATIENCE = 20_000;
+const photos = (...names: string[]) => names.map((name) => new Blob([`photo 40x30 ${name}`]));
+
+/** They choose these photos. */
+const choose = (chat: ChatGeneralHandler, ...names: string[]) =>
+  new ChatMediaSender(chat).sendPhotos(photos(...names));
+
+/** What somebody sees in the group, the oldest first. Each photo is opened the way its bubble does. */
+async function seenBy({ client, core }: Person, { dataController }: ChatGeneralHandler) {
+  const { pictures } = client.filesOf(core);
+  const read = async (message: UIMessage) => {
+    if (message.type === 'text') return message.text;
+    const { url, fileId, encrypted, encryptedNonce } = Object(message.metadata.content);
+    const source = { url, fileId, decryptKey: encrypted, decryptNonce: encryptedNonce };
+    const text = await pictures.open(source, (file) => file.text());
+    return text.replace('photo 40x30 ', '');
+  };
+  const messages = dataController.loaded.value.messages.filter(({ type }) => type !== 'system');
+  return Promise.all(messages.toReversed().map(read));
+}
+
+const sees = (person: Person, chat: ChatGeneralHandler, ...expected: string[]) =>
+  vi.waitFor(async () => expect(await seenBy(person, chat)).toEqual(expected), PATIENCE);
+
+const statusesIn = ({ dataController }: ChatGeneralHandler) =>
+  dataController.loaded.value.messages
+    .filter(({ type }) => type !== 'system')
+    .map(({ status }) => status);
+
+/** The chats of everybody whose photos go by themselves. */
+async function startChat(ann: Person, bob: Person) {
+  for (const person of [ann, bob]) keepChats(person);
+  const { relay } = ann.core.circle;
+  for (const person of [ann, bob]) {
+    await person.leaveCircle();
+    await person.enterCircle(relay);
+  }
+  const group = await startGroup(ann, [bob]);
+  return { group, anns: await openChat(ann, group), bobs: await openChat(bob, group) };
+}
+
+test('photos arrive in their order and before the text about them, and no server can open them', async ({
+  ann,
+  bob,
+}) => {
+  const { anns, bobs } = await startChat(ann, bob);
+  const uploads = vi.spyOn(ann.client.host.connections, 'httpUpload');
+  const choosing = choose(anns, 'lake', 'boat', 'cake');
+  await vi.waitFor(async () => expect(await seenBy(ann, anns)).toContain('lake'));
+  await anns.sendText('Our holidays');
+  await choosing;
+  await sees(bob, bobs, 'lake', 'boat', 'cake', 'Our holidays');
+  await sees(ann, anns, 'lake', 'boat', 'cake', 'Our holidays');
+  const [, upload] = uploads.mock.calls[0] ?? [];
+  const sent = await new Response(upload?.body).text();
+  expect(sent).not.toMatch(/photo|image/);
+  expect(uploads).toHaveBeenCalledTimes(3);
+});
+
+test('what is no photo stays behind, and people read how many', async ({ ann, bob }) => {
+  const { anns, bobs } = await startChat(ann, bob);
+  vi.spyOn(console, 'warn').mockReturnValue();
+  onTestFinished(() => void vi.restoreAllMocks());
+  const [first, second] = photos('lake', 'boat');
+  const text = vi.spyOn(anns.app.localized, 'text');
+  const chosen = [first, new Blob(['Dear diary']), second].filter((one) => one !== undefined);
+  await new ChatMediaSender(anns).sendPhotos(chosen);
+  await sees(bob, bobs, 'lake', 'boat');
+  expect(text).toHaveBeenCalledWith('vl_chat.photos_not_opened', { count: '1' });
+});
+
+test('without a network photos wait, and go once after the app has started again', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const { group, anns, bobs } = await startChat(ann, bob);
+  ann.core.circle.connect.closeAllConnects();
+  await choose(anns, 'lake', 'boat');
+  await sees(ann, anns, 'lake', 'boat');
+  expect(statusesIn(anns)).toEqual(['sending', 'sending']);
+  await ann.restartApp();
+  keepChats(ann);
+  await ann.enterCircle(peers.relayUrl);
+  await sees(bob, bobs, 'lake', 'boat');
+  const again = await openChat(ann, group);
+  await vi.waitFor(() => expect(statusesIn(again)).toEqual(['sent', 'sent']));
+  await sees(ann, again, 'lake', 'boat');
+});
+
+test('photos that no file server takes are marked, and go when they are sent again', async ({
+  ann,
+  bob,
+}) => {
+  const { anns, bobs } = await startChat(ann, bob);
+  vi.spyOn(console, 'info').mockReturnValue();
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { uploads } = ann.client.filesOf(ann.core);
+  const upload = vi.spyOn(uploads, 'uploadFile').mockRejectedValue(new Error('No space left'));
+  await choose(anns, 'lake');
+  await vi.waitFor(() => expect(statusesIn(anns)).toEqual(['error']));
+  await anns.sendText('Wait a moment');
+  upload.mockRestore();
+  const failed = anns.dataController.loaded.value.messages.find(({ type }) => type === 'custom');
+  if (!failed) throw new Error('There is no photo');
+  await Promise.all([anns.sender.resendMessage(failed), anns.sender.resendMessage(failed)]);
+  for (const [person, chat] of [
+    [bob, bobs],
+    [ann, anns],
+  ] as const)
+    await sees(person, chat, 'Wait a moment', 'lake');
+});
+
+test('a photo that the relay has refused keeps its key when it is sent again', async ({
+  ann,
+  bob,
+}) => {
+  const { anns, bobs } = await startChat(ann, bob);
+  const publishing = vi.spyOn(ann.core.circle.connect, 'sendEvent');
+  publishing.mockResolvedValueOnce({ eventId: '', status: false, message: 'blocked: too loud' });
+  await choose(anns, 'lake');
+  await vi.waitFor(() => expect(statusesIn(anns)).toEqual(['error']), PATIENCE);
+  const [failed] = anns.dataController.loaded.value.messages;
+  if (failed) await anns.sender.resendMessage(failed);
+  await sees(bob, bobs, 'lake');
+});
+
+test('a photo that is deleted during its upload goes nowhere', async ({ ann, bob }) => {
+  const { anns, bobs } = await startChat(ann, bob);
+  const { uploads } = ann.client.filesOf(ann.core);
+  let finish = (_link: string) => {};
+  vi.spyOn(uploads, 'uploadFile').mockImplementationOnce(
+    () => new Promise((resolve) => (finish = resolve)),
+  );
+  const signing = vi.spyOn(ann.core.groups.chat, 'getSendPrivateGroupMessageEvent');
+  await choose(anns, 'lake', 'boat');
+  await vi.waitFor(() => expect(uploads.uploadFile).toHaveBeenCalled());
+  await sees(ann, anns, 'lake', 'boat');
+  const photo = anns.dataController.loaded.value.messages.at(1);
+  if (photo) await anns.menu.performDeleteAction(photo, 'remote');
+  finish('https://files.example/1');
+  await sees(bob, bobs, 'boat');
+  await sees(ann, anns, 'boat');
+  expect(signing).toHaveBeenCalledTimes(1);
+});
+
+test('whoever joins while a photo waits does not get it', async ({ ann, bob, cid }) => {
+  const { group, anns } = await startChat(ann, bob);
+  const { uploads } = ann.client.filesOf(ann.core);
+  let finish = (_link: string) => {};
+  vi.spyOn(uploads, 'uploadFile').mockImplementationOnce(
+    () => new Promise((resolve) => (finish = resolve)),
+  );
+  await choose(anns, 'lake');
+  await addAndJoin(ann, group, cid);
+  finish('https://files.example/1');
+  await vi.waitFor(() => expect(statusesIn(anns)).toContain('error'), PATIENCE);
+});
+
+test('a photo in a note to oneself stays on the device', async ({ ann }) => {
+  keepChats(ann);
+  const chat = await openChat(ann, await startGroup(ann, []));
+  const { circle } = ann.core;
+  const leaving = [
+    vi.spyOn(ann.client.host.connections, 'httpUpload'),
+    vi.spyOn(circle.connect, 'sendEvent'),
+  ];
+  await choose(chat, 'lake');
+  await sees(ann, chat, 'lake');
+  expect(statusesIn(chat)).toEqual(['sent']);
+  for (const way of leaving) expect(way).not.toHaveBeenCalled();
+});
+
+test('with a full disk there is no photo, but a reason', async ({ ann, bob }) => {
+  const { anns } = await startChat(ann, bob);
+  vi.spyOn(ann.client.host.files, 'write').mockRejectedValue(new DiskFullError());
+  await expect(choose(anns, 'lake')).rejects.toThrow('no space left');
+  expect(statusesIn(anns)).toEqual([]);
+});
+
+async function addAndJoin(ann: Person, group: GroupDBISAR, cid: Person): Promise<void> {
+  const { encodedKeyPackage, pubkey } =
+    await cid.core.groups.keyPackages.createPermanentKeyPackage();
+  await ann.core.groups.inviteLinks.handleOneTimeInviteLink(encodedKeyPackage, [], pubkey);
+  await add(ann, group, cid);
+  await join(cid, group);
+}

@@ -1,0 +1,55 @@
+import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import type { ReducedPhoto } from '../../chatcore/common/thread/AlgorithmTasks.ts';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
+import { keepLocked } from '../../vl_common/upload/lockedFiles.ts';
+import { imageSendingMetaData } from '../message/customMessage.ts';
+import type { ChatParts } from './ChatParts.ts';
+import { type ChatStrategy, ChatStrategyFactory } from './ChatStrategyFactory.ts';
+
+/**
+ * Puts photos into one conversation. Each is there as soon as it lies locked on this device; `UnsentFiles` brings it to
+ * the others.
+ */
+export class ChatMediaSender {
+  constructor(private readonly chat: ChatParts) {}
+
+  /** In this order, and before all that is written from now on. Whoever leaves the circle waits until they are stored. */
+  sendPhotos(photos: readonly Blob[]): Promise<void> {
+    return this.chat.core.circle.work.track(this.storeAll(photos));
+  }
+
+  private async storeAll(photos: readonly Blob[]): Promise<void> {
+    const { app, core, session } = this.chat;
+    const { reducePhoto } = app.client.host.threads.runAlgorithmTask;
+    const strategy = ChatStrategyFactory.getStrategy(session, core);
+    const chosen: { photo: Blob; createdAt: number }[] = [];
+    for (const photo of photos) chosen.push({ photo, createdAt: await strategy.nextTime() });
+    let unopened = 0;
+    let storing = Promise.resolve(); // while the next one is made smaller
+    for (const { photo, createdAt } of chosen) {
+      const reduced = await reducePhoto(photo).catch((error) => {
+        console.warn('A photo cannot be opened:', error);
+      });
+      await storing;
+      if (reduced) storing = this.store(reduced, createdAt, strategy);
+      else unopened++;
+      storing.catch(() => {}); // whoever waits for it next hears of it
+    }
+    await storing;
+    if (!unopened) return;
+    const words = app.localized.text('vl_chat.photos_not_opened', { count: String(unopened) });
+    CommonToast.show(app.overlays, words);
+  }
+
+  private async store(
+    { file, ...size }: ReducedPhoto,
+    createdAt: number,
+    strategy: ChatStrategy,
+  ): Promise<void> {
+    const { app, core, isSelfChat: isLocal } = this.chat;
+    const { client } = app;
+    const locked = await keepLocked(file, client.filesOf(core), client.host.threads);
+    const content = imageSendingMetaData({ ...locked, ...size });
+    await strategy.holdMessage({ type: MessageType.template, content, createdAt }, { isLocal });
+  }
+}

@@ -1,0 +1,161 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import {
+  ChatType,
+  MessageDBISAR,
+  MessageStatus,
+} from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import { encryptedFileOf } from '../../chatcore/chat/messages/outgoingMessage.ts';
+import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
+import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
+import { Turns } from '../../chatcore/common/thread/Turns.ts';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
+import { linkLocked, uploadLocked } from '../../vl_common/upload/lockedFiles.ts';
+import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
+import { CustomMessageType, parseCustomMessage } from '../message/customMessage.ts';
+import { generateUrlWithInfo } from '../message/generateUrlWithInfo.ts';
+import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
+
+type App = Pick<VLApp, 'client' | 'localized' | 'overlays'>;
+
+const REPETITION_DELAY = 30_000;
+const SILENT_SERVER = 'SilentFileServerError';
+
+/** What is stored of a message whose file no server has yet. */
+const IS_HELD = `status = ${MessageStatus.sending} AND plaintEvent = '' AND type = '${MessageType.template}'`;
+
+/**
+ * The photos that still have to get to a file server, in all chats of the circle. They go by themselves, one after the
+ * other, whatever page is open and also after a restart. Only then is the message made, signed and sent.
+ */
+export class UnsentFiles {
+  private readonly turns = new Turns();
+  private repetitionTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly app: App,
+    private readonly core: ChatCoreManager,
+  ) {
+    const { connect, relay, work } = core.circle;
+    const leaveHub = app.client.hub.addObserver({
+      didReceiveMessageCallback: ({ plaintEvent }) => {
+        if (!plaintEvent) this.sendSoon();
+      },
+    });
+    connect.addConnectStatusListener((changed, status) => {
+      if (changed === relay && status === ConnectStatus.open) this.sendSoon();
+    });
+    void work.hasLeft.then(() => {
+      leaveHub();
+      clearTimeout(this.repetitionTimer);
+    });
+    this.sendSoon();
+  }
+
+  private sendSoon(): void {
+    this.core.circle.work.start('Sending photos', this.sendWaiting());
+  }
+
+  private async sendWaiting(): Promise<void> {
+    const chats = new Set((await this.findWaiting()).map(chatOf));
+    const sendAll = (chat: string) => this.turns.run(chat, () => this.sendAll(chat));
+    await Promise.all([...chats].map(sendAll));
+  }
+
+  /** Until none is left, and people hear once of all that could not go. */
+  private async sendAll(chat: string): Promise<void> {
+    const { signal } = this.core.circle.work;
+    let failure: unknown;
+    while (this.isOnline()) {
+      const [next, ...others] = (await this.findWaiting()).filter((one) => chatOf(one) === chat);
+      if (!next) break;
+      try {
+        await this.send(next);
+      } catch (error) {
+        if (signal.aborted) return; // it goes on with the next stay
+        if (await this.isNetworkLost(error)) return this.repeatLater();
+        failure = error;
+        // The others would wait a minute each for the same silence.
+        await this.markAsFailed(isSilence(error) ? [next, ...others] : [next]);
+      }
+    }
+    if (failure) this.tell(failure);
+  }
+
+  private async send(message: MessageDBISAR): Promise<void> {
+    const { app, core } = this;
+    const { messageId, createTime, decryptContent } = message;
+    const custom = parseCustomMessage(decryptContent, true);
+    if (custom?.type !== CustomMessageType.imageSending) throw new Error('This is no photo');
+    const { fileId, encrypted, encryptedNonce, ...size } = custom.content;
+    const files = app.client.filesOf(core);
+    const link = generateUrlWithInfo(await uploadLocked(fileId, 'image', files), size);
+    // Nobody has to sign what was deleted meanwhile.
+    if (!(await core.messages.loadMessageDBFromDB(messageId))) return;
+    const type = MessageType.encryptedImage;
+    const secret = { decryptSecret: encrypted, decryptNonce: encryptedNonce };
+    const encryptedFile = encryptedFileOf({ type, ...secret });
+    const outgoing = { type, content: link, encryptedFile, createdAt: createTime };
+    const { chatType = ChatType.private, groupId, receiver: chatId } = message;
+    const strategy = ChatStrategyFactory.getStrategy({ chatType, groupId, chatId }, core);
+    const event = await strategy.getSendMessageEvent(outgoing);
+    await linkLocked(fileId, link, files);
+    // From here on it waits like a text, and shows by itself what becomes of it.
+    await strategy.doSendMessageAction(outgoing, event, { replaceMessageId: messageId });
+    await files.imageCache.removeFile(fileId);
+  }
+
+  private async markAsFailed(messages: MessageDBISAR[]): Promise<void> {
+    const { app, core } = this;
+    for (const { messageId } of messages) {
+      const failed = await core.messages.updateMessage(messageId, { status: MessageStatus.failed });
+      if (failed) app.client.hub.tell('didChatMessageUpdateCallBack', failed, messageId);
+    }
+  }
+
+  private tell(failure: unknown): void {
+    const { localized, overlays } = this.app;
+    const notTaken = 'vl_chat.photos_not_taken';
+    const words =
+      nameOf(failure) === SILENT_SERVER
+        ? localized.text(notTaken)
+        : explainFailure(failure, localized.text, notTaken);
+    CommonToast.show(overlays, words);
+  }
+
+  private findWaiting(): Promise<MessageDBISAR[]> {
+    return this.core.circle.database.find(MessageDBISAR, `WHERE ${IS_HELD} ORDER BY createTime`);
+  }
+
+  private isOnline(): boolean {
+    return this.core.circle.connect.relays([RelayKind.circleRelay]).length > 0;
+  }
+
+  /** A server or signer may be silent by itself. When the relay is, too, the photo waits as a text does. */
+  private async isNetworkLost(error: unknown): Promise<boolean> {
+    const { connect, relay } = this.core.circle;
+    return isSilence(error) && (await connect.testRelayLatency(relay)) === undefined;
+  }
+
+  /** A relay that comes back starts it anyway. This one may have been there all the time. */
+  private repeatLater(): void {
+    if (this.core.circle.work.signal.aborted) return;
+    this.repetitionTimer ??= setTimeout(() => {
+      this.repetitionTimer = undefined;
+      this.sendSoon();
+    }, REPETITION_DELAY);
+  }
+}
+
+function chatOf({ groupId, receiver }: MessageDBISAR): string {
+  return groupId || receiver;
+}
+
+function isSilence(error: unknown): boolean {
+  return [SILENT_SERVER, 'SilentSignerError'].includes(nameOf(error));
+}
+
+function nameOf(error: unknown): string {
+  return error instanceof Error ? error.name : '';
+}
