@@ -6,6 +6,11 @@ import { befriend } from './befriend.ts';
 import { openChat } from './chatting.ts';
 import { expect, test } from './people.ts';
 
+interface Point {
+  x: number;
+  y: number;
+}
+
 const photosIn = (page: Page) => page.getByRole('img', { name: '[Photo]' });
 const gallery = (page: Page) => page.getByRole('dialog', { name: '[Photo]' });
 
@@ -72,6 +77,50 @@ test('a friend’s photos have their place at once, open large, and are there wi
   await expect(photosIn(ada)).toHaveCount(2);
   await photosIn(ada).first().tap();
   await expectWidth(screen);
+});
+
+test('fingers turn the photos over and put them aside, and a photo can be pasted elsewhere', async ({
+  person,
+}) => {
+  const ada = await person();
+  const { sendPhoto } = await befriend(ada);
+  for (const height of [200, 400]) await sendPhoto(plainPng(400, height), { width: 400, height });
+  const phone = await ada.context().newCDPSession(ada);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) =>
+    phone.send('Input.dispatchTouchEvent', { type, touchPoints });
+  const swipe = async (from: Point, to: Point) => {
+    await touch('touchStart', from);
+    for (const share of [0.2, 0.4, 0.6, 0.8, 1]) {
+      const between = (axis: 'x' | 'y') => from[axis] + (to[axis] - from[axis]) * share;
+      await touch('touchMove', { x: between('x'), y: between('y') });
+    }
+    await touch('touchEnd');
+  };
+  const middle = { x: 195, y: 420 };
+  const shown = gallery(ada).locator('[aria-hidden=false] img');
+  const expectHeight = (height: number) =>
+    expect.poll(async () => (await shown.boundingBox())?.height).toBe(height);
+
+  await expect(photosIn(ada)).toHaveCount(2);
+  await photosIn(ada).last().tap();
+  await expectHeight(390);
+  await swipe(middle, { x: 195, y: 100 });
+  await touch('touchStart', middle);
+  await ada.getByRole('button', { name: 'Scan QR code' }).waitFor();
+  await touch('touchEnd');
+  await ada.goBack();
+  await expect(ada.getByRole('button', { name: 'Scan QR code' })).toHaveCount(0);
+  await swipe({ x: 60, y: 420 }, { x: 330, y: 420 });
+  await expectHeight(195);
+  await swipe(middle, { x: 195, y: 800 });
+  await expect(gallery(ada)).toHaveCount(0);
+
+  await ada.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await photosIn(ada).last().click({ button: 'right' });
+  await ada.getByRole('menuitem', { name: 'Copy' }).click();
+  await expect(ada.getByText('Copied')).toBeVisible();
+  const copied = await ada.evaluate(async () => (await navigator.clipboard.read())[0]?.types);
+  expect(copied).toEqual(['image/png']);
 });
 
 test('whatever calls itself a photo neither breaks the chat nor hears that it is read', async ({

@@ -1,4 +1,11 @@
-import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import type { PictureSource } from '../../vl_common/upload/Pictures.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
@@ -62,7 +69,7 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
 }
 
 /** From the moment when it is less than a screen away: unlocking all photos of a long chat would take a phone seconds. */
-function useIsNear(place: React.RefObject<Element | null>): boolean {
+function useIsNear(place: RefObject<Element | null>): boolean {
   const [isNear, setNear] = useState(false);
   useEffect(() => {
     if (isNear || !place.current) return;

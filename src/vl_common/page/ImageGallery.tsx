@@ -56,7 +56,6 @@ function Slides({ isOpen, viewer, close, ...gallery }: SlidesProps) {
   const core = useCore();
   const { client, overlays } = app;
   const place = useRef<HTMLDivElement>(null);
-  const isMenuOpen = useRef(false);
   const [isLoading, setLoading] = useState(false);
   const press = useLongPress(() => void showBottomMenu());
 
@@ -76,7 +75,6 @@ function Slides({ isOpen, viewer, close, ...gallery }: SlidesProps) {
       viewer.current = openViewer(place.current, gallery, {
         pictures,
         texts,
-        isCovered: () => isMenuOpen.current,
         onLoading: setLoading,
         onClose: close,
       });
@@ -97,12 +95,11 @@ function Slides({ isOpen, viewer, close, ...gallery }: SlidesProps) {
   }, [isOpen]);
 
   async function showBottomMenu() {
-    isMenuOpen.current = true;
+    viewer.current?.letGo();
     const action = await KnPicker.show(overlays, [
       { label: text('vl_common.scan_qr_code'), value: identifyQRCode },
       { label: text('vl_common.str_save_image'), value: save },
     ]);
-    isMenuOpen.current = false;
     await action?.();
   }
 

@@ -14,8 +14,6 @@ type Content = NonNullable<PhotoSwipe['currSlide']>['content'];
 interface ViewerNeeds {
   pictures: Pictures;
   texts: Record<'photo' | 'failed' | 'gone' | 'close' | 'newer' | 'older', string>;
-  /** Something lies above the pictures: taps and keys are not for them. */
-  isCovered: () => boolean;
   onLoading: (isLoading: boolean) => void;
   /** The fingers have closed it. */
   onClose: () => void;
@@ -26,6 +24,8 @@ export interface Viewer {
   image(): ImageEntry | undefined;
   /** Whoever deletes a message takes its picture back, also while somebody looks at it. */
   forget(messageIds: ReadonlySet<string>): void;
+  /** For a menu that opens under the finger, and hears of it in place of the pictures. */
+  letGo(): void;
   turn(to: 'older' | 'newer'): void;
   close(): void;
   /** At once, and for good. */
@@ -34,10 +34,11 @@ export interface Viewer {
 
 /** The pictures under the fingers: swipes, two fingers, taps and the way back. */
 export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNeeds): Viewer {
-  const { pictures, texts, isCovered, onLoading, onClose } = needs;
+  const { pictures, texts, onLoading, onClose } = needs;
   let images: readonly ImageEntry[] = [gallery.image];
   const gone = new Set<string>();
   const shown = new Map<Content, ShownPicture>();
+  let pointerId = 0;
   let secondClick: ReturnType<typeof setTimeout> | undefined;
 
   const viewer = new PhotoSwipe({
@@ -52,7 +53,7 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     secondaryZoomLevel: ({ fit }) => fit * 2,
     maxZoomLevel: ({ fit }) => fit * 3,
     pinchToClose: false,
-    tapAction: closeUnlessCovered,
+    tapAction: 'close',
     doubleTapAction: zoom,
     imageClickAction: click,
     zoom: false,
@@ -85,7 +86,9 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     const middle = viewer.currSlide?.bounds.center.y ?? 0;
     if (event.panY < middle) event.preventDefault(); // only downwards
   });
-  viewer.on('keydown', (event) => isCovered() && event.preventDefault());
+  viewer.on('pointerDown', ({ originalEvent }) => {
+    pointerId = originalEvent.pointerId;
+  });
   viewer.on('close', onClose);
   viewer.on('destroy', () => {
     clearTimeout(secondClick);
@@ -183,10 +186,6 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     onLoading(!!content?.isLoading() && !content.data.msrc);
   }
 
-  function closeUnlessCovered(): void {
-    if (!isCovered()) viewer.close(); // letting go after a long press counts as a tap
-  }
-
   function zoom(point: { x: number; y: number }): void {
     const slide = viewer.currSlide;
     if (!slide) return;
@@ -203,7 +202,7 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     else
       secondClick = setTimeout(() => {
         secondClick = undefined;
-        closeUnlessCovered();
+        viewer.close();
       }, DOUBLE_CLICK_MS);
   }
 
@@ -218,6 +217,9 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
         gone.add(image.id);
         viewer.refreshSlideContent(index);
       }
+    },
+    letGo() {
+      viewer.scrollWrap?.dispatchEvent(new PointerEvent('pointercancel', { pointerId }));
     },
     turn: (to) => (to === 'older' ? viewer.prev() : viewer.next()),
     close: () => viewer.close(),
