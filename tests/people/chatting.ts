@@ -15,8 +15,8 @@ export async function readInvitation(page: Page): Promise<string> {
   await page.getByRole('button', { name: 'Invite friends with a link' }).click();
   await page.getByRole('button', { name: 'Link', exact: true }).click();
   const link = await page.getByText('/sovna/invite?').textContent();
-  await page.getByRole('button', { name: 'Cancel' }).click();
-  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Cancel', exact: true }).click();
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
   return link ?? '';
 }
 
