@@ -28,14 +28,22 @@ export class VLNavigator {
     page: ReactNode,
     type: VLPushPageType = 'slideToLeft',
   ): Promise<Result | undefined> {
-    closeKeyboard();
-    return this.stack.push(page, transitions[type]);
+    return this.open(page, transitions[type]);
   }
 
   /** The page on top goes as soon as the new one covers it. The first one stays: people may have gone back to it. */
   pushReplacement<Result>(page: ReactNode): Promise<Result | undefined> {
+    return this.open(page, transitions.slideToLeft, this.stack.canPop);
+  }
+
+  private open<Result>(
+    page: ReactNode,
+    transition: Transition,
+    replacesTop = false,
+  ): Promise<Result | undefined> {
     closeKeyboard();
-    return this.stack.push(page, transitions.slideToLeft, this.stack.canPop);
+    this.overlays.holdSecondTap();
+    return this.stack.push(page, transition, replacesTop);
   }
 
   /** Closes the page on top. False when it is the first one. */

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { finger } from '../../../tests/support/finger.ts';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { NavigatorView } from '../../vl_common/navigator/NavigatorView.tsx';
@@ -18,7 +19,9 @@ async function showPage(httpFetch: (url: string, request: RequestInit) => Promis
   let stored: FileServerModel[] = [];
   const fileServers = {
     fetch: async () => stored,
-    create: async (server: FileServerModel) => void stored.push({ ...server, id: 1 }),
+    create: async (server: FileServerModel) => {
+      stored = [...stored, { ...server, id: stored.length + 1 }];
+    },
     delete: async (id: number) => {
       stored = stored.filter((server) => server.id !== id);
     },
@@ -80,6 +83,24 @@ test('a server is chosen once it has been checked, and what was typed stays unti
   expect(saveConfig).toHaveBeenLastCalledWith({ selectedFileServerUrl: '' });
 });
 
+test('a double tap removes one server, not the next one too', async () => {
+  const { storedServers } = await showPage(async () => new Response());
+  for (const address of [SERVER, `${SERVER}/2`, `${SERVER}/3`]) {
+    await tap('Add file server');
+    await tap('Blossom');
+    await type(address);
+    await expect.element(page.getByRole('radio', { name: address }).last()).toBeChecked();
+  }
+  await tap('Edit');
+  const first = centreOf(page.getByRole('button', { name: 'Remove' }).first().element());
+  await finger.tap(first);
+  await expect.poll(() => storedServers().length).toBe(2);
+  await expect.poll(() => page.getByRole('button', { name: 'Remove' }).elements().length).toBe(2);
+  await finger.tap(first);
+  await tap('Done');
+  expect(storedServers()).toHaveLength(2);
+});
+
 test('who leaves while a server is checked does not get it', async () => {
   const signals: (AbortSignal | null | undefined)[] = [];
   const { navigator, storedServers } = await showPage((_, { signal }) => {
@@ -96,3 +117,8 @@ test('who leaves while a server is checked does not get it', async () => {
   await vi.waitFor(() => expect(signals.map((signal) => signal?.aborted)).toEqual([true]));
   expect(storedServers()).toEqual([]);
 });
+
+function centreOf(element: Element) {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  return { x: x + width / 2, y: y + height / 2 };
+}

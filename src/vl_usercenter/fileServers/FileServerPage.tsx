@@ -60,6 +60,7 @@ export function FileServerPage() {
     during(async () => {
       await fileServers.delete(id);
       await load();
+      overlays.holdSecondTap();
     });
 
   const row = (value: string, title: string, subtitle: string) =>

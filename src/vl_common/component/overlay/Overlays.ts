@@ -27,8 +27,8 @@ export interface HeadsUp {
 export class Overlays {
   readonly shown = new ValueNotifier<readonly ShownOverlay[]>([]);
   readonly headsUp = new ValueNotifier<HeadsUp | undefined>(undefined);
-  /** How often something has opened. */
-  readonly openings = new ValueNotifier(0);
+  /** How often something new has come to where a finger may just have been. */
+  readonly arrivals = new ValueNotifier(0);
   private readonly closers: (() => void)[] = [];
   private lastId = 0;
 
@@ -56,11 +56,16 @@ export class Overlays {
   /** For what draws itself, like a menu at its button. The returned function says that it is closed. */
   opened(close: () => void): () => void {
     this.closers.push(close);
-    this.openings.value++;
+    this.holdSecondTap();
     return () => {
       const index = this.closers.indexOf(close);
       if (index >= 0) this.closers.splice(index, 1);
     };
+  }
+
+  /** Also for what else comes under the finger: a page, or the next row once one is deleted. */
+  holdSecondTap(): void {
+    this.arrivals.value++;
   }
 
   get isAnyOpen(): boolean {

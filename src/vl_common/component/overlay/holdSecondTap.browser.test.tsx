@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { finger, standstill } from '../../../../tests/support/finger.ts';
 import { showWidget } from '../../../../tests/support/showWidget.tsx';
+import { NavigatorView } from '../../navigator/NavigatorView.tsx';
+import { VLNavigator } from '../../navigator/VLNavigator.ts';
 import { KnAlertAction } from './KnAlertAction.tsx';
 import { KnAlertDialog } from './KnAlertDialog.tsx';
 
@@ -41,6 +43,26 @@ test.each(Object.entries(doubleTaps))(
     await expect.poll(() => onAnswer).toHaveBeenCalledExactlyOnceWith(false);
   },
 );
+
+test('the second half of a double tap presses nothing on the page that the first has opened', async () => {
+  const { overlays, draw } = await showWidget(null);
+  const navigator = new VLNavigator(overlays);
+  const onCreate = vi.fn();
+  const button = (label: string, onTap: () => void) => (
+    <button type="button" style={everywhere} onClick={onTap}>
+      {label}
+    </button>
+  );
+  const openNext = () => void navigator.pushPage(button('Create', onCreate), 'noAnimation');
+  void navigator.pushPage(button('Next', openNext), 'noAnimation');
+  draw(<NavigatorView navigator={navigator} />);
+  const place = { x: 200, y: 200 };
+  await finger.tap(place);
+  await expect.element(page.getByText('Create')).toBeVisible();
+  await finger.tap(place);
+  await finger.tap({ x: 50, y: 50 });
+  await expect.poll(() => onCreate).toHaveBeenCalledOnce();
+});
 
 function centreOf({ x, y, width, height }: DOMRect) {
   return { x: x + width / 2, y: y + height / 2 };

@@ -34,7 +34,7 @@ export function holdSecondTap(overlays: Overlays): () => void {
 
   addEventListener('pointerdown', onPointerDown, true);
   addEventListener('pointerup', onPointerUp, true);
-  const leave = overlays.openings.subscribe(lay);
+  const leave = overlays.arrivals.subscribe(lay);
   return () => {
     leave();
     removeEventListener('pointerdown', onPointerDown, true);
