@@ -112,7 +112,7 @@ test('what the relay has refused can be sent again', async () => {
   await write(ann, 'Are you there?');
   const mark = ann.getByRole('button', { name: 'Send this message again?' });
   await mark.click();
-  await ann.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await ann.getByRole('alertdialog').getByRole('button', { name: 'Send' }).click();
   await expect(bob.getByText('Are you there?')).toBeVisible();
   await expect(ann.getByText('Are you there?')).toHaveCount(1);
   await expect(mark).toHaveCount(0);

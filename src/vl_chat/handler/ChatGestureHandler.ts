@@ -66,8 +66,8 @@ export class ChatGestureHandler {
     }
     if (message?.status !== UIMessageStatus.error) return;
     const title = localized.text('vl_chat.message_resend_hint');
-    const actions = [KnAlertAction.cancel, KnAlertAction.ok];
-    if (!(await KnAlertDialog.show(overlays, actions, { title }))) return;
+    const send = { label: localized.text('vl_chat.send'), value: true };
+    if (!(await KnAlertDialog.show(overlays, [KnAlertAction.cancel, send], { title }))) return;
     try {
       await this.sender.resendMessage(message);
     } catch (error) {
