@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 import type { Circle } from '../chatcore/circle/Circle.ts';
 import { CircleType } from '../chatcore/circle/Circle.ts';
 import { isPaidRelay } from '../chatcore/circle/hosted/isPaidRelay.ts';
@@ -120,7 +120,7 @@ function UserHeader() {
           <KnText.bodyLarge maxLines={1} dir="auto">
             {circle ? name : text('vl_usercenter.profile')}
           </KnText.bodyLarge>
-          <KnText.bodyMedium maxLines={circle ? 1 : 2} colorToken={ColorToken.onSurfaceVariant}>
+          <KnText.bodyMedium maxLines={2} colorToken={ColorToken.onSurfaceVariant}>
             {circle ? shorten(npub) : text('vl_home.join_or_create_circle_now')}
           </KnText.bodyMedium>
         </span>
@@ -147,9 +147,19 @@ function circleRow(circle: Circle, end: Pick<CustomItemModel, 'trailing' | 'onTa
         {circle.name}
       </KnText.bodyLarge>
     ),
-    subtitle: circle.type === CircleType.meshchat ? undefined : circle.relayUrl,
+    subtitleWidget: circle.type !== CircleType.meshchat && <Address text={circle.relayUrl} />,
     ...end,
   };
+}
+
+/** Often wider than its row: then it goes on before a dot or a port, not within a name. */
+function Address({ text }: { text: string }) {
+  return text.split(/(?=\.|:\d)/).map((part, index) => (
+    <Fragment key={index}>
+      <wbr />
+      {part}
+    </Fragment>
+  ));
 }
 
 /** Beside the circle that the user is in. */
