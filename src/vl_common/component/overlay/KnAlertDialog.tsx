@@ -1,5 +1,5 @@
 import { Dialog } from '@base-ui/react/dialog';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { useText } from '../../utils/useText.ts';
 import type { KnAlertAction } from './KnAlertAction.tsx';
 import styles from './KnAlertDialog.module.css';
@@ -53,6 +53,9 @@ function Alert<Value>(props: AlertProps<Value>) {
   const text = useText();
   const titleLine = title ?? text('vl_common.alert');
   const modal = useModal();
+  const firstAction = useRef<HTMLButtonElement>(null);
+  // Before the first touch the browser would frame the first button, as if it were the right answer.
+  const focusUnseen = () => firstAction.current?.focus({ focusVisible: false });
   return (
     <Dialog.Root {...modal} disablePointerDismissal={!barrierDismissible}>
       <Dialog.Portal>
@@ -61,6 +64,7 @@ function Alert<Value>(props: AlertProps<Value>) {
           role="alertdialog"
           aria-label={titleLine ? undefined : text('vl_common.alertDialogLabel')}
           className={styles.dialog}
+          initialFocus={navigator.userActivation.hasBeenActive ? undefined : focusUnseen}
           finalFocus={false}
         >
           {titleLine && <Dialog.Title className={styles.title}>{titleLine}</Dialog.Title>}
@@ -73,6 +77,7 @@ function Alert<Value>(props: AlertProps<Value>) {
             {actions.map((action, index) => (
               <button
                 key={index}
+                ref={index === 0 ? firstAction : undefined}
                 type="button"
                 className={`${styles.action} ${action.isDestructive ? styles.destructive : ''}`}
                 onClick={() => close(action.value)}
