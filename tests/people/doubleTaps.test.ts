@@ -36,6 +36,11 @@ test('nothing dangerous happens by a double tap, and its question stays', async 
     await expect(row).toBeVisible();
 
     await button('Settings').click();
+    await button('Circle settings').click();
+    await doubleTap(button('More'), pause);
+    await doubleTap(button('Delete circle'), pause);
+    await leave(question);
+    await button('Back').click();
     await ada.getByRole('button', { name: /npub1/ }).click();
     for (const wayOut of ['Log out', 'Delete account']) {
       await doubleTap(button(wayOut), pause);
