@@ -6,10 +6,13 @@ import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
 import { trace } from '../../../nostr/trace.ts';
 import { isUnreadable } from '../../../nostr/Unreadable.ts';
 import { messageOf } from '../../../platform/messageOf.ts';
-import type { CoreCallBacks } from '../../CoreCallBacks.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
-import type { GroupEventHandler, HandledEvents } from '../privateGroups/GroupParts.ts';
+import type {
+  GroupEventHandler,
+  GroupsCallBacks,
+  HandledEvents,
+} from '../privateGroups/GroupParts.ts';
 import type { Groups } from '../privateGroups/Groups.ts';
 import { CallJournal } from './CallJournal.ts';
 import { type CallSignal, readSignal } from './CallSignal.ts';
@@ -46,7 +49,7 @@ export class Calling implements GroupEventHandler {
   constructor(
     private readonly circle: OpenCircle,
     private readonly groups: Groups,
-    private readonly callBacks: Pick<CoreCallBacks, 'calls' | 'groups'>,
+    private readonly callBacks: { calls: CallingCallBacks; groups: GroupsCallBacks },
   ) {
     this.journal = new CallJournal(circle, groups, callBacks.groups);
     groups.handlers.push(this);
