@@ -19,10 +19,10 @@ import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
 import { ContactUserInfoPage } from '../contacts/ContactUserInfoPage.tsx';
+import { SelectGroupMembersPage } from '../groups/SelectGroupMembersPage.tsx';
 import { ChatStarter } from './ChatStarter.ts';
 import styles from './KnNewMessagePage.module.css';
 import { loadPeople, whoCanBeReached } from './loadPeople.ts';
-import { SelectGroupMembersPage } from './SelectGroupMembersPage.tsx';
 
 /** Whom to write to: somebody known, somebody new, or several. */
 export function KnNewMessagePage() {

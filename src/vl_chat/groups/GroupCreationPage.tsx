@@ -17,7 +17,7 @@ import { typedName } from '../../vl_common/utils/typedName.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
-import { ChatStarter } from './ChatStarter.ts';
+import { ChatStarter } from '../newChat/ChatStarter.ts';
 import styles from './GroupCreationPage.module.css';
 
 /** The last look at a new group: its name, and who is in it. */
