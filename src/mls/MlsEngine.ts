@@ -5,8 +5,8 @@ import type { Write } from '../platform/SqlStore.ts';
  * The encrypted groups of one account in one circle. The engine lives in the storage worker, beside its keys. Each
  * operation is on disk when it answers, and one that fails has changed nothing.
  *
- * **A change of the members** counts only once the relay has it. `addMembers` and `removeMembers` prepare a commit,
- * `getUnsent` gives its event, and `finishCommit` tells what the relay said. Until then the group stays as it is:
+ * **A change of the group** counts only once the relay has it. `addMembers`, `removeMembers` and `renameGroup` prepare a
+ * commit, `getUnsent` gives its event, and `finishCommit` tells what the relay said. Until then the group stays as it is:
  * messages go on, another change is refused.
  *
  * **What has still to reach the relay** is told by `getUnsent`: the commit that no answer came for, also after a
@@ -78,6 +78,9 @@ export interface MlsEngine {
   ): Promise<void>;
 
   removeMembers(groupId: Uint8Array, members: string[]): Promise<void>;
+
+  /** For everybody in it. */
+  renameGroup(groupId: Uint8Array, name: string): Promise<void>;
 
   getUnsent(groupId: Uint8Array): Promise<Unsent>;
 
@@ -213,6 +216,10 @@ export interface ProcessAnswer extends Partial<MemberChanges> {
   is_own?: true;
   /** The group after a change, or when somebody has told that they leave. */
   group?: GroupAnswer;
+  /** Who has given it the name that it has now. */
+  renamed_by?: string;
+  /** The user has, from this device: the departure has come back from the relay. */
+  has_left?: true;
   /** Who is still in it, but has told that they leave. Whoever is to remove them finds it in `getUnsent`. */
   leaving_members?: string[];
   /** The events of changes that were told before and do not count: this one takes their place. */

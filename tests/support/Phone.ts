@@ -127,6 +127,11 @@ export class Phone {
     return this.waitingCommit(group);
   }
 
+  async prepareRename(group: TestGroup, name: string): Promise<Event> {
+    await (await this.engine()).renameGroup(group.id, name);
+    return this.waitingCommit(group);
+  }
+
   /** After hearing that somebody leaves, though it may not be this phone's turn. The relay takes it at once. */
   async removeDeparted(group: TestGroup, departure: Event): Promise<Event> {
     await this.receive([departure]);
@@ -167,6 +172,12 @@ export class Phone {
     return event;
   }
 
+  async rename(group: TestGroup, name: string): Promise<Event> {
+    const event = await this.prepareRename(group, name);
+    await this.finish(group, event);
+    return event;
+  }
+
   /** The commit that this phone has to send without being asked. */
   async dueCommit(group: TestGroup): Promise<Event | undefined> {
     return (await (await this.engine()).getUnsent(group.id)).commit;
@@ -174,6 +185,10 @@ export class Phone {
 
   async members(group: TestGroup): Promise<string[]> {
     return (await (await this.engine()).getMembers(group.id)).members.sort();
+  }
+
+  async nameOf(group: TestGroup): Promise<string> {
+    return (await (await this.engine()).getGroup(group.id)).nostr_group_data.name;
   }
 
   /** Also when this phone has been removed from it. */

@@ -45,6 +45,8 @@ export interface OwnCommit {
 export interface Change {
   readonly add: readonly Addition[];
   readonly remove: readonly string[];
+  /** Of the group, when it gets another one. Then nothing else changes. */
+  readonly name?: string | undefined;
 }
 
 export interface Addition {
@@ -68,6 +70,7 @@ export function merge(first: Change, second: Change): Change {
   return {
     add: [...first.add.filter(({ member }) => !decided.includes(member)), ...second.add],
     remove: [...first.remove.filter((member) => !decided.includes(member)), ...second.remove],
+    name: second.name ?? first.name,
   };
 }
 

@@ -1,5 +1,5 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
-import type { CiphersuiteImpl, PrivateMessage } from 'ts-mls';
+import type { CiphersuiteImpl, ClientState, PrivateMessage } from 'ts-mls';
 import { unprotectPrivateMessage } from 'ts-mls/messageProtection.js';
 import { GROUP_EVENT } from '../../nostr/codecs/chats/Nip104.ts';
 import { trace } from '../../nostr/trace.ts';
@@ -12,6 +12,7 @@ import { departuresAt, type Epoch, lineOf, lineSince, withDeparture } from './ep
 import type { Group } from './Group.ts';
 import { believableDate, CLOCK_DIFFERENCE, withEpoch } from './GroupNotes.ts';
 import { groupAnswer } from './groupAnswer.ts';
+import { groupDataOf } from './groupData.ts';
 import { conversationKeyOf, exporterSecretOf, openGroupEvent } from './groupEvent.ts';
 import { leafAt, memberAt, memberChanges, membersOf, newcomers } from './members.ts';
 import { findKey } from './messageKeys.ts';
@@ -167,6 +168,7 @@ export class GroupReader {
     message: PrivateMessage,
   ): Promise<Outcome> {
     const opened = await this.open(epoch, message);
+    if (opened === 'own') this.tell(event, { has_left: true });
     if (!opened || opened === 'own' || opened.content.contentType !== 'proposal') return 'done';
     const { proposal } = opened.content;
     const isOwnDeparture =
@@ -247,20 +249,24 @@ export class GroupReader {
         createdAt: event.createdAt,
         removed,
         hasAdded,
+        hasRenamed: entered !== undefined && nameOf(entered) !== nameOf(state),
         isInvitation,
       },
     };
     const undone = lineSince(epoch, epochs);
-    const current = group.epoch.id;
+    const current = group.epoch;
     group.notes = withEpoch(group.notes, next);
-    if (group.epoch.id !== current) {
+    if (group.epoch.id !== current.id) {
       group.notes = { ...group.notes, isMissingEvents: false };
-      const members = membersOf(await group.state(undone[0]?.commit?.follows ?? current));
+      const members = membersOf(await group.state(undone[0]?.commit?.follows ?? current.id));
       // Who is invited anew stays a member. What else has changed is told when they come in.
       const after = group.epoch.commit?.isInvitation ? members : await group.members();
+      const way = lineSince(current, group.notes.epochs);
+      const renaming = way.findLast(({ commit }) => commit?.hasRenamed)?.commit;
       this.tell(event, {
         ...(await this.describe(after)),
         ...memberChanges(members, after),
+        ...(renaming && { renamed_by: renaming.committer }),
         ...(undone.length && { undone_changes: undone.map(({ id }) => id) }),
         ...(isMissingEvents && { ask_again_since: event.createdAt }),
       });
@@ -281,6 +287,8 @@ export class GroupReader {
     this.answers.push({ event_id: event.id, created_at: event.createdAt, ...answer });
   }
 }
+
+const nameOf = (state: ClientState) => groupDataOf(state).name;
 
 function byTime(a: GroupEvent, b: GroupEvent): number {
   return a.createdAt - b.createdAt || (a.id < b.id ? -1 : 1);

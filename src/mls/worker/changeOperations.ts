@@ -41,6 +41,10 @@ export function changeOperations(parts: EngineParts) {
       await change(groupId, { add: [], remove: members });
     },
 
+    async renameGroup(groupId, name) {
+      await change(groupId, { ...NO_CHANGE, name });
+    },
+
     async removeDeparted(groupId) {
       await groups.change(bytesToHex(groupId), async (group) => {
         if (await canRemoveDeparted(group)) await prepareCommit(group, NO_CHANGE, parts);

@@ -100,6 +100,29 @@ describe('two commits at once', () => {
     await expectUnity(group, [ann, bob, cid]);
   });
 
+  test.for([
+    { first: 'name', renames: 0 },
+    { first: 'addition', renames: 1 },
+  ])(
+    'a new name and an addition both count in the end, the $first first',
+    async ({ renames }, { ann, bob, cid, dan }) => {
+      const group = await ann.createGroup([bob, cid], [bob]);
+      const [renaming, adding] = renames ? [bob, ann] : [ann, bob];
+      const name = await renaming.prepareRename(group, 'Picnic');
+      const addition = await adding.prepareAdd(group, dan);
+      await adding.finish(group, addition);
+      const [change] = await renaming.finish(group, name);
+      expect(change).toMatchObject({ renamed_by: renaming.publicKey });
+
+      const relay = [addition, name];
+      await settle(relay, group, [ann, bob, cid, dan]);
+      const people = [ann, bob, cid, dan];
+      const names = await Promise.all(people.map((phone) => phone.nameOf(group)));
+      expect(names).toEqual(people.map(() => 'Picnic'));
+      await expectUnity(group, people);
+    },
+  );
+
   test('of three, that of the first admin counts, whatever their dates and the order in which they come', async ({
     ann,
     bob,

@@ -12,6 +12,7 @@ const ACTIONS = [
   'sync',
   'sync',
 ] as const;
+type Action = (typeof ACTIONS)[number] | 'rename';
 
 const PATIENCE = { timeout: 60_000 };
 
@@ -26,12 +27,13 @@ class Turmoil {
     /** So many of the first people are admins. */
     private readonly admins: number,
     private readonly random: (below: number) => number,
+    private readonly actions: readonly Action[],
   ) {}
 
   async step(): Promise<void> {
     const phone = this.pick(await this.present());
     if (!phone) return;
-    const action = this.pick([...ACTIONS]);
+    const action = this.pick(this.actions);
     const other = this.pick(await this.othersFor(action, phone));
     this.log.push(`${this.nameOf(phone)} ${action} ${other && this.nameOf(other)}`);
     try {
@@ -49,11 +51,13 @@ class Turmoil {
       : this.people.filter((other) => !isIn(other));
   }
 
-  private async act(phone: Phone, action: (typeof ACTIONS)[number], other?: Phone): Promise<void> {
+  private async act(phone: Phone, action: Action, other?: Phone): Promise<void> {
     const { group, relay } = this;
     if (action === 'sync') await this.sync(phone);
     if (action === 'read some') await phone.receive(relay.filter(() => this.random(2)));
     if (action === 'say') relay.push(await phone.say(group, 'hi'));
+    if (action === 'rename')
+      relay.push(await phone.prepareRename(group, `Name ${this.log.length}`));
     // Whom an admin has just invited could be left alone: nobody else takes the invitation back.
     const isAdmin = this.people.indexOf(phone) < this.admins;
     if (action === 'leave' && !isAdmin && this.random(3) === 0) {
@@ -84,7 +88,7 @@ class Turmoil {
     return this.people.filter((_, i) => areIn[i]);
   }
 
-  private pick<Item>(items: Item[]): Item | undefined {
+  private pick<Item>(items: readonly Item[]): Item | undefined {
     return items.length ? items[this.random(items.length)] : undefined;
   }
 
@@ -102,21 +106,26 @@ function randomNumbers(seed: number): (below: number) => number {
   };
 }
 
-test.each([
+test.each<[number, number, ...Action[]]>([
   [2, 1],
   [2, 2],
   [2, 95],
   [3, 3],
   [3, 4],
   [3, 18],
+  [2, 5, 'rename'],
+  [3, 6, 'rename'],
 ])(
   'whatever happens, all end up in the same group: %i admins, %i',
   PATIENCE,
-  async (admins, seed) => {
+  async (admins, seed, ...more) => {
     const people = await Promise.all(Array.from({ length: 5 }, () => Phone.create()));
     const [ann, bob, cid] = people as [Phone, Phone, Phone];
     const group = await ann.createGroup([bob, cid], people.slice(1, admins));
-    const turmoil = new Turmoil(people, group, admins, randomNumbers(seed * 7919));
+    const turmoil = new Turmoil(people, group, admins, randomNumbers(seed * 7919), [
+      ...ACTIONS,
+      ...more,
+    ]);
     for (let step = 0; step < 18; step++) await turmoil.step();
     for (let round = 0; round < 4; round++) {
       for (const phone of people) if (await phone.knows(group)) await turmoil.sync(phone);
@@ -126,6 +135,8 @@ test.each([
     const log = turmoil.log.join('\n');
     const lists = await Promise.all(members.map((phone) => phone.members(group)));
     expect(new Set(lists.map(String)).size, log).toBeLessThan(2);
+    const names = await Promise.all(members.map((phone) => phone.nameOf(group)));
+    expect(new Set(names).size, log).toBeLessThan(2);
     for (const speaker of members) {
       const event = await speaker.say(group, 'united');
       for (const listener of members.filter((phone) => phone !== speaker)) {

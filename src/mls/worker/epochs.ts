@@ -30,6 +30,7 @@ export interface Commit {
   readonly createdAt: number;
   readonly removed: readonly string[];
   readonly hasAdded: boolean;
+  readonly hasRenamed: boolean;
   /** It removes the user only to bring them in anew, for which an invitation is on its way. */
   readonly isInvitation: boolean;
 }

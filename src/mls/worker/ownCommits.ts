@@ -21,6 +21,7 @@ import {
   nextDate,
   type OwnCommit,
 } from './GroupNotes.ts';
+import { encodeGroupData, groupDataOf } from './groupData.ts';
 import { newSigningKey, sealGroupEvent } from './groupEvent.ts';
 import { readKeyPackage } from './KeyPackages.ts';
 import { type Leaf, leavesOf, memberAt, membersOf } from './members.ts';
@@ -44,11 +45,14 @@ export async function prepareCommit(
   );
   const departures = departuresAt(epoch, notes.epochs);
   const gone = [...change.remove, ...members, ...removableOf(state, departures)];
-  const proposals: Proposal[] = [
-    ...removals(state, gone),
-    ...added.map((keyPackage): Proposal => ({ proposalType: 'add', add: { keyPackage } })),
-  ];
-  if (!proposals.length) throw new Error('None of them is in the group');
+  const proposals: Proposal[] =
+    change.name === undefined
+      ? [
+          ...removals(state, gone),
+          ...added.map((keyPackage): Proposal => ({ proposalType: 'add', add: { keyPackage } })),
+        ]
+      : renaming(state, change.name);
+  if (!proposals.length) throw new Error('There is nothing to change');
   if (judgeCommit(state, departures, leafIndex, proposals) !== 'counts') {
     throw new Failure('NotAdminError', 'Only an admin of the group can do this');
   }
@@ -127,12 +131,20 @@ export async function dueChange(group: Group): Promise<Change | undefined> {
   const leaves = leavesOf(state);
   const me = memberAt(state, state.privatePath.leafIndex);
   const admins = adminsOf(state);
-  group.notes = withSettled(
-    notes,
-    lost.map(({ id }) => id),
-  );
-  const toRepeat = lost.map((commit) => stillToDo(commit, notes, leaves)).reduce(merge, NO_CHANGE);
-  if (admins.includes(me) && (toRepeat.add.length || toRepeat.remove.length)) return toRepeat;
+  const ofMembers = lost.filter(({ change }) => change.name === undefined);
+  const ofName = lost.filter((commit) => !ofMembers.includes(commit));
+  for (const commits of [ofMembers, ofName]) {
+    group.notes = withSettled(
+      group.notes,
+      commits.map(({ id }) => id),
+    );
+    const toRepeat = commits
+      .map((commit) => stillToDo(commit, notes, state))
+      .reduce(merge, NO_CHANGE);
+    const { add, remove, name } = toRepeat;
+    const isSomethingLeft = add.length > 0 || remove.length > 0 || name !== undefined;
+    if (admins.includes(me) && isSomethingLeft) return toRepeat;
+  }
 
   const leaving = departures.filter(({ member }) => leaves.some((leaf) => leaf.member === member));
   const knownToAll = leaving.filter(({ isKnownToAll }) => isKnownToAll);
@@ -184,8 +196,9 @@ function namesOf(departures: readonly Departure[]): string[] {
 function stillToDo(
   { id, change, isFromEarlierStay }: OwnCommit,
   { epochs }: GroupNotes,
-  leaves: Leaf[],
+  state: ClientState,
 ): Change {
+  const leaves = leavesOf(state);
   // Once the relay had it, those whom it added may have followed an invitation that leads astray.
   const areAstray = isFromEarlierStay || epochs.some((epoch) => epoch.id === id);
   const isIn = (member: string, keyPackage: string) => {
@@ -197,7 +210,19 @@ function stillToDo(
   return {
     add: change.add.filter(({ member, keyPackage }) => areAstray || !isIn(member, keyPackage)),
     remove: change.remove.filter((member) => leaves.some((leaf) => leaf.member === member)),
+    name: change.name === groupDataOf(state).name ? undefined : change.name,
   };
+}
+
+/**
+ * A new name needs a commit of its own: the library locks the keys that follow a removal with the old data, and opens them
+ * with the new.
+ */
+function renaming(state: ClientState, name: string): Proposal[] {
+  const data = groupDataOf(state);
+  if (name === data.name) return [];
+  const groupContextExtensions = { extensions: encodeGroupData({ ...data, name }) };
+  return [{ proposalType: 'group_context_extensions', groupContextExtensions }];
 }
 
 /** The user's own leaf excepted, which others have to remove. */

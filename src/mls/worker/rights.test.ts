@@ -6,7 +6,7 @@ import { test } from '../../../tests/support/phones.ts';
 import type { Event } from '../../nostr/Event.ts';
 import { EngineTable } from './EngineTable.ts';
 import { Group } from './Group.ts';
-import { encodeGroupData, groupDataOf } from './groupData.ts';
+import { encodeGroupData, type GroupData, groupDataOf } from './groupData.ts';
 import { newSigningKey, sealGroupEvent } from './groupEvent.ts';
 import { readKeyPackage } from './KeyPackages.ts';
 import { identity, leavesOf } from './members.ts';
@@ -42,13 +42,16 @@ const removal = (victim: Phone) => (state: ClientState) =>
     .filter(({ member }) => member === victim.publicKey)
     .map(({ index }): Proposal => ({ proposalType: 'remove', remove: { removed: index } }));
 
-const newAdmins =
-  (...admins: Phone[]) =>
+const newData =
+  (changes: Partial<GroupData>) =>
   (state: ClientState): Proposal[] => {
-    const data = { ...groupDataOf(state), admin_pubkeys: keysOf(admins) };
-    const groupContextExtensions = { extensions: encodeGroupData(data) };
+    const groupContextExtensions = {
+      extensions: encodeGroupData({ ...groupDataOf(state), ...changes }),
+    };
     return [{ proposalType: 'group_context_extensions', groupContextExtensions }];
   };
+
+const newAdmins = (...admins: Phone[]) => newData({ admin_pubkeys: keysOf(admins) });
 
 describe('a member who is no admin cannot', () => {
   test.for<{ name: string; forge: (dan: Phone, cid: Phone, bob: Phone) => Forgery }>([
@@ -67,16 +70,19 @@ describe('a member who is no admin cannot', () => {
         proposals: newAdmins(bob),
       }),
     },
+    { name: 'rename the group', forge: () => ({ proposals: newData({ name: 'Mine' }) }) },
     { name: 'begin a new epoch', forge: () => ({}) },
   ])('$name', async ({ forge }, { ann, bob, cid, dan }) => {
     const group = await ann.createGroup([bob, cid]);
     await expect(bob.prepareAdd(group, dan)).rejects.toThrow('Only an admin');
     await expect(bob.prepareRemove(group, cid)).rejects.toThrow('Only an admin');
+    await expect(bob.prepareRename(group, 'Mine')).rejects.toThrow('Only an admin');
 
     const forged = await forgeCommit(bob, group, forge(dan, cid, bob));
     expect(await ann.receive([forged])).toEqual([]);
     expect(await cid.receive([forged])).toEqual([]);
     expect(await ann.members(group)).toEqual(keysOf([ann, bob, cid]).sort());
+    expect(await ann.nameOf(group)).toBe('trip');
     expect(await cid.hear(await ann.say(group, 'all here'))).toEqual(['all here']);
   });
 });
