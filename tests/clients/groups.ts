@@ -52,6 +52,22 @@ export async function add(
   await core.groups.addMembersToPrivateGroup(privateGroupId, keysOf(added), nobody);
 }
 
+export async function remove(
+  { core }: Person,
+  { privateGroupId }: GroupDBISAR,
+  ...removed: Person[]
+): Promise<void> {
+  await core.groups.removeMembersFromPrivateGroup(privateGroupId, keysOf(removed));
+}
+
+export async function rename(
+  { core }: Person,
+  { privateGroupId }: GroupDBISAR,
+  name: string,
+): Promise<void> {
+  await core.groups.updatePrivateGroupName(privateGroupId, name);
+}
+
 export async function join({ core }: Person, { privateGroupId }: GroupDBISAR): Promise<void> {
   await vi.waitUntil(() => core.groups.groups.has(privateGroupId), PATIENCE);
   const { status, message } = await core.groups.joinGroup(privateGroupId);
@@ -95,6 +111,16 @@ export async function sees(
   const { groups } = core;
   const members = () => [...groups.getPrivateGroupNotifier(privateGroupId).value.members].sort();
   await vi.waitFor(() => expect(members()).toEqual(keysOf(people).sort()), PATIENCE);
+}
+
+/** Waits until somebody reads this name above the group. */
+export async function isNamed(
+  { core }: Person,
+  { privateGroupId }: GroupDBISAR,
+  name: string,
+): Promise<void> {
+  const group = core.groups.getPrivateGroupNotifier(privateGroupId);
+  await vi.waitFor(() => expect(group.value.name).toBe(name), PATIENCE);
 }
 
 /** Waits until all of them know of each other, and read what each of them writes. */

@@ -51,13 +51,23 @@ export function newGroup(
 }
 
 /** For groups without a name: `1f6ded:9ca3e0`. */
-export function shortGroupId({ privateGroupId: id }: GroupDBISAR): string {
+export function shortGroupId({ privateGroupId: id }: Pick<GroupDBISAR, 'privateGroupId'>): string {
   return id.length < 12 ? id : `${id.slice(0, 6)}:${id.slice(-6)}`;
 }
 
 /** The other one of two people. Alone, people talk to themselves. */
 export function otherPubkey({ members }: GroupDBISAR, me: string): string {
   return members.find((member) => member !== me) ?? members[0] ?? '';
+}
+
+/** The members who may change it, the first one first. Its list still names those who have gone. */
+export function adminsOf({ adminPubkeys, isMLSGroup, members, owner }: GroupDBISAR): string[] {
+  return (isMLSGroup ? adminPubkeys : [owner]).filter((admin) => members.includes(admin));
+}
+
+/** Everybody in it, the admins first. */
+export function adminsFirst(group: GroupDBISAR): string[] {
+  return [...new Set([...adminsOf(group), ...group.members])];
 }
 
 /** Of two chats with somebody, the same one is the later on both phones. */
@@ -78,14 +88,15 @@ function beginningOf({ welcomeTime, updateTime }: GroupDBISAR): number {
 export function fromGroupAnswer({ mls_group_id, epoch, members, nostr_group_data }: GroupAnswer) {
   const mlsGroupId = Uint8Array.from(mls_group_id.value.vec);
   const { nostr_group_id, name, description, admin_pubkeys } = nostr_group_data;
+  const privateGroupId = bytesToHex(mlsGroupId);
   return {
-    privateGroupId: bytesToHex(mlsGroupId),
+    privateGroupId,
     groupId: bytesToHex(Uint8Array.from(nostr_group_id)),
     isMLSGroup: true,
     mlsGroupId,
     epoch,
     members,
-    name: plainName(name),
+    name: plainName(name) || shortGroupId({ privateGroupId }),
     about: description,
     adminPubkeys: admin_pubkeys,
   } satisfies Partial<GroupDBISAR>;

@@ -3,6 +3,7 @@ import { test } from '../../../../tests/clients/clients.ts';
 import {
   add,
   areTogether,
+  isNamed,
   join,
   keysOf,
   leave,
@@ -11,6 +12,8 @@ import {
   nobody,
   noticesIn,
   readsIn,
+  remove,
+  rename,
   say,
   sees,
   startGroup,
@@ -212,7 +215,89 @@ describe('changes', () => {
   );
 });
 
+describe('a new name', () => {
+  test("is everybody's, and who gave it is told", async ({ ann, bob, cid }) => {
+    const group = await startGroup(ann, [bob, cid]);
+    const name = 'Bob left the group';
+    await rename(ann, group, `  ${name}\u202e `);
+    for (const person of [ann, bob, cid]) {
+      await isNamed(person, group, name);
+      const renamed = { kind: 'renamed', people: keysOf([ann]), groupName: name };
+      expect(await noticesIn(person, group)).toContainEqual(renamed);
+    }
+    await expect(rename(bob, group, 'Mine')).rejects.toMatchObject({ name: 'NotAdminError' });
+
+    await remove(ann, group, cid);
+    await vi.waitFor(async () =>
+      expect(await noticesIn(cid, group)).toContainEqual({ kind: 'removed' }),
+    );
+    await rename(ann, group, 'Picnic');
+    expect(cid.core.groups.groups.get(group.privateGroupId)?.value.name).toBe(name);
+    await add(ann, group, cid);
+    await isNamed(cid, group, 'Picnic');
+    await areTogether(group, ann, bob, cid);
+  });
+
+  test('is kept while the relay is silent, and counts after a restart', async ({
+    ann,
+    bob,
+    cid,
+    peers,
+  }) => {
+    const relay = await MoodyRelay.start(peers.relayUrl);
+    await ann.enterCircle(relay.url);
+    const group = await startGroup(ann, [bob, cid]);
+    let isSent = false;
+    relay.toRelay = (frame) => {
+      isSent ||= isGroupEvent(frame);
+      return undefined;
+    };
+    const renaming = expect(rename(ann, group, 'Picnic')).rejects.toMatchObject({
+      name: 'LateChangeError',
+    });
+    await vi.waitUntil(() => isSent);
+    await isNamed(ann, group, 'Trip');
+    await ann.leaveCircle();
+    await renaming;
+
+    relay.toRelay = (frame) => frame;
+    await ann.enterCircle(relay.url);
+    for (const person of [ann, bob, cid]) await isNamed(person, group, 'Picnic');
+  });
+});
+
 describe('leaving', () => {
+  test('deletes nothing without an answer, and then all if the relay had it', async ({
+    ann,
+    bob,
+    cid,
+    peers,
+  }) => {
+    const relay = await MoodyRelay.start(peers.relayUrl);
+    await bob.enterCircle(relay.url);
+    const group = await startGroup(ann, [bob, cid]);
+    await say(ann, group, 'Hi');
+    await readsIn(bob, group, ['Hi']);
+    relay.toClient = (frame) => (frame[0] === 'OK' || frame[2]?.kind === 445 ? [] : [frame]);
+    const leaving = bob.core.groups.leaveGroup(group.privateGroupId);
+    await sees(ann, group, [ann, cid]);
+    await bob.leaveCircle();
+    expect(await leaving).toMatchObject({ status: false, isUnanswered: true });
+
+    relay.toClient = (frame) => (frame[2]?.kind === 445 ? [] : [frame]);
+    await bob.enterCircle(relay.url);
+    await readsIn(bob, group, ['Hi']);
+    await bob.leaveCircle();
+
+    relay.toClient = (frame) => [frame];
+    const notices: string[] = [];
+    bob.callBacks.groups.groupMessageCallBack = ({ decryptContent }) =>
+      notices.push(decryptContent);
+    await bob.enterCircle(relay.url);
+    await vi.waitFor(() => expect(bob.core.groups.groups.has(group.privateGroupId)).toBe(false));
+    expect(notices).toEqual([]);
+  });
+
   test('whoever was removed is told, and reads nothing more', async ({ ann, bob, cid }) => {
     const group = await startGroup(ann, [bob, cid]);
     await ann.core.groups.removeMembersFromPrivateGroup(group.privateGroupId, keysOf([bob]));
@@ -495,22 +580,35 @@ test('a group that nobody could be invited to is not there', async ({ ann, bob, 
   expect(ann.core.groups.myGroups.size).toBe(0);
 });
 
-test('whoever the relay keeps from being invited is named in the group', async ({
+test('whoever the relay keeps from being invited is named in the group, and no member', async ({
   ann,
   bob,
   cid,
+  dan,
   peers,
 }) => {
   const relay = await MoodyRelay.start(peers.relayUrl);
   await ann.enterCircle(relay.url);
-  const group = await startGroup(ann, [bob]);
-  await meet(ann, cid);
+  await meet(ann, bob, cid, dan);
+  let wraps = 0;
   relay.toRelay = (frame, answer) => {
-    if (frame[1].kind !== 1059) return frame;
+    if (frame[1].kind !== 1059 || ++wraps === 1) return frame;
     answer('OK', frame[1].id, false, 'blocked: no strangers');
   };
-  await add(ann, group, cid);
-  const notInvited = { kind: 'notInvited', people: keysOf([cid]) };
+  const { groups } = ann.core;
+  const [annsKey = '', bobsKey = '', cidsKey = '', dansKey = ''] = keysOf([ann, bob, cid, dan]);
+  const trip = { name: 'Trip', members: [bobsKey, cidsKey], admins: [annsKey] };
+  const group = await groups.createMLSGroup(trip, nobody);
+  if (!group) throw new Error('There is no key package');
+  expect(group.members).toHaveLength(2);
+  const invited = group.members.includes(bobsKey) ? bob : cid;
+  await join(invited, group);
+  await areTogether(group, ann, invited);
+
+  const added = await groups.addMembersToPrivateGroup(group.privateGroupId, [dansKey], nobody);
+  expect(added?.members).not.toContain(dansKey);
+  await areTogether(group, ann, invited);
+  const notInvited = { kind: 'notInvited', people: [dansKey] };
   expect(await noticesIn(ann, group)).toContainEqual(notInvited);
 });
 

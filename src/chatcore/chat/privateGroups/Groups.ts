@@ -1,17 +1,20 @@
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Account } from '../../account/Account.ts';
 import type { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { plainName } from '../../common/plainName.ts';
 import { BlockList } from '../contacts/BlockList.ts';
 import type { PrivateEvent } from '../contacts/Contacts.ts';
 import type { Messages } from '../messages/Messages.ts';
 import { GroupChat } from './conversation/GroupChat.ts';
 import { GroupInbox } from './conversation/GroupInbox.ts';
 import { GroupJournal } from './conversation/GroupJournal.ts';
-import type { GroupDBISAR } from './GroupDBISAR.ts';
+import { adminsFirst, adminsOf, type GroupDBISAR } from './GroupDBISAR.ts';
 import type { GroupEventHandler, GroupParts, GroupsCallBacks } from './GroupParts.ts';
 import { GroupRecords } from './GroupRecords.ts';
+import { GroupRole } from './GroupRole.ts';
 import { InviteLinks } from './keyPackages/InviteLinks.ts';
 import { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
 import { type KeyPackageSelection, MemberKeyPackages } from './keyPackages/MemberKeyPackages.ts';
@@ -122,16 +125,28 @@ export class Groups {
     return this.parts.records.getPrivateGroupNotifier(privateGroupId);
   }
 
-  /** The owner first. */
+  /** What the user is in it. */
+  roleIn(group: GroupDBISAR): GroupRole {
+    const me = this.parts.account.currentPubKey;
+    const isIn = group.members.includes(me) && this.checkInMyGroupList(group.privateGroupId);
+    if (!isIn) return GroupRole.outsider;
+    const admins = adminsOf(group);
+    if (!admins.includes(me)) return GroupRole.member;
+    return admins.length > 1 ? GroupRole.admin : GroupRole.lastAdmin;
+  }
+
+  /** The admins first. */
   async getAllGroupMembers(privateGroupId: string): Promise<UserDBISAR[]> {
     const group = this.parts.records.get(privateGroupId);
     if (!group) return [];
-    const users = await this.parts.account.getUserInfos([...group.members]);
-    const isOwner = ({ pubKey }: UserDBISAR) => Number(pubKey === group.owner);
-    return [...users.values()].sort((a, b) => isOwner(b) - isOwner(a));
+    const users = await this.parts.account.getUserInfos(adminsFirst(group));
+    return [...users.values()];
   }
 
-  /** Gives nothing when there is no key package of somebody: they cannot be invited. */
+  /**
+   * Gives nothing when there is no key package of somebody: they cannot be invited. In the answer are only those whose
+   * invitation the relay has taken.
+   */
   createMLSGroup(group: NewGroup, select: KeyPackageSelection): Promise<GroupDBISAR | undefined> {
     return this.track(this.mlsGroups.createMLSGroup(group, select));
   }
@@ -141,39 +156,38 @@ export class Groups {
     return this.invitations.handleWelcomeMessageEvent(welcome);
   }
 
-  /** Gives nothing when the user is not in the group. Nobody is added when somebody has no key package. */
+  /** Answers as `createMLSGroup` does: either all of them are invited, or nobody. */
   async addMembersToPrivateGroup(
     privateGroupId: string,
     members: readonly string[],
     select: KeyPackageSelection,
   ): Promise<GroupDBISAR | undefined> {
-    const group = this.findMine(privateGroupId);
-    if (!group?.isMLSGroup)
-      return group && this.older.createPrivateGroup([...group.members, ...members], group.name);
+    const group = this.getMine(privateGroupId);
+    if (!group.isMLSGroup)
+      return this.older.createPrivateGroup([...group.members, ...members], group.name);
     return this.track(this.mlsGroups.addMembersToMLSGroup(group, members, select));
   }
 
-  /** Gives nothing when the user is not in the group. */
   async removeMembersFromPrivateGroup(
     privateGroupId: string,
     members: readonly string[],
   ): Promise<GroupDBISAR | undefined> {
-    const group = this.findMine(privateGroupId);
-    if (group?.isMLSGroup)
+    const group = this.getMine(privateGroupId);
+    if (group.isMLSGroup)
       return this.track(this.mlsGroups.removeMembersFromMLSGroup(group, members));
-    const others = group?.members.filter((member) => !members.includes(member));
-    return others && this.older.createPrivateGroup(others, group?.name);
+    const others = group.members.filter((member) => !members.includes(member));
+    return this.older.createPrivateGroup(others, group.name);
   }
 
-  /** On this device only. */
-  updatePrivateGroupName(privateGroupId: string, name: string): OKEvent {
+  /** For everybody in it. An older group has the new name on this device only. */
+  async updatePrivateGroupName(privateGroupId: string, newName: string): Promise<void> {
     const { account, records } = this.parts;
-    if (!this.findMine(privateGroupId))
-      return { eventId: privateGroupId, status: false, message: 'group not exit' };
+    const name = plainName(newName);
+    const group = this.getMine(privateGroupId);
+    if (group.isMLSGroup) return this.track(this.mlsGroups.renameMLSGroup(group, name));
     records.syncGroupToDB(privateGroupId, { name });
     const people = [account.currentPubKey];
     this.journal.addNotice(privateGroupId, { kind: 'renamed', people, groupName: name });
-    return { eventId: privateGroupId, status: true, message: '' };
   }
 
   /** Accepts an invitation. `content` is what members of an older group read. */
@@ -219,9 +233,11 @@ export class Groups {
     this.setMute(privateGroupId, false);
   }
 
-  private findMine(privateGroupId: string): GroupDBISAR | undefined {
+  private getMine(privateGroupId: string): GroupDBISAR {
     const { records } = this.parts;
-    return records.checkInMyGroupList(privateGroupId) ? records.get(privateGroupId) : undefined;
+    const group = records.checkInMyGroupList(privateGroupId) && records.get(privateGroupId);
+    if (!group) throw new Failure('NotInGroupError', 'The user is not in the group');
+    return group;
   }
 
   /** Also while the invitation waits. */

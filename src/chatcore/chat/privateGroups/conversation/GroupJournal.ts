@@ -1,4 +1,5 @@
 import type { Alongside, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
+import { Turns } from '../../../common/thread/Turns.ts';
 import type { Notice } from '../../messages/noticeContent.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import { deletionOfGroup, GroupNews } from './GroupNews.ts';
@@ -6,6 +7,8 @@ import { notice } from './notices.ts';
 
 /** Writes down what happens in groups, then tells the app. */
 export class GroupJournal {
+  private readonly turns = new Turns();
+
   constructor(private readonly parts: GroupParts) {}
 
   /** For an operation of the engine that reads events of the group. */
@@ -30,7 +33,12 @@ export class GroupJournal {
   }
 
   /** Here, with its messages. The others don't hear of it. */
-  async deleteMLSGroup(privateGroupId: string): Promise<void> {
+  deleteMLSGroup(privateGroupId: string): Promise<void> {
+    // Whoever leaves may hear of it from the relay before its answer has come.
+    return this.turns.run(privateGroupId, () => this.delete(privateGroupId));
+  }
+
+  private async delete(privateGroupId: string): Promise<void> {
     const { callBacks, circle, records } = this.parts;
     const mlsGroupId = records.get(privateGroupId)?.mlsGroupId;
     if (!mlsGroupId) return;

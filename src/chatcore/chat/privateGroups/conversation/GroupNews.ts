@@ -19,8 +19,9 @@ import { notice } from './notices.ts';
  * cannot be read a second time, and told afterwards.
  */
 export class GroupNews {
+  private hasLeft = false;
   /** Somebody has left without whom the group does not go on. */
-  isOver = false;
+  private hasEnded = false;
   private readonly added = new Map<string, MessageDBISAR>();
   private readonly deleted: MessageDBISAR[] = [];
   private arrived: MessageDBISAR[] = [];
@@ -34,11 +35,17 @@ export class GroupNews {
     private readonly privateGroupId: string,
   ) {}
 
+  /** The chat goes, with its messages. */
+  get isOver(): boolean {
+    return this.hasLeft || this.hasEnded;
+  }
+
   async writesFor(answers: ProcessAnswer[]): Promise<Write[]> {
     const known = await this.loadNamed(answers);
     for (const answer of answers) {
       if (answer.message) await this.read(answer.message, known);
       if (answer.group) await this.change(answer, answer.group);
+      this.hasLeft ||= answer.has_left === true;
     }
     await this.findOwn(answers);
     await this.handleOthers();
@@ -115,16 +122,16 @@ export class GroupNews {
 
   private async change(answer: ProcessAnswer, after: GroupAnswer): Promise<void> {
     const { added_members: added = [], removed_members: removed = [] } = answer;
-    const { leaving_members: leaving = [], undone_changes } = answer;
+    const { leaving_members: leaving = [], renamed_by, undone_changes } = answer;
     const { account } = this.parts;
     await this.takeBack(undone_changes);
     const me = account.currentPubKey;
     const wasOfTwo = this.group.isDirectMessage;
-    const { members, about, adminPubkeys, groupId, epoch } = fromGroupAnswer(after);
+    const { members, name, about, adminPubkeys, groupId, epoch } = fromGroupAnswer(after);
     const isDirectMessage = wasOfTwo && members.length < 3;
     const isUnanswered = isDirectMessage && this.group.isUnanswered;
-    const changes = { members, about, adminPubkeys, groupId, epoch, isDirectMessage, isUnanswered };
-    this.changes = changes;
+    const values = { members, name, about, adminPubkeys, groupId, epoch };
+    this.changes = { ...values, isDirectMessage, isUnanswered };
 
     const add = (told: Notice) => {
       const line = {
@@ -136,12 +143,13 @@ export class GroupNews {
     };
     const staying = members.filter((member) => !leaving.includes(member));
     const hasAdmin = staying.some((member) => adminPubkeys.includes(member));
+    if (renamed_by) add({ kind: 'renamed', people: [renamed_by], groupName: name });
     if (added.length) add({ kind: 'joined', people: added });
     // Another change may count in the end.
     const isSomebodyGone = removed.length > 0 || leaving.length > 0;
-    this.isOver = isSomebodyGone && !removed.includes(me) && (wasOfTwo || !hasAdmin);
+    this.hasEnded = isSomebodyGone && !removed.includes(me) && (wasOfTwo || !hasAdmin);
     if (removed.includes(me)) add({ kind: 'removed' });
-    else if (removed.length && !this.isOver) add({ kind: 'left', people: removed });
+    else if (removed.length && !this.hasEnded) add({ kind: 'left', people: removed });
   }
 
   /** The notices of changes that do not count. */

@@ -159,9 +159,8 @@ export class GroupInvitations {
 
   private async enter(invitation: GroupDBISAR, welcome: Event): Promise<void> {
     const { circle, records } = this.parts;
-    const { isDirectMessage, name } = invitation;
     const updateTime = currentUnixTimestampSeconds();
-    const values = { name, updateTime, owesKeyPackage: isDirectMessage };
+    const values = { updateTime, owesKeyPackage: invitation.isDirectMessage };
     const joined: GroupDBISAR[] = [];
     await circle.engine.joinGroupFromWelcome(welcome, (answer) => {
       const group = { ...invitation, ...fromGroupAnswer(answer), ...values };

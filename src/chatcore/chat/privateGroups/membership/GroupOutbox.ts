@@ -7,6 +7,7 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import { isOnRelay } from '../../../common/network/askRelays.ts';
 import { ConnectStatus } from '../../../common/network/ConnectStatus.ts';
+import { RelayKind } from '../../../common/network/RelayKind.ts';
 import { inTime } from '../../../common/thread/inTime.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
@@ -14,6 +15,8 @@ import type { GroupParts } from '../GroupParts.ts';
 
 const REPETITION_DELAY = 30_000;
 const LONGEST_CATCH_UP = 10_000;
+/** Without a network people needn't wait to hear that their change goes later. */
+const LONGEST_CONNECTING = 3000;
 /** A relay that says so may take the same event later. */
 const FOR_THE_MOMENT = /^(rate-limited|error):/;
 
@@ -79,6 +82,17 @@ export class GroupOutbox {
     });
   }
 
+  /** They would be members who can read nothing. A chat of two stays, and says who is missing. */
+  async takeOut(privateGroupId: string, refused: RefusedWelcome[]): Promise<void> {
+    const { isDirectMessage } = this.parts.records.get(privateGroupId) ?? {};
+    if (!refused.length || isDirectMessage) return;
+    const members = refused.map(({ member }) => member);
+    const { engine } = this.parts.circle;
+    await this.tryToChange(privateGroupId, (mlsGroupId) =>
+      engine.removeMembers(mlsGroupId, members),
+    );
+  }
+
   private changeSoon(privateGroupIds: string[], prepare: Preparation): void {
     const { work } = this.parts.circle;
     const sendAll = async () => {
@@ -94,7 +108,10 @@ export class GroupOutbox {
 
   private async tryToChange(privateGroupId: string, prepare: Preparation): Promise<void> {
     const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
-    if (mlsGroupId) await this.change(privateGroupId, () => prepare(mlsGroupId)).catch(this.report);
+    if (!mlsGroupId) return;
+    const changing = this.change(privateGroupId, () => prepare(mlsGroupId));
+    const refused = await changing.catch(this.report);
+    if (refused) await this.takeOut(privateGroupId, refused);
   }
 
   private readonly report = (error: unknown): void => {
@@ -119,11 +136,10 @@ export class GroupOutbox {
   private async publish(event: Event): Promise<Error | undefined> {
     const { connect, relay } = this.parts.circle;
     const result = await connect.sendEvent(event, { toRelays: [relay] });
+    if (result.status) return undefined;
+    if (result.isUnanswered) throw failureOf(result);
     // An earlier try may have got there.
-    if (!result.status && !result.isUnanswered && !(await isOnRelay(connect, event.id, relay)))
-      return failureOf(result);
-    if (result.isUnanswered) throw new Failure('LateChangeError', 'The relay does not answer');
-    return undefined;
+    return (await isOnRelay(connect, event.id, relay)) ? undefined : failureOf(result);
   }
 
   private async sendAll(privateGroupId: string): Promise<RefusedWelcome[]> {
@@ -139,9 +155,9 @@ export class GroupOutbox {
         await this.catchUp();
         continue;
       }
-      const refusal = await this.publish(commit).catch((error) => {
+      const refusal = await this.publish(commit).catch(() => {
         this.repeatLater(privateGroupId);
-        throw error;
+        throw lateChange();
       });
       await this.journal.follow(privateGroupId, (alongside) =>
         engine.finishCommit(mlsGroupId, commit, !refusal, alongside),
@@ -152,9 +168,11 @@ export class GroupOutbox {
 
   /** A change that was made without knowing the last ones of others could undo them. It is made anew after them. */
   private async catchUp(): Promise<void> {
+    const { connect, relay } = this.parts.circle;
     const catchingUp = new Promise<boolean>((resolve) => this.waiting.add(resolve));
-    if (!(await inTime(catchingUp, LONGEST_CATCH_UP)))
-      throw new Failure('LateChangeError', 'The relay does not answer');
+    const isOpen = connect.relays([RelayKind.circleRelay]).includes(relay);
+    const patience = isOpen ? LONGEST_CATCH_UP : LONGEST_CONNECTING;
+    if (!(await inTime(catchingUp, patience))) throw lateChange();
   }
 
   private async sendWelcomes(
@@ -196,4 +214,9 @@ export class GroupOutbox {
       this.unanswered.clear();
     }, REPETITION_DELAY);
   }
+}
+
+/** It is kept, and goes out by itself. */
+function lateChange(): Failure {
+  return new Failure('LateChangeError', 'The relay does not answer');
 }

@@ -5,6 +5,7 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import { put } from '../../../common/database/recordType.ts';
+import { plainName } from '../../../common/plainName.ts';
 import { MessageDBISAR } from '../../messages/MessageDBISAR.ts';
 import type { NoticeKind } from '../../messages/noticeContent.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
@@ -13,7 +14,7 @@ import { fromGroupAnswer, type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import { KeyPackageError } from '../keyPackages/KeyPackageError.ts';
 import type { KeyPackageSelection } from '../keyPackages/MemberKeyPackages.ts';
-import type { GroupOutbox } from './GroupOutbox.ts';
+import type { GroupOutbox, RefusedWelcome } from './GroupOutbox.ts';
 
 /** Nobody could be invited, so there is no new group. */
 export class InviteSendFailureException extends Error {
@@ -36,7 +37,10 @@ export class MLSPrivateGroups {
     private readonly outbox: GroupOutbox,
   ) {}
 
-  /** Gives nothing when there is no key package of somebody: they cannot be invited. */
+  /**
+   * Gives nothing when there is no key package of somebody: they cannot be invited. In the answer are only those whose
+   * invitation the relay has taken.
+   */
   async createMLSGroup(
     { name, members, admins }: NewGroup,
     select: KeyPackageSelection,
@@ -62,28 +66,31 @@ export class MLSPrivateGroups {
       const cause = message && new Failure('RefusedByRelayError', message);
       throw new InviteSendFailureException(message || 'Failed to send invite', { cause });
     }
+    await this.outbox.takeOut(id, refused);
     this.outbox.sendSoon(id);
     const [other] = others;
     if (other && group.isDirectMessage) await this.parts.keyPackages.store.chatHasBegun(other);
     await this.parts.memberKeyPackages.trackOneTimeKeyPackageUsage(keyPackages);
-    return group;
+    return this.without(refused, group);
   }
 
+  /** Answers as `createMLSGroup` does. */
   async addMembersToMLSGroup(
     group: GroupDBISAR,
     members: readonly string[],
     select: KeyPackageSelection,
-  ): Promise<GroupDBISAR> {
+  ): Promise<GroupDBISAR | undefined> {
     const { engine } = this.parts.circle;
     const { mlsGroupId, privateGroupId } = group;
     const keyPackages = mlsGroupId && (await this.findKeyPackages(members, select));
-    if (!keyPackages) return group;
+    if (!keyPackages) return undefined;
     const encoded = keyPackages.map(({ encodedKeyPackage }) => encodedKeyPackage);
-    await this.outbox.change(privateGroupId, () =>
+    const refused = await this.outbox.change(privateGroupId, () =>
       explained(engine.addMembers(mlsGroupId, encoded, [...members], ownersOfLinks(keyPackages))),
     );
+    await this.outbox.takeOut(privateGroupId, refused);
     await this.parts.memberKeyPackages.trackOneTimeKeyPackageUsage(keyPackages);
-    return this.parts.records.get(privateGroupId) ?? group;
+    return this.without(refused, group);
   }
 
   async removeMembersFromMLSGroup(
@@ -95,6 +102,12 @@ export class MLSPrivateGroups {
     if (!mlsGroupId) return group;
     await this.outbox.change(privateGroupId, () => engine.removeMembers(mlsGroupId, [...members]));
     return this.parts.records.get(privateGroupId) ?? group;
+  }
+
+  async renameMLSGroup({ mlsGroupId, privateGroupId }: GroupDBISAR, name: string): Promise<void> {
+    const { engine } = this.parts.circle;
+    if (mlsGroupId)
+      await this.outbox.change(privateGroupId, () => engine.renameGroup(mlsGroupId, name));
   }
 
   /** The group goes from this device once the relay has taken the departure. */
@@ -112,6 +125,13 @@ export class MLSPrivateGroups {
     }
     await this.journal.deleteMLSGroup(privateGroupId);
     return { eventId: privateGroupId, status: true, message: '' };
+  }
+
+  /** As it is now. Their removal may have to wait for the relay. */
+  private without(refused: RefusedWelcome[], before: GroupDBISAR): GroupDBISAR {
+    const group = this.parts.records.get(before.privateGroupId) ?? before;
+    const isRefused = (member: string) => refused.some((one) => one.member === member);
+    return { ...group, members: group.members.filter((member) => !isRefused(member)) };
   }
 
   /** Its first line is stored with it: without one, the list of chats would not show it after a crash. */
@@ -139,7 +159,7 @@ export class MLSPrivateGroups {
       return { group, firstLine: notice(group, { kind }, owner, values.updateTime) };
     };
     const creation = circle.engine.createGroup(
-      name,
+      plainName(name), // the relay takes a group whose name is too long for its invitations
       '',
       keyPackages.map(({ encodedKeyPackage }) => encodedKeyPackage),
       [...members],

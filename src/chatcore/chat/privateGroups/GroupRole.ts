@@ -1,0 +1,9 @@
+/** What the user is in a group. Without its last admin it is over for everybody. */
+export const GroupRole = {
+  /** Removed from it, or invited and not there yet. */
+  outsider: 'outsider',
+  member: 'member',
+  admin: 'admin',
+  lastAdmin: 'lastAdmin',
+} as const;
+export type GroupRole = (typeof GroupRole)[keyof typeof GroupRole];
