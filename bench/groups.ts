@@ -119,11 +119,18 @@ async function useGroup(size: number, ann: Member, bare: BareGroups): Promise<st
     const { commit } = await engine.getUnsent(group);
     if (commit) await engine.finishCommit(group, commit, false);
   });
+  let name = 0;
+  const renaming = await medianTime(async () => {
+    await engine.renameGroup(group, `Name ${++name}`);
+    const { commit } = await engine.getUnsent(group);
+    if (commit) await engine.finishCommit(group, commit, false);
+  });
   const bareAdding = await medianTime(() => bare.add());
   const compare = (ours: number, theirs: number) =>
     `${ours.toFixed(1)} ms, the bare calls ${theirs.toFixed(1)} ms`;
   return [
     `write a message in a group of ${size}: ${compare(writing, bareWriting)}`,
     `add somebody to a group of ${size}: ${compare(adding, bareAdding)}`,
+    `rename a group of ${size}: ${renaming.toFixed(1)} ms`,
   ];
 }

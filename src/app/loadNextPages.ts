@@ -14,5 +14,6 @@ export function loadNextPages({ client }: VLApp): void {
 async function loadPages(): Promise<void> {
   await import('../vl_chat/session/ChatMessagePage.tsx');
   await import('../vl_chat/newChat/KnNewMessagePage.tsx');
+  await import('../vl_chat/groups/GroupInfoPage.tsx');
   await import('../vl_call/CallPage.tsx');
 }

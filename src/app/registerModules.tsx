@@ -25,6 +25,10 @@ export async function registerModules(app: VLApp): Promise<void> {
         const { ContactUserInfoPage } = await import('../vl_chat/contacts/ContactUserInfoPage.tsx');
         await navigator.pushPage(<ContactUserInfoPage {...user} />);
       },
+      async GroupInfoPage(group) {
+        const { GroupInfoPage } = await import('../vl_chat/groups/GroupInfoPage.tsx');
+        await navigator.pushPage(<GroupInfoPage {...group} />);
+      },
       async KnNewMessagePage() {
         const { KnNewMessagePage } = await import('../vl_chat/newChat/KnNewMessagePage.tsx');
         await navigator.pushPage(<KnNewMessagePage />, 'present');

@@ -31,6 +31,8 @@ export interface FeatureModules {
     ChatMessagePage(session: ChatSessionModelISAR, options?: OpenChatOptions): Promise<void>;
     /** With a `chatId` it is opened from that conversation, and offers no new one. */
     ContactUserInfoPage(user: { pubkey: string; chatId?: string }): Promise<void>;
+    /** Who is in a group, and how it is changed. */
+    GroupInfoPage(group: { groupId: string }): Promise<void>;
     KnNewMessagePage(): Promise<void>;
     /** Asks which chat the text is for. */
     ChatChooseSharePage?(share: { text: string }): Promise<void>;

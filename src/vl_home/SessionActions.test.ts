@@ -9,7 +9,11 @@ test('a chat opens once, however often people tap while its page is loaded', asy
   const app = appOf(ann);
   let close = () => {};
   const ChatMessagePage = vi.fn(() => new Promise<void>((resolve) => (close = resolve)));
-  const others = { ContactUserInfoPage: async () => {}, KnNewMessagePage: async () => {} };
+  const others = {
+    ContactUserInfoPage: async () => {},
+    GroupInfoPage: async () => {},
+    KnNewMessagePage: async () => {},
+  };
   await app.modules.registerFeatureModule('vl_chat', { ChatMessagePage, ...others });
   const actions = new SessionActions(app, ann.core);
   const chat = getDefaultSession(ChatType.private, 'b0'.repeat(32), ann.signer.publicKey);

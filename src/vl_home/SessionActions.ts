@@ -1,4 +1,5 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
+import { GroupRole } from '../chatcore/chat/privateGroups/GroupRole.ts';
 import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
@@ -24,6 +25,7 @@ const deletions = {
     'vl_chat.delete_all',
   ],
   groupDeleteForMe: ['vl_chat.delete_group_item', 'vl_chat.leave_group_content', 'vl_chat.delete'],
+  groupDeleteHere: ['vl_chat.delete', 'vl_chat.delete_group_here_content', 'vl_chat.delete'],
   groupDeleteForAll: [
     'vl_chat.delete_for_all_members',
     'vl_chat.delete_group_content',
@@ -111,10 +113,12 @@ export class SessionActions {
       const forMe = 'singleDeleteForMe';
       return { title, actions: isIn ? [forMe, 'singleDeleteForAll'] : [forMe] };
     }
-    if (groups.getPrivateGroupNotifier(groupId).value.owner !== account.currentPubKey)
+    const role = groups.roleIn(groups.getPrivateGroupNotifier(groupId).value);
+    if (role === GroupRole.member || role === GroupRole.admin)
       return { title: 'vl_chat.leave_group_title', actions: ['clearHistory', 'groupDeleteForMe'] };
     const title = 'vl_chat.leave_and_delete_group_title';
-    return { title, actions: isIn ? ['clearHistory', 'groupDeleteForAll'] : ['clearHistory'] };
+    const deletion = role === GroupRole.lastAdmin ? 'groupDeleteForAll' : 'groupDeleteHere';
+    return { title, actions: ['clearHistory', deletion] };
   }
 
   /** What the relay refuses fails with its words, and nothing is deleted. */
@@ -125,7 +129,7 @@ export class SessionActions {
     if (action === 'clearHistory') return this.sessions?.clearHistory(chatId);
     const isIn = this.core.groups.checkInMyGroupList(groupId);
     if (action !== 'singleDeleteForMe' && isIn)
-      await ChatSessionUtils.leaveGroup(groupId, action === 'groupDeleteForAll', this.app);
+      return ChatSessionUtils.leaveGroup(groupId, this.app);
     await this.sessions?.deleteSession(chatId);
     if (!isIn) await this.core.groups.deleteInvitation(groupId);
   }

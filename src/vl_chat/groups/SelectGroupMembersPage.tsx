@@ -1,8 +1,8 @@
-import { useMemo, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnMultiUserSelector } from '../../vl_common/page/KnMultiUserSelector.tsx';
-import type { User } from '../../vl_common/search/UserList.ts';
+import type { User, UserList } from '../../vl_common/search/UserList.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
@@ -15,13 +15,16 @@ export function SelectGroupMembersPage() {
   const { currentPubKey } = useCore().account;
   const [selected$] = useState(() => new ValueNotifier<readonly User[]>([]));
   const selected = useNotifier(selected$);
-  const excluded = useMemo(() => [currentPubKey], [currentPubKey]);
+  const fill = useCallback(
+    (list: UserList) => list.fill(undefined, [currentPubKey]),
+    [currentPubKey],
+  );
   const goOn = () => void navigator.pushPage(<GroupCreationPage users={selected} />);
   return (
     <KnMultiUserSelector
       title={text('vl_chat.str_new_group')}
       selected$={selected$}
-      excludeUserPubkeys={excluded}
+      fill={fill}
       actions={
         <KnButton.text onTap={selected.length ? goOn : undefined}>
           {text('vl_common.next')}

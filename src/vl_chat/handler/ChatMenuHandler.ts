@@ -1,3 +1,4 @@
+import { mayChangeGroup } from '../../chatcore/chat/privateGroups/GroupRole.ts';
 import { failureOf } from '../../nostr/failureOf.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
@@ -61,16 +62,16 @@ export class ChatMenuHandler {
       const otherName = getUserShowName(core.account.getUserNotifier(otherUser).value);
       const label = text('vl_chat.delete_message_me_and_other_action_mode', { otherName });
       options.push(option(label, 'remote'));
-    } else if (message.isMe || this.isOwner()) {
+    } else if (message.isMe || this.isAdmin()) {
       options.push(option(text('vl_chat.delete_message_everyone_action_mode'), 'remote'));
     }
     return options;
   }
 
-  private isOwner(): boolean {
+  private isAdmin(): boolean {
     const { core, session } = this.chat;
     const group = core.groups.groups.get(session.groupId ?? '')?.value;
-    return group?.owner === core.account.currentPubKey;
+    return group !== undefined && mayChangeGroup(core.groups.roleIn(group));
   }
 
   async performDeleteAction(message: UIMessage, option: DeleteOption): Promise<void> {

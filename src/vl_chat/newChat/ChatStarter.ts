@@ -13,6 +13,7 @@ import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { getPublicName } from '../../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
+import { describeRefused } from './describeRefused.ts';
 import { KeyPackageSelectionDialog } from './KeyPackageSelectionDialog.tsx';
 
 /** Starts chats with one, with several, or with oneself. Each is a group, and opens; or people hear why there is none. */
@@ -86,6 +87,9 @@ export class ChatStarter {
         groups.createMLSGroup(group, this.onKeyPackageSelection),
       );
       if (!created) await whenSomebodyCannot();
+      const { text } = this.app.localized;
+      const refused = created && describeRefused(created, members, text, account);
+      if (refused) CommonToast.show(this.app.overlays, refused);
       return created;
     } catch (error) {
       await this.explain(error, again);
@@ -93,7 +97,8 @@ export class ChatStarter {
     }
   }
 
-  private async explain(error: unknown, again: () => Promise<void>): Promise<void> {
+  /** Why somebody could not be invited. When that can be mended, `again` is called. */
+  async explain(error: unknown, again: () => Promise<void>): Promise<void> {
     if (error instanceof KeyPackageError) return this.handleKeyPackageError(error, again);
     CommonToast.show(this.app.overlays, explainFailure(error, this.app.localized.text));
   }

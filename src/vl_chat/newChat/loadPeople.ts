@@ -2,11 +2,19 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import type { User, UserList } from '../../vl_common/search/UserList.ts';
 
-/** Whom the user can write to: in a hosted circle its members, elsewhere everybody who has given them a key for it. */
-export async function loadPeople(list: UserList, core: ChatCoreManager): Promise<void> {
+/**
+ * Whom the user can write to: in a hosted circle its members, elsewhere everybody who has given them a key for it. The
+ * excluded are never offered, however people search.
+ */
+export async function loadPeople(
+  list: UserList,
+  core: ChatCoreManager,
+  excluded: readonly string[] = [],
+): Promise<void> {
   const { account, circle, groups } = core;
   const show = async (pubkeys: readonly string[]) => {
-    await list.fill(pubkeys.map((pubkey) => account.getUserNotifier(pubkey)));
+    const users = pubkeys.map((pubkey) => account.getUserNotifier(pubkey));
+    await list.fill(users, excluded);
     // Whoever has not been met yet gets a name soon.
     await account.getUserInfos([...pubkeys]);
   };

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
@@ -17,10 +16,10 @@ const SIZE = Adapt.px(36);
 
 /** Whom one is writing to. */
 export function ChatTitle({ chat }: { chat: ChatGeneralHandler }) {
-  const { core, isSelfChat, otherUser, session } = chat;
+  const { isSelfChat, otherUser, session } = chat;
   if (isSelfChat) return <SelfTitle />;
   if (otherUser) return <PersonTitle chat={chat} pubkey={otherUser} />;
-  return <GroupTitle core={core} groupId={session.groupId || session.chatId} />;
+  return <GroupTitle chat={chat} groupId={session.groupId || session.chatId} />;
 }
 
 function SelfTitle() {
@@ -47,13 +46,15 @@ function PersonTitle({ chat, pubkey }: { chat: ChatGeneralHandler; pubkey: strin
   );
 }
 
-function GroupTitle({ core, groupId }: { core: ChatCoreManager; groupId: string }) {
+function GroupTitle({ chat, groupId }: { chat: ChatGeneralHandler; groupId: string }) {
+  const { app, core } = chat;
   const { name } = useNotifier(core.groups.getPrivateGroupNotifier(groupId));
+  const openPage = () => app.modules.module('vl_chat')?.GroupInfoPage({ groupId });
   return (
-    <div className={styles.title}>
+    <button type="button" className={styles.title} onClick={() => void openPage()}>
       <SmartGroupAvatar size={SIZE} groupId={groupId} core={core} />
       <Name dir="auto">{name}</Name>
-    </div>
+    </button>
   );
 }
 

@@ -2,6 +2,7 @@ import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { GroupRole } from '../../chatcore/chat/privateGroups/GroupRole.ts';
 import { failureOf } from '../../nostr/failureOf.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
@@ -47,17 +48,29 @@ export const ChatSessionUtils = {
     else await contacts.unMuteFriend(chatId);
   },
 
-  /** With its messages, and for its owner also `forAll`. Fails with the relay's answer when that refuses it. */
-  async leaveGroup(groupId: string, forAll: boolean, { client, localized }: VLApp): Promise<void> {
+  /**
+   * With its messages. When its last admin leaves, it is over for everybody. Fails, and deletes nothing, when the relay
+   * refuses it or does not answer.
+   */
+  async leaveGroup(groupId: string, { client, localized }: VLApp): Promise<void> {
     const { core } = client.login.state.value;
     if (!core) throw new Error('The circle has been left');
+    const { groups } = core;
+    if (!groups.checkInMyGroupList(groupId)) {
+      await client.hub.sessions?.deleteSession(groupId);
+      return groups.deleteInvitation(groupId);
+    }
     const name = client.loginUser.name.value;
-    const result = await (forAll
-      ? core.groups.deleteAndLeave(groupId, localized.text('vl_chat.disband_group_toast'))
-      : core.groups.leaveGroup(
-          groupId,
-          localized.text('vl_chat.leave_group_system_message', { name }),
-        ));
+    const role = groups.roleIn(groups.getPrivateGroupNotifier(groupId).value);
+    const leaving =
+      role === GroupRole.lastAdmin
+        ? groups.deleteAndLeave(groupId, localized.text('vl_chat.disband_group_toast'))
+        : groups.leaveGroup(
+            groupId,
+            localized.text('vl_chat.leave_group_system_message', { name }),
+          );
+    const result = await leaving;
     if (!result.status) throw failureOf(result);
+    await client.hub.sessions?.deleteSession(groupId);
   },
 };

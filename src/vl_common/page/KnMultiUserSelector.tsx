@@ -14,6 +14,7 @@ import { getUserShowName } from '../utils/getUserShowName.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
 import { useText } from '../utils/useText.ts';
 import { useCore } from '../VLApp.ts';
+import { EmptyList } from '../widgets/EmptyList.tsx';
 import { UserRow } from '../widgets/UserRow.tsx';
 import { VLUserAvatar } from '../widgets/VLUserAvatar.tsx';
 import styles from './KnMultiUserSelector.module.css';
@@ -24,15 +25,15 @@ interface KnMultiUserSelectorProps {
   actions: ReactNode;
   /** In the order in which they were chosen. */
   selected$: ValueNotifier<readonly User[]>;
-  /** Without them: everybody known in the circle. */
-  userPubkeys?: readonly string[];
-  /** Never offered, however people search. */
-  excludeUserPubkeys?: readonly string[];
+  /** Brings those who are offered. */
+  fill: (list: UserList) => Promise<void>;
+  /** When that is nobody. */
+  emptyText?: string;
 }
 
 /** A page for choosing several people. */
 export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
-  const { title, actions, selected$, userPubkeys, excludeUserPubkeys } = props;
+  const { title, actions, selected$, fill, emptyText } = props;
   const text = useText();
   const core = useCore();
   const [list] = useState(() => new UserList(core));
@@ -40,12 +41,14 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
   const query = useNotifier(list.query);
   const { results } = useNotifier(list.result);
   const selected = useNotifier(selected$);
+  const [isFilled, setFilled] = useState(false);
 
   useEffect(() => {
-    const offered = userPubkeys?.map((pubkey) => core.account.getUserNotifier(pubkey));
-    list.fill(offered, excludeUserPubkeys).catch(console.error);
+    fill(list)
+      .catch(console.error)
+      .finally(() => setFilled(true));
     return () => list.dispose();
-  }, [core, list, userPubkeys, excludeUserPubkeys]);
+  }, [fill, list]);
 
   function toggle(user: User) {
     selected$.value = selected.includes(user)
@@ -91,7 +94,11 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
           />
         }
       >
-        <KnSectionListView items={sections} />
+        {emptyText && isFilled && !query && !users.length ? (
+          <EmptyList icon="icon_new_group">{emptyText}</EmptyList>
+        ) : (
+          <KnSectionListView items={sections} />
+        )}
       </KnScaffold>
     </LoseFocusWrap>
   );

@@ -20,6 +20,7 @@ async function scanner(person: Person) {
   await app.modules.registerFeatureModule('vl_chat', {
     ContactUserInfoPage,
     ChatMessagePage: async () => {},
+    GroupInfoPage: async () => {},
     KnNewMessagePage: async () => {},
   });
   return { scan: new ScanUtils(app), ContactUserInfoPage, overlays: app.overlays };

@@ -6,6 +6,7 @@ import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { isFoundBy } from './isFoundBy.ts';
 import { SearchManager } from './SearchManager.ts';
 
 const SLICE = 200;
@@ -45,12 +46,7 @@ export class UserSearchManager extends SearchManager<User> {
 
   protected searchLocally(query: string): readonly User[] {
     const wanted = query.toLowerCase();
-    return this.users.filter((user) => {
-      const { name, nickName } = user.value;
-      return [name, nickName, this.npubOf(user)].some((text) =>
-        text.toLowerCase().includes(wanted),
-      );
-    });
+    return this.users.filter((user) => isFoundBy(wanted, user.value, this.npubOf(user)));
   }
 
   protected async searchRemotely(query: string): Promise<readonly User[]> {

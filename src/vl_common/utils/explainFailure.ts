@@ -55,6 +55,7 @@ const TEXTS: Record<string, string> = {
   LargeGroupError: 'vl_common.group_is_too_large',
   NotAdminError: 'vl_common.only_for_admins',
   NotInGroupError: 'vl_chat_ui.not_in_group',
+  NoGroupNameError: 'vl_chat.edit_group_name_not_empty_toast',
   NotJoinedError: 'vl_common.user_cancelled_network_issues',
   TakenNameError: 'vl_common.circle_name_is_taken',
   UnsavedNameError: 'vl_chat.update_remark_failed',

@@ -7,3 +7,8 @@ export const GroupRole = {
   lastAdmin: 'lastAdmin',
 } as const;
 export type GroupRole = (typeof GroupRole)[keyof typeof GroupRole];
+
+/** Its name and its members, and what others have written. */
+export function mayChangeGroup(role: GroupRole): boolean {
+  return role === GroupRole.admin || role === GroupRole.lastAdmin;
+}

@@ -1,0 +1,97 @@
+import { useDeferredValue, useEffect, useState } from 'react';
+import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import { KnSearch } from '../../vl_common/component/input/KnSearch.tsx';
+import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx';
+import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
+import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
+import { isFoundBy } from '../../vl_common/search/isFoundBy.ts';
+import { type User, UserList } from '../../vl_common/search/UserList.ts';
+import { userSections } from '../../vl_common/search/userSections.ts';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
+import { EmptyList } from '../../vl_common/widgets/EmptyList.tsx';
+import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
+import { openMember } from './openMember.tsx';
+
+/** More rows than a phone shows at once. */
+const FIRST_ROWS = 15;
+
+/** Everybody in a group, as in a phone book. */
+export function ContactGroupMemberPage({ groupId }: { groupId: string }) {
+  const text = useText();
+  const core = useCore();
+  const { account, groups } = core;
+  const { members } = useNotifier(groups.getPrivateGroupNotifier(groupId));
+  const [list] = useState(() => new UserList(core));
+  const users = useNotifier(list.users);
+  const query = useNotifier(list.query).trim().toLowerCase();
+
+  useEffect(() => {
+    list.fill(members.map((member) => account.getUserNotifier(member))).catch(console.error);
+    account.getUserInfos([...members]).catch(console.error); // names that are not known yet
+    return () => list.dispose();
+  }, [account, list, members]);
+
+  const isFound = ({ value }: User) => isFoundBy(query, value, Nip19.encodePubkey(value.pubKey));
+  const shown = query ? users.filter(isFound) : users;
+  return (
+    <LoseFocusWrap>
+      <KnScaffold
+        appBar={
+          <KnAppBar
+            title={`${text('vl_chat.group_member')} (${members.length})`}
+            bottom={
+              <KnSearch
+                text$={list.query}
+                placeholder={text('vl_chat.search_member')}
+                padding={Adapt.px(16)}
+              />
+            }
+          />
+        }
+      >
+        {query && !shown.length ? (
+          <EmptyList icon="search">{text('vl_chat.no_search_results')}</EmptyList>
+        ) : (
+          <Members groupId={groupId} users={shown} />
+        )}
+      </KnScaffold>
+    </LoseFocusWrap>
+  );
+}
+
+function Members({ groupId, users }: { groupId: string; users: readonly User[] }) {
+  // The page is there at once, also in a large group: the other rows follow it.
+  const drawn = useDeferredValue(Number.POSITIVE_INFINITY, FIRST_ROWS);
+  const sorted = userSections(users, ({ value }) => value);
+  let room = drawn;
+  const sections = sorted.flatMap(({ letter, items }) => {
+    const rows = items.slice(0, room);
+    room -= rows.length;
+    return rows.length ? [{ letter, rows }] : [];
+  });
+  return (
+    <KnSectionListView
+      items={sections.map(({ letter, rows }) => ({
+        header: letter,
+        items: rows.map((user) => ({
+          kind: 'custom',
+          customWidget: <Member key={user.value.pubKey} groupId={groupId} user={user} />,
+        })),
+      }))}
+    />
+  );
+}
+
+function Member({ groupId, user }: { groupId: string; user: User }) {
+  const app = useApp();
+  const core = useCore();
+  const [, during] = useOneAtATime();
+  const { about, pubKey } = useNotifier(user);
+  const open = () => during(() => openMember(app, core, groupId, pubKey));
+  return <UserRow user={user} note={about} showsKey={!about} onTap={open} />;
+}

@@ -1,0 +1,71 @@
+import { useCallback, useContext, useState } from 'react';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
+import { ClosePageContext } from '../../vl_common/component/page/ClosePageContext.ts';
+import { KnMultiUserSelector } from '../../vl_common/page/KnMultiUserSelector.tsx';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
+import type { User, UserList } from '../../vl_common/search/UserList.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
+import { ChatStarter } from '../newChat/ChatStarter.ts';
+import { describeRefused } from '../newChat/describeRefused.ts';
+import { loadPeople } from '../newChat/loadPeople.ts';
+import { changeGroup } from './changeGroup.ts';
+
+/** Whom an admin brings into a group. */
+export function GroupAddMembersPage({ groupId }: { groupId: string }) {
+  const text = useText();
+  const app = useApp();
+  const core = useCore();
+  const { groups } = core;
+  const closePage = useContext(ClosePageContext);
+  const { members } = useNotifier(groups.getPrivateGroupNotifier(groupId));
+  const [chosen$] = useState(() => new ValueNotifier<readonly User[]>([]));
+  // Somebody else may have added them meanwhile, and again they would get other keys.
+  const chosen = useNotifier(chosen$).filter(({ value }) => !members.includes(value.pubKey));
+  const [isBusy, during] = useOneAtATime();
+  const fill = useCallback((list: UserList) => loadPeople(list, core, members), [core, members]);
+
+  async function add(): Promise<void> {
+    const starter = new ChatStarter(app, core);
+    const pubkeys = chosen.map(({ value }) => value.pubKey);
+    try {
+      const answer = await changeGroup(app, async () => ({
+        group: await groups.addMembersToPrivateGroup(
+          groupId,
+          pubkeys,
+          starter.onKeyPackageSelection,
+        ),
+      }));
+      if (answer) {
+        const { group } = answer;
+        if (!group) return toast(text('vl_chat.create_group_fail_tips'));
+        const refused = describeRefused(group, pubkeys, text, core.account);
+        toast(refused ?? text('vl_chat.add_member_success_tips'));
+      }
+      closePage?.();
+    } catch (error) {
+      await starter.explain(error, add);
+    }
+  }
+
+  const toast = (words: string) => CommonToast.show(app.overlays, words);
+  const title = text('vl_chat.add_member_title');
+  return (
+    <KnMultiUserSelector
+      title={chosen.length ? `${title} (${chosen.length})` : title}
+      selected$={chosen$}
+      fill={fill}
+      emptyText={text('vl_chat.no_contacts_added')}
+      actions={
+        chosen.length > 0 && (
+          <KnButton.text onTap={isBusy ? undefined : () => during(add)}>
+            {text('vl_common.confirm')}
+          </KnButton.text>
+        )
+      }
+    />
+  );
+}

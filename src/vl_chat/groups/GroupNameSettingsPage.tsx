@@ -1,0 +1,29 @@
+import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { LONGEST_NAME } from '../../chatcore/common/plainName.ts';
+import { Failure } from '../../platform/Failure.ts';
+import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
+import { typedName } from '../../vl_common/utils/typedName.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
+import { changeGroup } from './changeGroup.ts';
+
+/** What a group is called, for everybody in it. */
+export function GroupNameSettingsPage({ group }: { group: GroupDBISAR }) {
+  const text = useText();
+  const app = useApp();
+  const { groups } = useCore();
+  const { name, privateGroupId } = group;
+  return (
+    <SingleSettingPage
+      title={text('vl_chat.edit_group_name')}
+      initialValue={name}
+      maxLength={LONGEST_NAME}
+      save={async (value) => {
+        const newName = typedName(value);
+        if (!newName) throw new Failure('NoGroupNameError', 'A group needs a name');
+        if (newName !== name)
+          await changeGroup(app, () => groups.updatePrivateGroupName(privateGroupId, newName));
+      }}
+    />
+  );
+}

@@ -1,0 +1,50 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { GroupRole } from '../../chatcore/chat/privateGroups/GroupRole.ts';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
+import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
+import { ChatSessionUtils } from '../../vl_common/hub/ChatSessionUtils.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
+
+const leaving = {
+  button: 'vl_chat.str_leave_group',
+  title: 'vl_chat.leave_group_confirm_title',
+  content: 'vl_chat.leave_group_confirm_content',
+  toast: 'vl_chat.leave_group_success_toast',
+};
+const deleting = {
+  button: 'vl_chat.delete_and_leave_item',
+  title: 'vl_chat.delete_group_confirm_title',
+  content: 'vl_chat.delete_group_confirm_content',
+  toast: 'vl_chat.disband_group_toast',
+};
+const deletingHere = {
+  ...deleting,
+  button: 'vl_chat.delete',
+  content: 'vl_chat.delete_group_here_content',
+};
+
+/** How a group ends for the user, in texts. */
+export function endingOf(role: GroupRole): typeof leaving {
+  if (role === GroupRole.outsider) return deletingHere;
+  return role === GroupRole.lastAdmin ? deleting : leaving;
+}
+
+/** Asks first. Only a group that is gone leads to the first page. */
+export async function leaveGroup(
+  app: VLApp,
+  { groups }: ChatCoreManager,
+  groupId: string,
+): Promise<void> {
+  const { localized, navigator, overlays } = app;
+  const { text } = localized;
+  const role = groups.roleIn(groups.getPrivateGroupNotifier(groupId).value);
+  const { button, title, content, toast } = endingOf(role);
+  const actions = [KnAlertAction.cancel, { label: text(button), value: true, isDestructive: true }];
+  const question = { title: text(title), content: text(content) };
+  if (!(await KnAlertDialog.show(overlays, actions, question))) return;
+  await VLLoading.during(overlays, () => ChatSessionUtils.leaveGroup(groupId, app));
+  CommonToast.show(overlays, text(toast));
+  await navigator.popToRoot();
+}

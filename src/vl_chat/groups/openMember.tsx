@@ -1,0 +1,54 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { mayChangeGroup } from '../../chatcore/chat/privateGroups/GroupRole.ts';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
+import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
+import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
+import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
+import { ContactUserInfoPage } from '../contacts/ContactUserInfoPage.tsx';
+import { changeGroup } from './changeGroup.ts';
+
+/** Shows who somebody in a group is. Its admins choose between that and their removal. */
+export async function openMember(
+  app: VLApp,
+  core: ChatCoreManager,
+  groupId: string,
+  pubkey: string,
+): Promise<void> {
+  const { localized, navigator, overlays } = app;
+  const { account, groups } = core;
+  const role = groups.roleIn(groups.getPrivateGroupNotifier(groupId).value);
+  const mayRemove = mayChangeGroup(role) && pubkey !== account.currentPubKey;
+  const actions = [
+    { label: localized.text('vl_chat.view_profile'), value: 'view' },
+    { label: localized.text('vl_chat.remove_from_group'), value: 'remove', isDestructive: true },
+  ];
+  const name = getUserShowName(account.getUserNotifier(pubkey).value);
+  const action = mayRemove ? await KnPicker.show(overlays, actions, name) : 'view';
+  if (action === 'view') void navigator.pushPage(<ContactUserInfoPage pubkey={pubkey} />);
+  if (action === 'remove') await removeMember(app, core, groupId, pubkey);
+}
+
+async function removeMember(
+  app: VLApp,
+  { groups }: ChatCoreManager,
+  groupId: string,
+  pubkey: string,
+): Promise<void> {
+  const { localized, overlays } = app;
+  const { text } = localized;
+  const title = text('vl_chat.remove_member_title');
+  const content = text('vl_chat.remove_member_confirm_content', { count: '1' });
+  const removal = { label: title, value: true, isDestructive: true };
+  const actions = [KnAlertAction.cancel, removal];
+  if (!(await KnAlertDialog.show(overlays, actions, { title, content }))) return;
+  try {
+    const removing = () => groups.removeMembersFromPrivateGroup(groupId, [pubkey]);
+    if (await changeGroup(app, removing))
+      CommonToast.show(overlays, text('vl_chat.remove_member_success_tips'));
+  } catch (error) {
+    CommonToast.show(overlays, explainFailure(error, text, 'vl_chat.remove_member_fail_tips'));
+  }
+}

@@ -1,0 +1,16 @@
+import { ColorToken } from '../../vl_theme/ColorToken.ts';
+import type { IconName } from '../component/image/images.ts';
+import { KnIcon } from '../component/KnIcon.tsx';
+import { KnText } from '../component/KnText.tsx';
+import { Adapt } from '../utils/Adapt.ts';
+import styles from './EmptyList.module.css';
+
+/** In place of a list's rows, when there are none. */
+export function EmptyList({ icon, children }: { icon: IconName; children: string }) {
+  return (
+    <div className={styles.empty}>
+      <KnIcon icon={icon} size={Adapt.px(64)} color={ColorToken.onSurfaceVariant} />
+      <KnText.bodyLarge textAlign="center">{children}</KnText.bodyLarge>
+    </div>
+  );
+}
