@@ -11,6 +11,7 @@ const screens: Record<string, () => Promise<Screen>> = {
   manyChats: async () => (await import('./manyChats.ts')).manyChats,
   avatars: async () => (await import('./avatars.ts')).avatars,
   photo: async () => (await import('./photo.tsx')).photo,
+  groupPage: async () => (await import('./groupPage.ts')).groupPage,
   startChat: async () => (await import('./startChat.ts')).startChat,
   qrCode: async () => (await import('./qrCode.ts')).qrCode,
   settings: async () => (await import('./settings.ts')).settings,

@@ -1,5 +1,6 @@
-import { useDeferredValue, useEffect, useState } from 'react';
+import { useDeferredValue, useEffect, useMemo, useReducer, useState } from 'react';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnSearch } from '../../vl_common/component/input/KnSearch.tsx';
 import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
@@ -7,7 +8,7 @@ import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { isFoundBy } from '../../vl_common/search/isFoundBy.ts';
-import { type User, UserList } from '../../vl_common/search/UserList.ts';
+import type { User } from '../../vl_common/search/UserList.ts';
 import { userSections } from '../../vl_common/search/userSections.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
@@ -19,6 +20,8 @@ import { openMember } from './openMember.tsx';
 
 /** More rows than a phone shows at once. */
 const FIRST_ROWS = 15;
+/** In milliseconds. */
+const GATHERING = 100;
 
 /** Everybody in a group, as in a phone book. */
 export function ContactGroupMemberPage({ groupId }: { groupId: string }) {
@@ -26,15 +29,17 @@ export function ContactGroupMemberPage({ groupId }: { groupId: string }) {
   const core = useCore();
   const { account, groups } = core;
   const { members } = useNotifier(groups.getPrivateGroupNotifier(groupId));
-  const [list] = useState(() => new UserList(core));
-  const users = useNotifier(list.users);
-  const query = useNotifier(list.query).trim().toLowerCase();
+  const users = useMemo(
+    () => members.map((member) => account.getUserNotifier(member)),
+    [account, members],
+  );
+  const [query$] = useState(() => new ValueNotifier(''));
+  const query = useNotifier(query$).trim().toLowerCase();
+  useNames(users);
 
   useEffect(() => {
-    list.fill(members.map((member) => account.getUserNotifier(member))).catch(console.error);
     account.getUserInfos([...members]).catch(console.error); // names that are not known yet
-    return () => list.dispose();
-  }, [account, list, members]);
+  }, [account, members]);
 
   const isFound = ({ value }: User) => isFoundBy(query, value, Nip19.encodePubkey(value.pubKey));
   const shown = query ? users.filter(isFound) : users;
@@ -46,7 +51,7 @@ export function ContactGroupMemberPage({ groupId }: { groupId: string }) {
             title={`${text('vl_chat.group_member')} (${members.length})`}
             bottom={
               <KnSearch
-                text$={list.query}
+                text$={query$}
                 placeholder={text('vl_chat.search_member')}
                 padding={Adapt.px(16)}
               />
@@ -62,6 +67,23 @@ export function ContactGroupMemberPage({ groupId }: { groupId: string }) {
       </KnScaffold>
     </LoseFocusWrap>
   );
+}
+
+/** Where somebody stands in the list depends on their name, which may come later. Many come at once. */
+function useNames(users: readonly User[]): void {
+  const [, drawAgain] = useReducer((times: number) => times + 1, 0);
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const gather = () => {
+      clearTimeout(timer);
+      timer = setTimeout(drawAgain, GATHERING);
+    };
+    const endings = users.map((user) => user.subscribe(gather));
+    return () => {
+      clearTimeout(timer);
+      for (const end of endings) end();
+    };
+  }, [users]);
 }
 
 function Members({ groupId, users }: { groupId: string; users: readonly User[] }) {
