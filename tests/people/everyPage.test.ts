@@ -2,7 +2,7 @@ import axe, { type AxeResults } from 'axe-core';
 import type { Page } from 'playwright';
 import { inject } from 'vitest';
 import { accessibilityFaults } from '../support/accessibilityFaults.ts';
-import { meet, write } from './chatting.ts';
+import { meet, startGroup, write } from './chatting.ts';
 import { expect, test } from './people.ts';
 import { createAccount, joinRelay, signUp } from './signUp.ts';
 
@@ -262,5 +262,32 @@ test('everybody can use the pages of a circle, until its administrator ends it',
   await ada.context().setOffline(false);
   await visitor.tap('More', 'Delete circle', 'Delete circle');
   await visitor.look('Join your first circle');
+  expect(visitor.faults).toEqual([]);
+});
+
+test('everybody can use the pages of a group', async ({ person }) => {
+  const names = ['Gia', 'Hal', 'Ivo'];
+  const pages = await Promise.all(names.map(() => person()));
+  for (const [i, page] of pages.entries()) {
+    await page.goto(`/sovna/invite?${inject('invitation')}`);
+    await createAccount(page, names[i] ?? '');
+    await page.getByRole('button', { name: 'Join circle' }).click();
+    await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
+  }
+  const [gia] = pages as [Page];
+  await startGroup(gia, 'Choir', ['Hal', 'Ivo']);
+  const visitor = new Visitor(gia);
+  await visitor.look('Only its members can read it');
+  await visitor.open(/Choir/, '3 Members');
+  await visitor.open(/^Group name/, 'Save');
+  await visitor.tap('Back');
+  await visitor.open('Add members', 'Add members');
+  await visitor.tap('Back');
+  await visitor.open('Hal', 'Remove from group');
+  await visitor.open('Remove from group', 'They can no longer read');
+  await visitor.tap('Cancel');
+  await visitor.open('Delete group', 'Delete this group?');
+  await visitor.tap('Delete group');
+  await visitor.look('Your chats appear here');
   expect(visitor.faults).toEqual([]);
 });

@@ -47,7 +47,7 @@ export function GroupAddMembersPage({ groupId }: { groupId: string }) {
       }
       closePage?.();
     } catch (error) {
-      await starter.explain(error, add);
+      await starter.explain(error, add, 'vl_chat.add_member_fail_tips');
     }
   }
 

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useMemo } from 'react';
 import { adminsFirst, adminsOf } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { mayChangeGroup } from '../../chatcore/chat/privateGroups/GroupRole.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { KnText } from '../../vl_common/component/KnText.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
 import type { ListViewItem } from '../../vl_common/component/list/ListViewItem.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
@@ -54,9 +55,9 @@ export function GroupInfoPage({ groupId }: { groupId: string }) {
   }
 
   const nameRow: ListViewItem = {
-    kind: 'label',
+    kind: 'custom',
     title: text('vl_chat.group_name'),
-    subtitle: name || '--',
+    subtitleWidget: <KnText.bodyMedium dir="auto">{name || '--'}</KnText.bodyMedium>,
     onTap: isAdmin ? open(<GroupNameSettingsPage group={group} />) : undefined,
   };
   const admins = adminsOf(group);
@@ -79,14 +80,15 @@ export function GroupInfoPage({ groupId }: { groupId: string }) {
         onTap={open(<GroupAddMembersPage groupId={groupId} />)}
       />,
     );
-  const people: ListViewItem[] = rows.map((customWidget) => ({ kind: 'custom', customWidget }));
   if (members.length > MOST_ROWS)
-    people.push({
-      kind: 'label',
-      icon: 'icon_arrow_down',
-      title: text('vl_chat.see_all'),
-      onTap: open(<ContactGroupMemberPage groupId={groupId} />),
-    });
+    rows.push(
+      <AddPeopleRow
+        key="all"
+        icon="icon_arrow_down"
+        label={text('vl_chat.see_all')}
+        onTap={open(<ContactGroupMemberPage groupId={groupId} />)}
+      />,
+    );
 
   return (
     <KnScaffold appBar={<KnAppBar title={text('vl_chat.group_info')} />}>
@@ -99,7 +101,10 @@ export function GroupInfoPage({ groupId }: { groupId: string }) {
         }
         items={[
           { items: [nameRow] },
-          { header: `${members.length} ${text('vl_chat.group_member')}`, items: people },
+          {
+            header: `${members.length} ${text('vl_chat.group_member')}`,
+            items: rows.map((customWidget) => ({ kind: 'custom', customWidget })),
+          },
           {
             items: [
               {

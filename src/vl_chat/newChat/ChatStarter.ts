@@ -98,9 +98,9 @@ export class ChatStarter {
   }
 
   /** Why somebody could not be invited. When that can be mended, `again` is called. */
-  async explain(error: unknown, again: () => Promise<void>): Promise<void> {
+  async explain(error: unknown, again: () => Promise<void>, otherwise?: string): Promise<void> {
     if (error instanceof KeyPackageError) return this.handleKeyPackageError(error, again);
-    CommonToast.show(this.app.overlays, explainFailure(error, this.app.localized.text));
+    CommonToast.show(this.app.overlays, explainFailure(error, this.app.localized.text, otherwise));
   }
 
   private async handleKeyPackageError(

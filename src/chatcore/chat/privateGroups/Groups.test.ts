@@ -176,11 +176,13 @@ describe('changes', () => {
   });
 
   test.for([
-    ['the earlier one of them has been here longer', 0],
-    ['the earlier one of them came later', 1],
+    ['the earlier one of them has been here longer', 0, false],
+    ['the earlier one of them came later', 1, false],
+    ['a new name, and then somebody new', 0, true],
+    ['somebody new, and then a new name', 1, true],
   ] as const)(
     'two at once both count in the end: %s',
-    async ([, first], { ann, bob, cid, dan, peers }) => {
+    async ([, first, hasNewName], { ann, bob, cid, dan, peers }) => {
       const relay = await MoodyRelay.start(peers.relayUrl);
       for (const person of [ann, bob]) await person.enterCircle(relay.url);
       const group = await startGroup(ann, [bob], [bob]);
@@ -202,15 +204,19 @@ describe('changes', () => {
         return [frame];
       };
       vi.useFakeTimers({ toFake: ['Date'] });
-      const changes = [() => add(ann, group, cid), () => add(bob, group, dan)];
+      const ofAnn = () => (hasNewName ? rename(ann, group, 'Picnic') : add(ann, group, cid));
+      const changes = [ofAnn, () => add(bob, group, dan)];
       const one = changes[first]?.();
       await vi.waitUntil(() => made === 1);
       vi.setSystemTime(Date.now() + 10_000);
       const other = changes[1 - first]?.();
       await Promise.all([one, other]);
 
-      await Promise.all([join(cid, group), join(dan, group)]);
-      await areTogether(group, ann, bob, cid, dan);
+      const newcomers = hasNewName ? [dan] : [cid, dan];
+      await Promise.all(newcomers.map((person) => join(person, group)));
+      await areTogether(group, ann, bob, ...newcomers);
+      for (const person of [ann, bob, dan])
+        await isNamed(person, group, hasNewName ? 'Picnic' : 'Trip');
     },
   );
 });
@@ -610,6 +616,30 @@ test('whoever the relay keeps from being invited is named in the group, and no m
   await areTogether(group, ann, invited);
   const notInvited = { kind: 'notInvited', people: [dansKey] };
   expect(await noticesIn(ann, group)).toContainEqual(notInvited);
+});
+
+test('without the other admins one is the last, and whoever is not in the group is nothing', async ({
+  ann,
+  bob,
+  cid,
+  dan,
+}) => {
+  const group = await startGroup(ann, [bob, cid], [bob]);
+  await meet(ann, dan);
+  await add(ann, group, dan);
+  const known = () => dan.core.groups.groups.has(group.privateGroupId);
+  await vi.waitUntil(known);
+  const roles = () =>
+    [ann, bob, cid, dan].map(({ core }) =>
+      core.groups.roleIn(core.groups.getPrivateGroupNotifier(group.privateGroupId).value),
+    );
+  expect(roles()).toEqual(['admin', 'admin', 'member', 'outsider']);
+  await remove(ann, group, cid);
+  await leave(ann, group);
+  await sees(bob, group, [bob, dan]);
+  await vi.waitFor(() =>
+    expect(roles()).toEqual(['outsider', 'lastAdmin', 'outsider', 'outsider']),
+  );
 });
 
 test('people delete what they have written, and admins everything', async ({ ann, bob, cid }) => {
