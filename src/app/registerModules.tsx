@@ -33,6 +33,10 @@ export async function registerModules(app: VLApp): Promise<void> {
         const { KnNewMessagePage } = await import('../vl_chat/newChat/KnNewMessagePage.tsx');
         await navigator.pushPage(<KnNewMessagePage />, 'present');
       },
+      async ChatChooseSharePage({ text }) {
+        const { ChatChooseSharePage } = await import('../vl_chat/share/ChatChooseSharePage.tsx');
+        await navigator.pushPage(<ChatChooseSharePage sharedText={text} />);
+      },
     }),
     localized.registerLocale('vl_chat_ui'),
     modules.registerFeatureModule('vl_usercenter', {

@@ -15,9 +15,10 @@ addEventListener('activate', (event) => {
 
 addEventListener('fetch', (event) => {
   const { request } = event;
-  const { origin } = new URL(request.url);
-  if (origin === location.origin && !DOCUMENTS.includes(request.url))
-    event.respondWith(answer(request));
+  const { origin, pathname } = new URL(request.url);
+  if (origin !== location.origin || DOCUMENTS.includes(request.url)) return;
+  const isShared = request.method === 'POST' && pathname === '/share';
+  event.respondWith(isShared ? handOver(request) : answer(request));
 });
 
 async function store() {
@@ -45,4 +46,15 @@ async function answer(request) {
     (await caches.match(wanted, { ignoreVary })) ??
     fetch(request)
   );
+}
+
+/** Takes what another app shares to the app's page. Any web page can send the same: the app asks before it passes it on. */
+async function handOver(request) {
+  const form = await request.formData().catch(() => new FormData());
+  const wordsIn = (name) => (typeof form.get(name) === 'string' ? form.get(name).trim() : '');
+  const [title, text, url] = ['title', 'text', 'url'].map(wordsIn);
+  // Many apps write the address into the text as well, and a page's title says less than its address.
+  const words = [text, text.includes(url) ? '' : url].filter(Boolean).join('\n') || title;
+  const link = `sovna://shareLinkWithScheme?${new URLSearchParams({ type: 'text', text: words })}`;
+  return Response.redirect(`/?${new URLSearchParams({ link })}`, 303);
 }

@@ -10,6 +10,8 @@ export interface OpenChatOptions {
   isPushWithReplace?: boolean;
   /** It is opened to write something, not to read: the field has the cursor. */
   isForWriting?: boolean;
+  /** Goes into the chat as soon as it is open. */
+  sharedText?: string;
 }
 
 export interface CallWish {
@@ -34,8 +36,8 @@ export interface FeatureModules {
     /** Who is in a group, and how it is changed. */
     GroupInfoPage(group: { groupId: string }): Promise<void>;
     KnNewMessagePage(): Promise<void>;
-    /** Asks which chat the text is for. */
-    ChatChooseSharePage?(share: { text: string }): Promise<void>;
+    /** Asks which chat the text is for, and whether it is to go there. */
+    ChatChooseSharePage(shared: { text: string }): Promise<void>;
   };
   vl_call: {
     /** Leads whoever is in a call already back to it. What is in the way is said on the screen. */

@@ -9,10 +9,12 @@ test('a chat opens once, however often people tap while its page is loaded', asy
   const app = appOf(ann);
   let close = () => {};
   const ChatMessagePage = vi.fn(() => new Promise<void>((resolve) => (close = resolve)));
+  const nothing = async () => {};
   const others = {
-    ContactUserInfoPage: async () => {},
-    GroupInfoPage: async () => {},
-    KnNewMessagePage: async () => {},
+    ContactUserInfoPage: nothing,
+    GroupInfoPage: nothing,
+    KnNewMessagePage: nothing,
+    ChatChooseSharePage: nothing,
   };
   await app.modules.registerFeatureModule('vl_chat', { ChatMessagePage, ...others });
   const actions = new SessionActions(app, ann.core);

@@ -11,14 +11,11 @@ import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useLocalized, useText } from '../vl_common/utils/useText.ts';
 import { VLDateUtils } from '../vl_common/utils/VLDateUtils.ts';
 import { useCore } from '../vl_common/VLApp.ts';
-import { SmartGroupAvatar } from '../vl_common/widgets/SmartGroupAvatar.tsx';
-import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
+import { ChatAvatar } from '../vl_common/widgets/ChatAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import type { SessionActions } from './SessionActions.ts';
 import styles from './SessionListItemWidget.module.css';
 import { SessionPreview } from './SessionPreview.tsx';
-
-const AVATAR = Adapt.px(40);
 
 interface SessionListItemProps {
   session: ChatSessionModelISAR;
@@ -71,7 +68,7 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
         className={`${styles.row} ${alwaysTop && !isArchived ? styles.pinned : ''}`}
         onClick={() => void actions.open(session)}
       >
-        <Avatar entity={entity} isSelf={isSelf} />
+        <ChatAvatar size={Adapt.px(40)} entity={entity} isSelfChat={isSelf} />
         <span className={styles.texts}>
           <span className={styles.line}>
             <span className={styles.name}>
@@ -91,13 +88,6 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
     </KnListTileActions>
   );
 });
-
-function Avatar({ entity, isSelf }: { entity: ChatEntity; isSelf: boolean }) {
-  const core = useCore();
-  if (isSelf) return <KnIcon icon="icon_self_chat" size={AVATAR} />;
-  if ('pubKey' in entity) return <VLUserAvatar size={AVATAR} user={entity} />;
-  return <SmartGroupAvatar size={AVATAR} groupId={entity.privateGroupId} core={core} />;
-}
 
 function Time({ time }: { time: number }) {
   const localized = useLocalized();

@@ -55,6 +55,20 @@ test('a text that could not be signed stays with its writer, and with what it an
   expect(await chat.sendText('x'.repeat(30_000))).toBe(true);
 });
 
+test('a shared text that cannot be sent stands in the field, after what was there', async ({
+  ann,
+  bob,
+}) => {
+  const chat = await openChat(ann, await startGroup(ann, [bob]));
+  chat.inputController.value = 'A draft';
+  await chat.initializeMessage('Short enough');
+  await vi.waitFor(() => expect(textsIn(chat)).toEqual(['Short enough']));
+  const tooLong = 'x'.repeat(30_001);
+  await chat.initializeMessage(tooLong);
+  await vi.waitFor(() => expect(chat.inputController.value).toBe(`A draft\n${tooLong}`));
+  expect(textsIn(chat)).toEqual(['Short enough']);
+});
+
 test('whoever comes back before a text is signed finds it on its way, and what is typed stays', async ({
   ann,
   bob,

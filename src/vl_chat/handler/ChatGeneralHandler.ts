@@ -97,10 +97,12 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     });
   }
 
-  async initializeMessage(): Promise<void> {
-    const { anchorMsgId, dataController, session } = this;
+  /** With a text that another app has handed over and that is for this chat. */
+  async initializeMessage(sharedText?: string): Promise<void> {
+    const { anchorMsgId, core, dataController, session } = this;
     const isBack = this.underWay.size > 0;
     if (!isBack) await this.restoreDraft();
+    if (sharedText) core.circle.work.start('Sending a shared text', this.sendShared(sharedText));
     if (anchorMsgId) await dataController.replaceWithNearbyMessage(anchorMsgId);
     // What has come since the page opened is there already, and says nothing about the others.
     if (!anchorMsgId || !dataController.getMessage(anchorMsgId))
@@ -132,6 +134,13 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
       this.endWhenSent();
     }
   };
+
+  /** What cannot be sent stands in the field, after whatever was there. */
+  private async sendShared(text: string): Promise<void> {
+    if (await this.sendText(text)) return;
+    const { inputController } = this;
+    inputController.value = [inputController.value, text].filter(Boolean).join('\n');
+  }
 
   /** Nothing happens when the message is not stored. */
   readonly scrollToMessage = async (messageId: string): Promise<void> => {

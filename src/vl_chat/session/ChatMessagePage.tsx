@@ -12,14 +12,15 @@ export const ChatMessagePage = {
   async open(
     app: VLApp,
     session: ChatSessionModelISAR,
-    { anchorMsgId, isPushWithReplace = false, isForWriting = false }: OpenChatOptions = {},
+    options: OpenChatOptions = {},
   ): Promise<void> {
+    const { anchorMsgId, isPushWithReplace = false, isForWriting = false, sharedText } = options;
     const { core } = app.client.login.state.value;
     const key = keyOfSession(session);
     if (!core || !key) return;
     const chat = ChatGeneralHandler.open(app, core, session, key, anchorMsgId);
     chat.isForWriting = isForWriting;
-    core.circle.work.start('Opening a conversation', chat.initializeMessage());
+    core.circle.work.start('Opening a conversation', chat.initializeMessage(sharedText));
     const page =
       'groupId' in key ? (
         <ChatGroupMessagePage chat={chat} groupId={key.groupId} />

@@ -55,8 +55,13 @@ export class VLNavigator {
   }
 
   async popToRoot(): Promise<void> {
-    for (const covered of this.stack.entries.value.slice(1, -1)) this.stack.remove(covered);
+    this.closeCovered();
     await this.pop();
+  }
+
+  /** Only the first page and the one on top stay. */
+  closeCovered(): void {
+    for (const covered of this.stack.entries.value.slice(1, -1)) this.stack.remove(covered);
   }
 
   /** What the phone's back does: first an open menu goes, or a dialog, then the page. False when nothing is left. */

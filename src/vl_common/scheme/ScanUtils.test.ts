@@ -22,6 +22,7 @@ async function scanner(person: Person) {
     ChatMessagePage: async () => {},
     GroupInfoPage: async () => {},
     KnNewMessagePage: async () => {},
+    ChatChooseSharePage: async () => {},
   });
   return { scan: new ScanUtils(app), ContactUserInfoPage, overlays: app.overlays };
 }

@@ -1,0 +1,130 @@
+import { useState } from 'react';
+import { nextTask } from '../../platform/threads/nextTask.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { KnSearch } from '../../vl_common/component/input/KnSearch.tsx';
+import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
+import { ListRow } from '../../vl_common/component/list/ListRow.tsx';
+import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { type ChatSessionModelISAR, isSelfChat } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { type ChatEntity, ChatSessionUtils } from '../../vl_common/hub/ChatSessionUtils.ts';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
+import { ChatAvatar } from '../../vl_common/widgets/ChatAvatar.tsx';
+import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
+import styles from './ChatChooseSharePage.module.css';
+import { useWritableChats } from './useWritableChats.ts';
+
+type Chats = readonly ChatSessionModelISAR[];
+
+/** Which chat gets what another app has handed over. Any web page can do that, too: people see first what it is. */
+export function ChatChooseSharePage({ sharedText }: { sharedText: string }) {
+  const text = useText();
+  const app = useApp();
+  const nameOf = useNameOf();
+  const [, during] = useOneAtATime();
+  const [query$] = useState(() => new ValueNotifier(''));
+  const query = useNotifier(query$).toLowerCase();
+  const chats = useWritableChats();
+
+  async function share(chat: ChatSessionModelISAR): Promise<void> {
+    const content = (
+      <>
+        <p>{text('vl_chat.str_share_msg_confirm_content', { name: nameOf(chat) })}</p>
+        <div dir="auto" className={styles.shared}>
+          {sharedText}
+        </div>
+      </>
+    );
+    const actions = [KnAlertAction.cancel, { label: text('vl_common.str_share'), value: true }];
+    const title = text('vl_common.tips');
+    if (!(await KnAlertDialog.showWithWidget(app.overlays, content, actions, { title }))) return;
+    app.navigator.closeCovered(); // perhaps this very chat, which keeps its draft as it closes
+    await nextTask();
+    void ChatMessagePage.open(app, chat, { isPushWithReplace: true, sharedText });
+  }
+
+  const section = (header: string, chats: Chats) => ({
+    header: text(header),
+    items: chats.map((chat) => ({
+      kind: 'custom' as const,
+      customWidget: (
+        <ChatRow key={chat.chatId} chat={chat} onTap={() => during(() => share(chat))} />
+      ),
+    })),
+  });
+  const searched = (isSingleChat: boolean) =>
+    (chats ?? [])
+      .filter((chat) => chat.isSingleChat === isSingleChat)
+      .filter((chat) => nameOf(chat).toLowerCase().includes(query));
+  const sections = query
+    ? [
+        section('vl_common.str_title_contacts', searched(true)),
+        section('vl_common.str_title_groups', searched(false)),
+      ]
+    : [section('vl_common.str_recent_chats', chats ?? [])];
+
+  return (
+    <LoseFocusWrap>
+      <KnScaffold
+        appBar={
+          <KnAppBar
+            title={text('vl_chat.select_chat')}
+            bottom={
+              <KnSearch
+                text$={query$}
+                placeholder={text('vl_chat.search_chats')}
+                padding={`${Adapt.px(8)} 16px`}
+              />
+            }
+          />
+        }
+      >
+        {chats?.length === 0 ? (
+          <div className={styles.empty}>
+            <KnText.bodyLarge textAlign="center">
+              {text('vl_chat.nowhere_to_share')}
+            </KnText.bodyLarge>
+          </div>
+        ) : (
+          <KnSectionListView items={sections.filter(({ items }) => items.length)} />
+        )}
+      </KnScaffold>
+    </LoseFocusWrap>
+  );
+}
+
+function ChatRow({ chat, onTap }: { chat: ChatSessionModelISAR; onTap: () => void }) {
+  const core = useCore();
+  const nameOf = useNameOf();
+  const entity = useNotifier<ChatEntity>(ChatSessionUtils.getChatValueNotifier(chat, core));
+  const isSelf = isSelfChat(chat, core.account.currentPubKey);
+  return (
+    <ListRow
+      leading={<ChatAvatar size="30px" entity={entity} isSelfChat={isSelf} />}
+      title={
+        <KnText.bodyLarge maxLines={1} dir="auto">
+          {nameOf(chat)}
+        </KnText.bodyLarge>
+      }
+      onTap={onTap}
+    />
+  );
+}
+
+/** The name that the chat has now. */
+function useNameOf(): (chat: ChatSessionModelISAR) => string {
+  const text = useText();
+  const core = useCore();
+  return (chat) =>
+    isSelfChat(chat, core.account.currentPubKey)
+      ? text('vl_chat.file_transfer_assistant')
+      : ChatSessionUtils.nameOf(ChatSessionUtils.getChatValueNotifier(chat, core).value);
+}

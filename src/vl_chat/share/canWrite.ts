@@ -1,0 +1,21 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import {
+  type ChatSessionModelISAR,
+  getOtherPubkey,
+} from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { keyOfSession } from '../manager/ChatTypeKey.ts';
+
+/** Whether the chat, once it is open, has a field to write in. */
+export function canWrite(session: ChatSessionModelISAR, core: ChatCoreManager): boolean {
+  const { account, groups } = core;
+  const { blockedList } = account.me;
+  const key = keyOfSession(session);
+  if (!key) return false;
+  const isOfTwo = session.isSingleChat || session.chatType === ChatType.private;
+  if (isOfTwo && blockedList.includes(getOtherPubkey(session, account.currentPubKey))) return false;
+  if ('receiver' in key) return true;
+  const group = groups.groups.get(key.groupId)?.value;
+  if (!group?.members.includes(account.currentPubKey)) return false;
+  return groups.checkInMyGroupList(key.groupId) && !groups.chatsOfTwo.findNewer(group);
+}

@@ -1,0 +1,20 @@
+import { useEffect, useState } from 'react';
+import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
+import { canWrite } from './canWrite.ts';
+
+/** The newest first. Nothing until they are read. */
+export function useWritableChats(): readonly ChatSessionModelISAR[] | undefined {
+  const { hub } = useApp().client;
+  const core = useCore();
+  const [chats, setChats] = useState<readonly ChatSessionModelISAR[]>();
+  useEffect(() => {
+    const load = async () => {
+      const all = (await hub.sessions?.sessionList()) ?? [];
+      const writable = all.filter((chat) => canWrite(chat, core));
+      setChats(writable.sort((one, other) => other.createTime - one.createTime));
+    };
+    load().catch((error) => console.error('The chats cannot be read:', error));
+  }, [hub, core]);
+  return chats;
+}

@@ -1,0 +1,19 @@
+import { KnIcon } from '../component/KnIcon.tsx';
+import type { ChatEntity } from '../hub/ChatSessionUtils.ts';
+import { useCore } from '../VLApp.ts';
+import { SmartGroupAvatar } from './SmartGroupAvatar.tsx';
+import { VLUserAvatar } from './VLUserAvatar.tsx';
+
+interface ChatAvatarProps {
+  size: string;
+  entity: ChatEntity;
+  isSelfChat: boolean;
+}
+
+/** A chat in a list. */
+export function ChatAvatar({ size, entity, isSelfChat }: ChatAvatarProps) {
+  const core = useCore();
+  if (isSelfChat) return <KnIcon icon="icon_self_chat" size={size} />;
+  if ('pubKey' in entity) return <VLUserAvatar size={size} user={entity} />;
+  return <SmartGroupAvatar size={size} groupId={entity.privateGroupId} core={core} />;
+}

@@ -1,0 +1,54 @@
+import type { Page } from 'playwright';
+import { meet } from './chatting.ts';
+import { expect, test } from './people.ts';
+
+const question = (page: Page) => page.getByRole('alertdialog');
+const messages = (page: Page, text: string) => page.getByRole('main').last().getByText(text);
+
+test('what another app hands over goes to the chosen chat, once people have seen what it is', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, 'Hello Ada');
+  await ben.evaluate(() => navigator.serviceWorker.ready);
+  await ben.getByRole('textbox', { name: 'Message' }).fill('Not sent yet');
+  await ben.getByRole('button', { name: 'Back' }).click();
+  await expect(ben.getByRole('listitem').filter({ hasText: 'Not sent yet' })).toBeVisible();
+  await handOver(ben, { title: 'Cake', text: 'Look at this', url: 'https://cake.example/1' });
+
+  await ben.getByRole('searchbox').fill('ADA');
+  await expect(ben.getByRole('heading', { name: 'Contacts' })).toBeVisible();
+  await ben.getByRole('button', { name: 'Ada', exact: true }).click();
+  await expect(question(ben)).toContainText('Send this to Ada?');
+  await expect(question(ben)).toContainText('Look at this\nhttps://cake.example/1');
+  await question(ben).getByRole('button', { name: 'Cancel' }).click();
+  await ben.reload(); // nothing is lost before it is sent
+  await ben.getByRole('button', { name: 'Ada', exact: true }).click();
+  await question(ben).getByRole('button', { name: 'Send' }).click();
+  await expect(messages(ben, 'Look at this')).toBeVisible();
+  await expect(ben.getByRole('textbox', { name: 'Message' })).toHaveValue('Not sent yet');
+  await expect(messages(ada, 'Look at this')).toBeVisible();
+  await ben.reload();
+  await expect(ben.getByRole('heading', { name: 'Chats' })).toBeVisible();
+  await expect(ben.getByRole('heading', { name: 'Choose a chat' })).toHaveCount(0);
+});
+
+/** As a page of somebody else's would, and as the phone does for an installed app. */
+async function handOver(page: Page, fields: Record<string, string>): Promise<void> {
+  const action = new URL('/share', page.url()).href;
+  await page.goto('about:blank');
+  await page.evaluate(
+    ({ action, fields }) => {
+      const form = document.createElement('form');
+      Object.assign(form, { action, method: 'post', enctype: 'multipart/form-data' });
+      for (const [name, value] of Object.entries(fields)) {
+        const field = document.createElement('textarea');
+        Object.assign(field, { name, value });
+        form.append(field);
+      }
+      document.body.append(form);
+      form.submit();
+    },
+    { action, fields },
+  );
+}
