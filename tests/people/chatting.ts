@@ -67,3 +67,17 @@ export async function expectConversation(page: Page, ...texts: string[]): Promis
       .getByText(/^\d+: /),
   ).toHaveText(texts);
 }
+
+/** As people find it, to send it to somebody. */
+export async function readKey(page: Page): Promise<string> {
+  await page.getByRole('button', { name: 'Settings', exact: true }).click();
+  await page.getByRole('button', { name: /npub1/ }).click();
+  await page.getByRole('button', { name: 'Keys', exact: true }).click();
+  const key = await page.getByText(/^npub1\w{58}$/).textContent();
+  for (let i = 0; i < 2; i++)
+    await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await page
+    .getByRole('button', { name: 'Close', exact: true })
+    .click({ position: { x: 380, y: 400 } });
+  return key ?? '';
+}

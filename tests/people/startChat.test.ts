@@ -8,6 +8,7 @@ import {
   join,
   openChat,
   readInvitation,
+  readKey,
   write,
 } from './chatting.ts';
 import { holdBeforeCamera } from './holdBeforeCamera.ts';
@@ -135,15 +136,4 @@ async function enterByLink(page: Page, name: string, link: string): Promise<void
   await createAccount(page, name);
   await button(page, 'Join circle').click();
   await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
-}
-
-/** As people find it, to send it to somebody. */
-async function readKey(page: Page): Promise<string> {
-  await button(page, 'Settings').click();
-  await page.getByRole('button', { name: /npub1/ }).click();
-  await button(page, 'Keys').click();
-  const key = await page.getByText(/^npub1\w{58}$/).textContent();
-  for (let i = 0; i < 2; i++) await button(page, 'Back').last().click();
-  await button(page, 'Close').click({ position: { x: 380, y: 400 } });
-  return key ?? '';
 }

@@ -4,6 +4,8 @@ import { type CustomMessage as Content, CustomMessageType } from '../message/cus
 import { PreviewText } from '../session/PreviewText.tsx';
 import { ChatCallMessage } from './ChatCallMessage.tsx';
 import { ChatImageMessage } from './ChatImageMessage.tsx';
+import { ChatNoteMessage } from './ChatNoteMessage.tsx';
+import { ChatTemplateMessage } from './ChatTemplateMessage.tsx';
 
 interface CustomMessageProps {
   message: UICustomMessage;
@@ -18,6 +20,10 @@ export function CustomMessage({ message, chat }: CustomMessageProps) {
       return <ChatCallMessage call={content} isMe={message.isMe} />;
     case CustomMessageType.imageSending:
       return <ChatImageMessage message={message} picture={content} chat={chat} />;
+    case CustomMessageType.template:
+      return <ChatTemplateMessage {...content} />;
+    case CustomMessageType.note:
+      return <ChatNoteMessage note={content} />;
     default:
       return <PreviewText message={message} />;
   }

@@ -5,8 +5,10 @@ import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.t
 import { CommonImageGallery } from '../../vl_common/page/CommonImageGallery.tsx';
 import { openWebPage } from '../../vl_common/page/openWebPage.ts';
 import { InviteLink } from '../../vl_common/scheme/InviteLink.ts';
+import { isModuleActionURI } from '../../vl_common/scheme/moduleActionLink.ts';
 import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
 import { type CustomMessage, CustomMessageType } from '../message/customMessage.ts';
+import { personIn } from '../message/personIn.ts';
 import { type Picture, sourceOf } from '../message/pictureMessage.ts';
 import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
 import type { ChatMessageSender } from './ChatMessageSender.ts';
@@ -21,12 +23,19 @@ export class ChatGestureHandler {
   ) {}
 
   readonly messagePressHandler = (message: UIMessage): void => {
-    if (message.type === 'text') CommonLongContentPage.present(this.chat.app, message);
+    const { app } = this.chat;
+    if (message.type === 'text') {
+      const pubkey = personIn(message.text);
+      if (pubkey) void app.modules.module('vl_chat')?.ContactUserInfoPage({ pubkey });
+      else CommonLongContentPage.present(app, message);
+    }
     if (message.type !== 'custom') return;
     const { type, content } = message.metadata as CustomMessage;
     if (type === CustomMessageType.call) void this.startCall(content.media);
     if (type === CustomMessageType.imageSending)
       void this.imageMessagePressHandler(message, content);
+    if (type === CustomMessageType.template || type === CustomMessageType.note)
+      this.cardPressHandler(content.link);
   };
 
   /** With the other one of two. Whoever is in a call already is led back to it. */
@@ -54,6 +63,13 @@ export class ChatGestureHandler {
     } catch (error) {
       this.chat.showFailure(error);
     }
+  }
+
+  /** Others may have written anything there: only web pages and people open. */
+  private cardPressHandler(link: string): void {
+    if (isModuleActionURI(link)) this.follow(link);
+    else if (URL.canParse(link) && /^https?:$/.test(new URL(link).protocol))
+      this.linkPressHandler(new URL(link).href);
   }
 
   readonly messageStatusPressHandler = async ({ id }: UIMessage): Promise<void> => {
@@ -86,10 +102,14 @@ export class ChatGestureHandler {
     const { nostrWebGatewayPrefix = 'nostr:', webOrigin } = app.client.needs.operator;
     // In another tab the app would find its data in use.
     if (InviteLink.isOne(url, webOrigin)) {
-      new ScanUtils(app).analysis(url).catch((error) => this.chat.showFailure(error));
+      this.follow(url);
       return;
     }
     const href = url.replace(/^nostr:/i, nostrWebGatewayPrefix);
     if (/^(https?|mailto):/i.test(href)) openWebPage(href);
   };
+
+  private follow(link: string): void {
+    new ScanUtils(this.chat.app).analysis(link).catch((error) => this.chat.showFailure(error));
+  }
 }

@@ -20,6 +20,12 @@ export const UNSUPPORTED =
 
 const openMedia: MessageType[] = [MessageType.image, MessageType.video, MessageType.audio];
 
+const withoutBubble: string[] = [
+  CustomMessageType.template,
+  CustomMessageType.note,
+  CustomMessageType.imageSending,
+];
+
 type Content =
   | Pick<UITextMessage, 'type' | 'text'>
   | Pick<UICustomMessage, 'type' | 'metadata' | 'viewWithoutBubble'>
@@ -73,8 +79,7 @@ function custom(metadata: CustomMessage | undefined): Content {
   if (!metadata) return { type: 'text', text: UNSUPPORTED };
   const link = openLinkOf(metadata);
   if (link) return { type: 'text', text: link };
-  const viewWithoutBubble = metadata.type === CustomMessageType.imageSending;
-  return { type: 'custom', metadata, viewWithoutBubble };
+  return { type: 'custom', metadata, viewWithoutBubble: withoutBubble.includes(metadata.type) };
 }
 
 /** Of a photo or film that is neither locked nor in the message. */

@@ -45,6 +45,8 @@ type Content<Type extends keyof Fields> = {
   readonly [Name in Fields[Type]['texts'][number]]: string;
 } & { readonly [Name in Fields[Type]['numbers'][number]]?: number };
 
+export type NoteContent = Content<'4'>;
+
 /** Texts that are not there are empty. */
 export type CustomMessage =
   | { readonly type: '2'; readonly content: CallOutcome }

@@ -2,6 +2,7 @@ import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.t
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import { contentOf, readableText, shownTypeOf, UNSUPPORTED } from './contentOf.ts';
 import { type CustomMessage, CustomMessageType } from './customMessage.ts';
+import { personIn } from './personIn.ts';
 
 type Text = Localized['text'];
 type WrittenContent = Exclude<ReturnType<typeof contentOf>, { type: 'system' }>;
@@ -13,7 +14,7 @@ export function sessionMessageText(message: MessageDBISAR, text: Text): string {
     case 'system':
       return content;
     case 'text':
-      return readableText(content);
+      return textPreview(readableText(content), text);
     case 'audio':
     case 'encryptedAudio':
       return text('vl_common.message_type_audio');
@@ -31,7 +32,7 @@ export function sessionMessageText(message: MessageDBISAR, text: Text): string {
 
 /** The same for a message on the screen. */
 export function messagePreviewText(message: WrittenContent, text: Text): string {
-  if (message.type === 'text') return message.text;
+  if (message.type === 'text') return textPreview(message.text, text);
   const { type, content } = message.metadata as CustomMessage;
   switch (type) {
     case CustomMessageType.call:
@@ -45,4 +46,9 @@ export function messagePreviewText(message: WrittenContent, text: Text): string 
     case CustomMessageType.video:
       return text('vl_common.message_type_video');
   }
+}
+
+/** A link to a person is drawn with their name. */
+function textPreview(written: string, text: Text): string {
+  return personIn(written) ? `${text('vl_common.message_type_template')}nostr:${written}` : written;
 }

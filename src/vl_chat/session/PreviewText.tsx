@@ -10,7 +10,7 @@ import { messagePreviewText } from '../message/messagePreviewText.ts';
 export function PreviewText({ message }: { message: UIMessage }) {
   const text = useText();
   if (message.type === 'system') return <NoticeText content={String(message.metadata.text)} />;
-  if (message.type === 'text') return shorten(message.text);
+  if (message.type === 'text') return shorten(messagePreviewText(message, text));
   const isCall = message.metadata.type === CustomMessageType.call;
   return (
     <>

@@ -1,6 +1,8 @@
 import type { ChatUIConfig } from '../../vl_chat_ui/chat/ChatUIConfig.ts';
 import { CustomMessage } from '../bubble/CustomMessage.tsx';
+import { PersonCard } from '../bubble/PersonCard.tsx';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+import { personIn } from '../message/personIn.ts';
 import { AuthorAvatar } from './AuthorAvatar.tsx';
 import { CodeBlock } from './CodeBlock.tsx';
 import { MessageLongPressMenu } from './MessageLongPressMenu.tsx';
@@ -27,6 +29,10 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
         />
       ),
     customMessageBuilder: (message) => <CustomMessage message={message} chat={chat} />,
+    cardBuilder: (text) => {
+      const pubkey = personIn(text);
+      return pubkey && <PersonCard pubkey={pubkey} />;
+    },
     systemMessageBuilder: (message) => <SystemMessage message={message} />,
     codeBlockBuilder: (codeText) => (
       <CodeBlock codeText={codeText} onCopy={() => void menu.copy(codeText)} />

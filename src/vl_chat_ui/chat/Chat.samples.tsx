@@ -32,6 +32,7 @@ export const sampleConfig: ChatUIConfig = {
       <blockquote style={{ margin: '0 0 4px', opacity: 0.8 }}>{repliedMessage.text}</blockquote>
     ),
   customMessageBuilder: ({ metadata }) => String(metadata.title),
+  cardBuilder: () => undefined,
   systemMessageBuilder: ({ metadata }) => (
     <p style={{ margin: '8px 8px 24px', textAlign: 'center' }}>{String(metadata.text)}</p>
   ),

@@ -12,11 +12,13 @@ export interface ChatUIConfig {
   /** The quoted message, above the answer. */
   repliedMessageBuilder: (message: UIMessage) => ReactNode;
   customMessageBuilder: (message: UICustomMessage) => ReactNode;
+  /** What is drawn in the place of a text that is nothing but a link to a person. Nothing for any other text. */
+  cardBuilder: (text: string) => ReactNode;
   /** The whole row; nothing for a notice that says nothing. */
   systemMessageBuilder: (message: UISystemMessage) => ReactNode;
   codeBlockBuilder: (codeText: string) => ReactNode;
 
-  /** For a text this means: show all of it. Only one that its bubble cuts can be tapped. */
+  /** For a text this means: show all of it. Only a card, and one that its bubble cuts, can be tapped. */
   onMessageTap: (message: UIMessage) => void;
   onMessageStatusTap: (message: UIMessage) => void;
   onSwipeToReply: (message: UIMessage) => void;

@@ -25,6 +25,15 @@ export function Bubble({ message, uiConfig }: BubbleProps) {
       </Background>
     );
   }
+  const card = uiConfig.cardBuilder(message.text);
+  if (card) {
+    return (
+      <Background message={message} isBare={!quote} onTap={onTap}>
+        {quote}
+        {card}
+      </Background>
+    );
+  }
   const text = message.text.trim();
   const beginning = beginningOf(text);
   const isCut = beginning.length < text.length;
