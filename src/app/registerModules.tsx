@@ -37,6 +37,14 @@ export async function registerModules(app: VLApp): Promise<void> {
         const { ChatChooseSharePage } = await import('../vl_chat/share/ChatChooseSharePage.tsx');
         await navigator.pushPage(<ChatChooseSharePage sharedText={text} />);
       },
+      async sendTemplateMessage({ receiverPubkey, ...card }) {
+        const { sendTemplateMessage } = await import('../vl_chat/handler/sendToChat.ts');
+        await sendTemplateMessage(app, receiverPubkey, card);
+      },
+      async sendSystemMsg({ chatId, localTextKey }) {
+        const { sendSystemMessage } = await import('../vl_chat/handler/sendToChat.ts');
+        await sendSystemMessage(app, chatId, localized.text(localTextKey));
+      },
     }),
     localized.registerLocale('vl_chat_ui'),
     modules.registerFeatureModule('vl_usercenter', {

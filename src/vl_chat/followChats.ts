@@ -2,12 +2,14 @@ import type { VLApp } from '../vl_common/VLApp.ts';
 import { UnsentFiles } from './handler/UnsentFiles.ts';
 import { ChatDraftManager } from './manager/ChatDraftManager.ts';
 import { sessionMessageText } from './message/messagePreviewText.ts';
+import { followSentLinks } from './preview/followSentLinks.ts';
 
 /** What conversations have to do while none is open. */
 export function followChats(app: Pick<VLApp, 'client' | 'localized' | 'overlays'>): void {
   const { client, localized } = app;
   const { hub, login } = client;
   hub.sessionMessageTextBuilder = (message) => sessionMessageText(message, localized.text);
+  followSentLinks(client);
   let last = login.state.value.core;
   login.state.subscribe(() => {
     const { core } = login.state.value;

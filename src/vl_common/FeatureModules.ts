@@ -22,6 +22,15 @@ export interface CallWish {
   privateGroupId: string;
 }
 
+/** A message with a link that says what is behind it. */
+export interface ChatCard {
+  title?: string;
+  subTitle?: string;
+  /** The address of a picture. */
+  icon?: string;
+  link?: string;
+}
+
 /** What each feature module offers to the others. A page is a function that answers when it closes. */
 export interface FeatureModules {
   vl_login: {
@@ -38,6 +47,10 @@ export interface FeatureModules {
     KnNewMessagePage(): Promise<void>;
     /** Asks which chat the text is for, and whether it is to go there. */
     ChatChooseSharePage(shared: { text: string }): Promise<void>;
+    /** `receiverPubkey` is somebody whom the user has a chat with, or the id of a chat. Fails where there is none. */
+    sendTemplateMessage(card: ChatCard & { receiverPubkey: string }): Promise<void>;
+    /** The text of this key, as a notice: others read it as a message of the user's. */
+    sendSystemMsg(notice: { chatId: string; localTextKey: string }): Promise<void>;
   };
   vl_call: {
     /** Leads whoever is in a call already back to it. What is in the way is said on the screen. */

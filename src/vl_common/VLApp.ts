@@ -4,6 +4,7 @@ import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import type { AppStore } from '../platform/AppStore.ts';
 import type { OpenLine } from '../platform/CallLine.ts';
+import type { OpenPicture } from '../platform/OpenPicture.ts';
 import type { Preferences } from '../platform/Preferences.ts';
 import type { SafePlace } from '../platform/SafePlace.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
@@ -29,6 +30,7 @@ export interface VLClient {
   /** Of the device, what screens use themselves. */
   readonly host: {
     readonly threads: ThreadPoolManager;
+    readonly openPicture: OpenPicture;
     readonly preferences: Preferences;
     readonly appStore?: AppStore;
     readonly openLine: OpenLine;

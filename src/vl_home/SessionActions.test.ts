@@ -15,6 +15,8 @@ test('a chat opens once, however often people tap while its page is loaded', asy
     GroupInfoPage: nothing,
     KnNewMessagePage: nothing,
     ChatChooseSharePage: nothing,
+    sendTemplateMessage: nothing,
+    sendSystemMsg: nothing,
   };
   await app.modules.registerFeatureModule('vl_chat', { ChatMessagePage, ...others });
   const actions = new SessionActions(app, ann.core);

@@ -81,3 +81,23 @@ export async function readKey(page: Page): Promise<string> {
     .click({ position: { x: 380, y: 400 } });
   return key ?? '';
 }
+
+/** What a phone does when another app shares something, and what any web page can do. */
+export async function handOver(page: Page, fields: Record<string, string>): Promise<void> {
+  const action = new URL('/share', page.url()).href;
+  await page.goto('about:blank');
+  await page.evaluate(
+    ({ action, fields }) => {
+      const form = document.createElement('form');
+      Object.assign(form, { action, method: 'post', enctype: 'multipart/form-data' });
+      for (const [name, value] of Object.entries(fields)) {
+        const field = document.createElement('textarea');
+        Object.assign(field, { name, value });
+        form.append(field);
+      }
+      document.body.append(form);
+      form.submit();
+    },
+    { action, fields },
+  );
+}

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { meet } from './chatting.ts';
+import { handOver, meet } from './chatting.ts';
 import { expect, test } from './people.ts';
 
 const question = (page: Page) => page.getByRole('alertdialog');
@@ -32,23 +32,3 @@ test('what another app hands over goes to the chosen chat, once people have seen
   await expect(ben.getByRole('heading', { name: 'Chats' })).toBeVisible();
   await expect(ben.getByRole('heading', { name: 'Choose a chat' })).toHaveCount(0);
 });
-
-/** As a page of somebody else's would, and as the phone does for an installed app. */
-async function handOver(page: Page, fields: Record<string, string>): Promise<void> {
-  const action = new URL('/share', page.url()).href;
-  await page.goto('about:blank');
-  await page.evaluate(
-    ({ action, fields }) => {
-      const form = document.createElement('form');
-      Object.assign(form, { action, method: 'post', enctype: 'multipart/form-data' });
-      for (const [name, value] of Object.entries(fields)) {
-        const field = document.createElement('textarea');
-        Object.assign(field, { name, value });
-        form.append(field);
-      }
-      document.body.append(form);
-      form.submit();
-    },
-    { action, fields },
-  );
-}

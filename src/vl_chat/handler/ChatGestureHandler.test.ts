@@ -16,6 +16,8 @@ test('a card opens web pages and people, and nothing else', async ({ ann, bob })
     GroupInfoPage: nothing,
     KnNewMessagePage: nothing,
     ChatChooseSharePage: nothing,
+    sendTemplateMessage: nothing,
+    sendSystemMsg: nothing,
   };
   await chat.app.modules.registerFeatureModule('vl_chat', { ContactUserInfoPage, ...others });
   const tap = (link: string) => {

@@ -1,6 +1,7 @@
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType, stringtoMessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import { isImageBase64 } from '../../chatcore/chat/messages/typeOfLink.ts';
+import { readPreviewData } from '../../vl_chat_ui/models/PreviewData.ts';
 import type {
   UICustomMessage,
   UISystemMessage,
@@ -27,7 +28,7 @@ const withoutBubble: string[] = [
 ];
 
 type Content =
-  | Pick<UITextMessage, 'type' | 'text'>
+  | Pick<UITextMessage, 'type' | 'text' | 'previewData'>
   | Pick<UICustomMessage, 'type' | 'metadata' | 'viewWithoutBubble'>
   | Pick<UISystemMessage, 'type' | 'metadata'>;
 
@@ -38,7 +39,11 @@ export function contentOf(message: MessageDBISAR): Content {
     custom(mediaMessage(type, content, decryptSecret, decryptNonce));
   switch (shownTypeOf(message)) {
     case 'text':
-      return { type: 'text', text: readableText(content) };
+      return {
+        type: 'text',
+        text: readableText(content),
+        previewData: readPreviewData(message.previewData),
+      };
     case 'image':
     case 'encryptedImage':
       return medium(CustomMessageType.imageSending);

@@ -1,4 +1,5 @@
 import { type CallOutcome, callContent } from '../../chatcore/chat/calls/CallMessage.ts';
+import type { ChatCard } from '../../vl_common/FeatureModules.ts';
 
 /**
  * Messages that are more than a text travel as JSON: `{"type": code, "content": fields}`. Whatever a peer sends is read
@@ -80,6 +81,13 @@ export function mediaMessage(
 /** What is stored of a picture that has no link yet. */
 export function imageSendingMetaData(content: Partial<Content<'7'>>): string {
   return JSON.stringify(build(CustomMessageType.imageSending, content));
+}
+
+/** A card, as it is sent. */
+export function templateMetaData({ title, subTitle, icon, link }: ChatCard): string {
+  return JSON.stringify(
+    build(CustomMessageType.template, { title, content: subTitle, icon, link }),
+  );
 }
 
 /** A call is stored in a form of its own. */

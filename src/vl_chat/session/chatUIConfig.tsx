@@ -1,5 +1,6 @@
 import type { ChatUIConfig } from '../../vl_chat_ui/chat/ChatUIConfig.ts';
 import { CustomMessage } from '../bubble/CustomMessage.tsx';
+import { LinkPreview } from '../bubble/LinkPreview.tsx';
 import { PersonCard } from '../bubble/PersonCard.tsx';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { personIn } from '../message/personIn.ts';
@@ -33,6 +34,9 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
       const pubkey = personIn(text);
       return pubkey && <PersonCard pubkey={pubkey} />;
     },
+    linkPreviewBuilder: (preview) => (
+      <LinkPreview preview={preview} onLinkTap={gestures.linkPressHandler} />
+    ),
     systemMessageBuilder: (message) => <SystemMessage message={message} />,
     codeBlockBuilder: (codeText) => (
       <CodeBlock codeText={codeText} onCopy={() => void menu.copy(codeText)} />

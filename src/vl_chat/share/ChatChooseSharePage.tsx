@@ -18,8 +18,10 @@ import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { ChatAvatar } from '../../vl_common/widgets/ChatAvatar.tsx';
+import { isNothingButLink } from '../preview/linkIn.ts';
 import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
 import styles from './ChatChooseSharePage.module.css';
+import { sendAsCard } from './sendAsCard.ts';
 import { useWritableChats } from './useWritableChats.ts';
 
 type Chats = readonly ChatSessionModelISAR[];
@@ -46,9 +48,11 @@ export function ChatChooseSharePage({ sharedText }: { sharedText: string }) {
     const actions = [KnAlertAction.cancel, { label: text('vl_common.str_share'), value: true }];
     const title = text('vl_common.tips');
     if (!(await KnAlertDialog.showWithWidget(app.overlays, content, actions, { title }))) return;
+    const isSent = isNothingButLink(sharedText) && (await sendAsCard(sharedText, chat, app));
     app.navigator.closeCovered(); // perhaps this very chat, which keeps its draft as it closes
     await nextTask();
-    void ChatMessagePage.open(app, chat, { isPushWithReplace: true, sharedText });
+    const options = { isPushWithReplace: true, sharedText: isSent ? undefined : sharedText };
+    void ChatMessagePage.open(app, chat, options);
   }
 
   const section = (header: string, chats: Chats) => ({

@@ -33,6 +33,7 @@ export const sampleConfig: ChatUIConfig = {
     ),
   customMessageBuilder: ({ metadata }) => String(metadata.title),
   cardBuilder: () => undefined,
+  linkPreviewBuilder: ({ title }) => title,
   systemMessageBuilder: ({ metadata }) => (
     <p style={{ margin: '8px 8px 24px', textAlign: 'center' }}>{String(metadata.text)}</p>
   ),

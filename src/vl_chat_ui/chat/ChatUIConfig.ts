@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { PreviewData } from '../models/PreviewData.ts';
 import type { UICustomMessage, UIMessage, UISystemMessage } from '../models/UIMessage.ts';
 
 /**
@@ -14,6 +15,8 @@ export interface ChatUIConfig {
   customMessageBuilder: (message: UICustomMessage) => ReactNode;
   /** What is drawn in the place of a text that is nothing but a link to a person. Nothing for any other text. */
   cardBuilder: (text: string) => ReactNode;
+  /** Below the text with the link. */
+  linkPreviewBuilder: (preview: PreviewData) => ReactNode;
   /** The whole row; nothing for a notice that says nothing. */
   systemMessageBuilder: (message: UISystemMessage) => ReactNode;
   codeBlockBuilder: (codeText: string) => ReactNode;

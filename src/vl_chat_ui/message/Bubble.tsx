@@ -49,6 +49,7 @@ export function Bubble({ message, uiConfig }: BubbleProps) {
     <Background message={message} onTap={isCut ? onTap : undefined}>
       {quote}
       <TextMessage text={beginning} isCut={isCut} uiConfig={uiConfig} />
+      {message.previewData && uiConfig.linkPreviewBuilder(message.previewData)}
     </Background>
   );
 }

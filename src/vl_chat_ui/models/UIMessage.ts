@@ -1,3 +1,4 @@
+import type { PreviewData } from './PreviewData.ts';
 import type { UIUser } from './UIUser.ts';
 
 export const UIMessageStatus = {
@@ -46,6 +47,8 @@ interface AnyMessage {
 export interface UITextMessage extends AnyMessage {
   readonly type: 'text';
   readonly text: string;
+  /** What is behind its first link, where that was looked up. */
+  readonly previewData?: PreviewData;
 }
 
 /** A card: its content is drawn by whoever shows the chat. */

@@ -23,6 +23,8 @@ async function scanner(person: Person) {
     GroupInfoPage: async () => {},
     KnNewMessagePage: async () => {},
     ChatChooseSharePage: async () => {},
+    sendTemplateMessage: async () => {},
+    sendSystemMsg: async () => {},
   });
   return { scan: new ScanUtils(app), ContactUserInfoPage, overlays: app.overlays };
 }

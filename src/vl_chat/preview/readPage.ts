@@ -1,0 +1,36 @@
+export interface PageFacts {
+  title: string | null;
+  description: string | null;
+  /** The addresses of pictures that may stand for the page. */
+  pictures: string[];
+}
+
+/** What a page says about itself. Nothing when it is not written in UTF-8. `link` is its address. */
+export function readPage(html: string, link: string, isShare: boolean): PageFacts | undefined {
+  const page = new DOMParser().parseFromString(html, 'text/html'); // loads nothing and runs nothing
+  const charset = page.querySelector('meta[charset]')?.getAttribute('charset') ?? 'utf-8';
+  if (charset.toLowerCase() !== 'utf-8') return undefined;
+  const attributes = (selector: string, name: string) =>
+    [...page.querySelectorAll(selector)].map((element) => element.getAttribute(name)?.trim() ?? '');
+  const said = (...keys: string[]) =>
+    keys
+      .flatMap((key) => [`meta[property="${key}"]`, `meta[name="${key}"]`])
+      .map((selector) => attributes(selector, 'content')[0])
+      .find(Boolean) ?? null;
+  const named = attributes('meta[property="og:image"], meta[property="twitter:image"]', 'content');
+  const pictures = named.length ? named : attributes('img', 'src');
+  return {
+    title: isShare
+      ? said('og:title', 'twitter:title', 'og:site_name')
+      : page.querySelector('title')?.textContent.trim() || null,
+    description: said('og:description', 'description', 'twitter:description'),
+    pictures: pictures.flatMap((picture) => addressOf(picture, link)),
+  };
+}
+
+/** Drawings and moving pictures stand for no page. */
+function addressOf(picture: string, link: string): string[] {
+  if (!picture || /\.(svg|gif)/i.test(picture) || !URL.canParse(picture, link)) return [];
+  const { href, protocol } = new URL(picture, link);
+  return /^https?:$/.test(protocol) ? [href] : [];
+}
