@@ -15,6 +15,7 @@ const screens: Record<string, () => Promise<Screen>> = {
   startChat: async () => (await import('./startChat.ts')).startChat,
   qrCode: async () => (await import('./qrCode.ts')).qrCode,
   settings: async () => (await import('./settings.ts')).settings,
+  share: async () => (await import('./share.ts')).share,
 };
 
 function load(name: string): Promise<Screen> {

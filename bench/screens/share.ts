@@ -26,10 +26,10 @@ export const share: Screen = {
     while (times.length < ROUNDS) {
       const text = `Shared ${times.length}`;
       void modules.module('vl_chat')?.ChatChooseSharePage?.({ text });
-      const rows = document.getElementsByTagName('li');
-      while (rows.length < 2) await painted(); // behind that page is the list of chats
+      await shown('[type=search]');
       await new Promise((resolve) => setTimeout(resolve, 400)); // until it stands still
-      rows[1]?.querySelector('button')?.click();
+      const chat = [...document.querySelectorAll('main')].at(-1)?.querySelector('li button');
+      if (chat instanceof HTMLElement) chat.click();
       const start = await tap('Send');
       const isThere = () =>
         [...document.querySelectorAll('[data-id]')].some((row) => row.textContent?.includes(text));
