@@ -1,3 +1,4 @@
+import { sharedFiles } from '../platform/browser/sharedFiles.ts';
 import type { LoginManager } from '../vl_common/login/LoginManager.ts';
 import { WAITING_LINK } from '../vl_common/scheme/waitingLink.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
@@ -14,6 +15,7 @@ export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): P
     history.replaceState(history.state, '', '/');
   }
   const link = sessionStorage.getItem(WAITING_LINK);
+  if (!link) sharedFiles.forget().catch(console.error); // nobody waits for them any more
   const tabs = new BroadcastChannel(WAITING_LINK);
   await launch.catch(({ name }: Error) => {
     if (!link || name !== 'InUseError') return; // the first page says what is in the way
@@ -29,7 +31,7 @@ export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): P
 
 async function follow(link: string, app: VLApp): Promise<void> {
   const { followLink } = await import('../vl_home/followLink.ts');
-  await followLink(link, app).catch(console.error);
+  await followLink(link, app, sharedFiles).catch(console.error);
 }
 
 /** What has opened the app, if it was a link: to the app's own web pages, or one that the device has handed over. */

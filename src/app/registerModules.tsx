@@ -33,9 +33,9 @@ export async function registerModules(app: VLApp): Promise<void> {
         const { KnNewMessagePage } = await import('../vl_chat/newChat/KnNewMessagePage.tsx');
         await navigator.pushPage(<KnNewMessagePage />, 'present');
       },
-      async ChatChooseSharePage({ text }) {
+      async ChatChooseSharePage(shared) {
         const { ChatChooseSharePage } = await import('../vl_chat/share/ChatChooseSharePage.tsx');
-        await navigator.pushPage(<ChatChooseSharePage sharedText={text} />);
+        await navigator.pushPage(<ChatChooseSharePage shared={shared} />);
       },
       async sendTemplateMessage({ receiverPubkey, ...card }) {
         const { sendTemplateMessage } = await import('../vl_chat/handler/sendToChat.ts');

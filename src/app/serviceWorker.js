@@ -3,6 +3,9 @@
  * adds DOCUMENTS, pages of the operator's that may have the same origin and are not the app.
  */
 
+/** Of `sharedFiles.ts`: the files that another app has just handed over. */
+const SHARED = 'shared';
+
 addEventListener('install', (event) => {
   event.waitUntil(store());
   skipWaiting();
@@ -34,7 +37,7 @@ async function store() {
 
 /** The one before this stays: a page that is still open may ask for a part of it. */
 async function forgetOldVersions() {
-  const others = (await caches.keys()).filter((name) => name !== VERSION);
+  const others = (await caches.keys()).filter((name) => name !== VERSION && name !== SHARED);
   await Promise.all(others.slice(0, -1).map((name) => caches.delete(name)));
 }
 
@@ -53,8 +56,21 @@ async function handOver(request) {
   const form = await request.formData().catch(() => new FormData());
   const wordsIn = (name) => (typeof form.get(name) === 'string' ? form.get(name).trim() : '');
   const [title, text, url] = ['title', 'text', 'url'].map(wordsIn);
+  const hasFiles = form.getAll('photo').some(({ size }) => size);
+  const isSaid = text || url || hasFiles;
   // Many apps write the address into the text as well, and a page's title says less than its address.
-  const words = [text, text.includes(url) ? '' : url].filter(Boolean).join('\n') || title;
-  const link = `sovna://shareLinkWithScheme?${new URLSearchParams({ type: 'text', text: words })}`;
-  return Response.redirect(`/?${new URLSearchParams({ link })}`, 303);
+  const words = isSaid ? [text, text.includes(url) ? '' : url].filter(Boolean).join('\n') : title;
+  const path = hasFiles ? crypto.randomUUID() : '';
+  if (path) await keep(form, path).catch(console.error); // the app says that there is none
+  const shared = new URLSearchParams({ type: path ? 'image' : 'text', text: words, path });
+  return Response.redirect(
+    `/?${new URLSearchParams({ link: `sovna://shareLinkWithScheme?${shared}` })}`,
+    303,
+  );
+}
+
+/** Until people have decided. Nobody waits any more for what was shared before. */
+async function keep(form, path) {
+  await caches.delete(SHARED);
+  await (await caches.open(SHARED)).put(`/${SHARED}/${path}`, new Response(form));
 }

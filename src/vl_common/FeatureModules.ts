@@ -11,7 +11,14 @@ export interface OpenChatOptions {
   /** It is opened to write something, not to read: the field has the cursor. */
   isForWriting?: boolean;
   /** Goes into the chat as soon as it is open. */
-  sharedText?: string;
+  shared?: SharedContent;
+}
+
+/** What another app has handed over. */
+export interface SharedContent {
+  /** Empty where there are only photos. */
+  text: string;
+  photos: readonly Blob[];
 }
 
 export interface CallWish {
@@ -45,8 +52,8 @@ export interface FeatureModules {
     /** Who is in a group, and how it is changed. */
     GroupInfoPage(group: { groupId: string }): Promise<void>;
     KnNewMessagePage(): Promise<void>;
-    /** Asks which chat the text is for, and whether it is to go there. */
-    ChatChooseSharePage(shared: { text: string }): Promise<void>;
+    /** Asks which chat it is for, and whether it is to go there. */
+    ChatChooseSharePage(shared: SharedContent): Promise<void>;
     /** `receiverPubkey` is somebody whom the user has a chat with, or the id of a chat. Fails where there is none. */
     sendTemplateMessage(card: ChatCard & { receiverPubkey: string }): Promise<void>;
     /** The text of this key, as a notice: others read it as a message of the user's. */

@@ -1,18 +1,45 @@
+import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
 import { ScanUtils } from '../vl_common/scheme/ScanUtils.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
 const SHARE = /^sovna:\/\/shareLinkWithScheme\/?\?/i;
 
+/** What other apps have handed over beside texts. */
+interface SharedFiles {
+  /** None when nobody has just shared something under this path. */
+  read(path: string): Promise<Blob[]>;
+  forget(): Promise<void>;
+}
+
 /** Does what a link is for that has opened the app. Anybody can send such links. */
-export async function followLink(link: string, app: VLApp): Promise<void> {
+export async function followLink(link: string, app: VLApp, files: SharedFiles): Promise<void> {
   if (!SHARE.test(link)) {
     await new ScanUtils(app).analysis(link);
     return;
   }
-  const text = new URLSearchParams(link.replace(SHARE, '')).get('text')?.trim();
-  if (!text) return;
+  const query = new URLSearchParams(link.replace(SHARE, ''));
+  const text = query.get('text')?.trim() ?? '';
+  const path = query.get('path') ?? '';
+  if (!text && !path) return;
   await somewhereToWrite(app);
-  await app.modules.module('vl_chat')?.ChatChooseSharePage?.({ text });
+  const shared = path ? await files.read(path) : [];
+  const photos = await findPhotos(shared, app);
+  if (path && (!shared.length || photos.length < shared.length))
+    CommonToast.show(app.overlays, app.localized.text('vl_chat.file_cannot_be_shared'));
+  if (text || photos.length)
+    await app.modules.module('vl_chat')?.ChatChooseSharePage?.({ text, photos });
+  if (path) await files.forget();
+}
+
+async function findPhotos(files: readonly Blob[], { client }: VLApp): Promise<Blob[]> {
+  const photos: Blob[] = [];
+  for (const file of files) {
+    const address = await client.host.openPicture(file).catch(() => undefined);
+    if (!address) continue;
+    URL.revokeObjectURL(address);
+    photos.push(file);
+  }
+  return photos;
 }
 
 /** Somebody new may still have to join a circle. */

@@ -82,22 +82,30 @@ export async function readKey(page: Page): Promise<string> {
   return key ?? '';
 }
 
-/** What a phone does when another app shares something, and what any web page can do. */
-export async function handOver(page: Page, fields: Record<string, string>): Promise<void> {
+/** What a phone does when another app shares something, and what any web page can do. `photo` is a file. */
+export async function handOver(
+  page: Page,
+  { photo, ...texts }: Record<string, string | Buffer>,
+): Promise<void> {
   const action = new URL('/share', page.url()).href;
   await page.goto('about:blank');
   await page.evaluate(
-    ({ action, fields }) => {
+    ([action, texts]) => {
       const form = document.createElement('form');
       Object.assign(form, { action, method: 'post', enctype: 'multipart/form-data' });
-      for (const [name, value] of Object.entries(fields)) {
+      for (const [name, value] of Object.entries(texts)) {
         const field = document.createElement('textarea');
         Object.assign(field, { name, value });
         form.append(field);
       }
+      form.append(Object.assign(document.createElement('input'), { type: 'file', name: 'photo' }));
       document.body.append(form);
-      form.submit();
     },
-    { action, fields },
+    [action, texts] as const,
   );
+  if (photo)
+    await page
+      .locator('input')
+      .setInputFiles({ name: 'photo', mimeType: 'image/png', buffer: Buffer.from(photo) });
+  await page.locator('form').evaluate((form: HTMLFormElement) => form.submit());
 }

@@ -1,6 +1,8 @@
 import type { Page } from 'playwright';
+import { qrCode } from '../support/qrCode.ts';
 import { handOver, meet } from './chatting.ts';
 import { expect, test } from './people.ts';
+import { signUp } from './signUp.ts';
 
 const question = (page: Page) => page.getByRole('alertdialog');
 const messages = (page: Page, text: string) => page.getByRole('main').last().getByText(text);
@@ -31,4 +33,44 @@ test('what another app hands over goes to the chosen chat, once people have seen
   await ben.reload();
   await expect(ben.getByRole('heading', { name: 'Chats' })).toBeVisible();
   await expect(ben.getByRole('heading', { name: 'Choose a chat' })).toHaveCount(0);
+});
+
+test('a shared photo reaches the tab that has the app open, and nobody else can name it', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, 'Hello Ada');
+  await ben.evaluate(() => navigator.serviceWorker.ready);
+  const home = ben.url();
+  const other = await ben.context().newPage();
+  await other.goto(home);
+  const photo = await qrCode('cake');
+  await handOver(other, { photo, text: 'My cake' });
+  const choice = ben.getByRole('heading', { name: 'Choose a chat' });
+  await expect(choice).toBeVisible();
+  await ben.getByRole('button', { name: 'Ada', exact: true }).last().click();
+  await expect(question(ben).getByRole('img')).toBeVisible();
+  await question(ben).getByRole('button', { name: 'Send' }).click();
+  await expect(messages(ada, 'My cake')).toBeVisible();
+  const photos = ada.getByRole('main').last().getByRole('img', { name: 'Photo' });
+  await expect(photos).toHaveCount(1);
+
+  await other.goto(home);
+  await handOver(other, { photo: 'Dear diary' });
+  await expect(ben.getByText('This file can’t be sent here')).toBeVisible();
+  const link = new URLSearchParams({
+    link: 'sovna://shareLinkWithScheme?type=image&path=../../etc/passwd',
+  });
+  await other.goto(`${home}?${link}`);
+  await expect(ben.getByText('This file can’t be sent here')).toBeVisible();
+  await expect(choice).toHaveCount(0);
+  await expect(photos).toHaveCount(1);
+});
+
+test('what is shared before there is an account waits for it', async ({ person }) => {
+  const page = await person();
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await handOver(page, { title: 'Cake' });
+  await signUp(page, 'Cid');
+  await expect(page.getByText('There’s no chat to send this to yet.')).toBeVisible();
 });

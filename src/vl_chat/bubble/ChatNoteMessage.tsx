@@ -1,6 +1,7 @@
 import { Fragment } from 'react';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { shorten } from '../../vl_common/utils/shorten.ts';
 import { useLocalized } from '../../vl_common/utils/useText.ts';
 import { VLDateUtils } from '../../vl_common/utils/VLDateUtils.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
@@ -9,6 +10,8 @@ import card from './Card.module.css';
 import styles from './ChatNoteMessage.module.css';
 import { PictureOnTap } from './PictureOnTap.tsx';
 
+/** In characters: more than these lines have room for. */
+const LONGEST = 2000;
 const MOST_LINES = 20;
 
 /** Somebody's note on Nostr. A tap opens its link: the bubble around it hears of it. */
@@ -23,12 +26,12 @@ export function ChatNoteMessage({ note }: { note: NoteContent }) {
         <PictureOnTap url={authorIcon} width={Adapt.px(20)} height={Adapt.px(20)} isRound />
         <span className={styles.name}>
           <KnText.bodyMedium maxLines={1} dir="auto">
-            {authorName}
+            {shorten(authorName)}
           </KnText.bodyMedium>
         </span>
         <span className={styles.address}>
           <KnText.bodyMedium maxLines={1} colorToken={ColorToken.onSurfaceVariant}>
-            {authorDNS}
+            {shorten(authorDNS)}
           </KnText.bodyMedium>
         </span>
         {seconds > 0 && (
@@ -39,7 +42,7 @@ export function ChatNoteMessage({ note }: { note: NoteContent }) {
       </div>
       <button type="button" className={styles.text}>
         <KnText.bodyMedium maxLines={MOST_LINES} dir="auto">
-          <NoteText text={note.note} />
+          <NoteText text={shorten(note.note, LONGEST)} />
         </KnText.bodyMedium>
       </button>
     </div>

@@ -1,5 +1,6 @@
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { shorten } from '../../vl_common/utils/shorten.ts';
 import styles from './Card.module.css';
 import { PictureOnTap } from './PictureOnTap.tsx';
 
@@ -15,16 +16,14 @@ export function ChatTemplateMessage({ title, content, icon }: ChatTemplateMessag
   return (
     <div className={`${styles.card} ${styles.padded}`}>
       <button type="button" className={styles.title}>
-        <KnText.bodyMedium maxLines={MOST_LINES} dir="auto">
-          {title}
-        </KnText.bodyMedium>
+        <KnText.bodyMedium dir="auto">{shorten(title)}</KnText.bodyMedium>
       </button>
       {(content || icon) && (
         <>
           <hr className={styles.divider} />
           <div className={styles.row}>
             <KnText.bodySmall maxLines={3} dir="auto">
-              {content}
+              {shorten(content)}
             </KnText.bodySmall>
             <PictureOnTap url={icon} width={Adapt.px(48)} height={Adapt.px(48)} />
           </div>
@@ -33,6 +32,3 @@ export function ChatTemplateMessage({ title, content, icon }: ChatTemplateMessag
     </div>
   );
 }
-
-/** Of a title: others may have written anything there. */
-const MOST_LINES = 6;

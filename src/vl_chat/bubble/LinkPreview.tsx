@@ -1,5 +1,6 @@
 import type { PreviewData } from '../../vl_chat_ui/models/PreviewData.ts';
 import { KnText } from '../../vl_common/component/KnText.tsx';
+import { shorten } from '../../vl_common/utils/shorten.ts';
 import styles from './LinkPreview.module.css';
 import { PictureOnTap } from './PictureOnTap.tsx';
 
@@ -16,13 +17,13 @@ export function LinkPreview({ preview, onLinkTap }: LinkPreviewProps) {
       {title && (
         <button type="button" className={styles.title} onClick={() => link && onLinkTap(link)}>
           <KnText.titleMedium isBold maxLines={2} dir="auto">
-            {title}
+            {shorten(title)}
           </KnText.titleMedium>
         </button>
       )}
       {description && (
         <KnText.bodyMedium maxLines={3} dir="auto">
-          {description}
+          {shorten(description)}
         </KnText.bodyMedium>
       )}
       {image && (

@@ -61,10 +61,10 @@ test('a shared text that cannot be sent stands in the field, after what was ther
 }) => {
   const chat = await openChat(ann, await startGroup(ann, [bob]));
   chat.inputController.value = 'A draft';
-  await chat.initializeMessage('Short enough');
+  await chat.initializeMessage({ text: 'Short enough', photos: [] });
   await vi.waitFor(() => expect(textsIn(chat)).toEqual(['Short enough']));
   const tooLong = 'x'.repeat(30_001);
-  await chat.initializeMessage(tooLong);
+  await chat.initializeMessage({ text: tooLong, photos: [] });
   await vi.waitFor(() => expect(chat.inputController.value).toBe(`A draft\n${tooLong}`));
   expect(textsIn(chat)).toEqual(['Short enough']);
 });

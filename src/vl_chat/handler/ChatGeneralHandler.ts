@@ -9,6 +9,7 @@ import type { ChatState } from '../../vl_chat_ui/chat/Chat.tsx';
 import type { UIUser } from '../../vl_chat_ui/models/UIUser.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
+import type { SharedContent } from '../../vl_common/FeatureModules.ts';
 import {
   type ChatSessionModelISAR,
   getOtherPubkey,
@@ -23,6 +24,7 @@ import type { ChatTypeKey } from '../manager/ChatTypeKey.ts';
 import { toUser } from '../message/toChatUIMessage.ts';
 import { ChatGestureHandler } from './ChatGestureHandler.ts';
 import { ChatInputMoreHandler } from './ChatInputMoreHandler.ts';
+import { ChatMediaSender } from './ChatMediaSender.ts';
 import { ChatMenuHandler } from './ChatMenuHandler.ts';
 import { ChatMessageSender } from './ChatMessageSender.ts';
 import type { ChatParts } from './ChatParts.ts';
@@ -97,12 +99,12 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     });
   }
 
-  /** With a text that another app has handed over and that is for this chat. */
-  async initializeMessage(sharedText?: string): Promise<void> {
+  /** With what another app has handed over for this chat. */
+  async initializeMessage(shared?: SharedContent): Promise<void> {
     const { anchorMsgId, core, dataController, session } = this;
     const isBack = this.underWay.size > 0;
     if (!isBack) await this.restoreDraft();
-    if (sharedText) core.circle.work.start('Sending a shared text', this.sendShared(sharedText));
+    if (shared) core.circle.work.start('Sending what was shared', this.sendShared(shared));
     if (anchorMsgId) await dataController.replaceWithNearbyMessage(anchorMsgId);
     // What has come since the page opened is there already, and says nothing about the others.
     if (!anchorMsgId || !dataController.getMessage(anchorMsgId))
@@ -135,9 +137,11 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     }
   };
 
-  /** What cannot be sent stands in the field, after whatever was there. */
-  private async sendShared(text: string): Promise<void> {
-    if (await this.sendText(text)) return;
+  /** A text that cannot be sent stands in the field, after whatever was there. */
+  private async sendShared({ photos, text }: SharedContent): Promise<void> {
+    const sending = new ChatMediaSender(this).sendPhotos(photos);
+    sending.catch((error) => this.showFailure(error));
+    if (!text || (await this.sendText(text))) return;
     const { inputController } = this;
     inputController.value = [inputController.value, text].filter(Boolean).join('\n');
   }

@@ -2,6 +2,7 @@ import { expect, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
 import { startGroup } from '../../../tests/clients/groups.ts';
 import { openChat } from '../../../tests/clients/openChat.ts';
+import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { openWebPage } from '../../vl_common/page/openWebPage.ts';
 import { createModuleActionURI } from '../../vl_common/scheme/moduleActionLink.ts';
 
@@ -38,6 +39,9 @@ test('a card opens web pages and people, and nothing else', async ({ ann, bob })
   tap(' HTTPS://cake.example/1');
   expect(openWebPage).toHaveBeenCalledExactlyOnceWith('https://cake.example/1');
   const pubkey = bob.signer.publicKey;
-  tap(createModuleActionURI(pubkey));
-  await vi.waitFor(() => expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey }));
+  for (const link of [createModuleActionURI(pubkey), `nostr:${Nip19.encodePubkey(pubkey)}`]) {
+    tap(link);
+    await vi.waitFor(() => expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey }));
+    ContactUserInfoPage.mockClear();
+  }
 });

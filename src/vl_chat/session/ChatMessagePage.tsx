@@ -14,13 +14,13 @@ export const ChatMessagePage = {
     session: ChatSessionModelISAR,
     options: OpenChatOptions = {},
   ): Promise<void> {
-    const { anchorMsgId, isPushWithReplace = false, isForWriting = false, sharedText } = options;
+    const { anchorMsgId, isPushWithReplace = false, isForWriting = false, shared } = options;
     const { core } = app.client.login.state.value;
     const key = keyOfSession(session);
     if (!core || !key) return;
     const chat = ChatGeneralHandler.open(app, core, session, key, anchorMsgId);
     chat.isForWriting = isForWriting;
-    core.circle.work.start('Opening a conversation', chat.initializeMessage(sharedText));
+    core.circle.work.start('Opening a conversation', chat.initializeMessage(shared));
     const page =
       'groupId' in key ? (
         <ChatGroupMessagePage chat={chat} groupId={key.groupId} />

@@ -6,10 +6,9 @@ import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
 import { ListRow } from '../../vl_common/component/list/ListRow.tsx';
-import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
-import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import type { SharedContent } from '../../vl_common/FeatureModules.ts';
 import { type ChatSessionModelISAR, isSelfChat } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { type ChatEntity, ChatSessionUtils } from '../../vl_common/hub/ChatSessionUtils.ts';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
@@ -20,14 +19,15 @@ import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { ChatAvatar } from '../../vl_common/widgets/ChatAvatar.tsx';
 import { isNothingButLink } from '../preview/linkIn.ts';
 import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
+import { askBeforeSharing } from './askBeforeSharing.tsx';
 import styles from './ChatChooseSharePage.module.css';
 import { sendAsCard } from './sendAsCard.ts';
 import { useWritableChats } from './useWritableChats.ts';
 
 type Chats = readonly ChatSessionModelISAR[];
 
-/** Which chat gets what another app has handed over. Any web page can do that, too: people see first what it is. */
-export function ChatChooseSharePage({ sharedText }: { sharedText: string }) {
+/** Which chat gets what another app has handed over. */
+export function ChatChooseSharePage({ shared }: { shared: SharedContent }) {
   const text = useText();
   const app = useApp();
   const nameOf = useNameOf();
@@ -37,21 +37,12 @@ export function ChatChooseSharePage({ sharedText }: { sharedText: string }) {
   const chats = useWritableChats();
 
   async function share(chat: ChatSessionModelISAR): Promise<void> {
-    const content = (
-      <>
-        <p>{text('vl_chat.str_share_msg_confirm_content', { name: nameOf(chat) })}</p>
-        <div dir="auto" className={styles.shared}>
-          {sharedText}
-        </div>
-      </>
-    );
-    const actions = [KnAlertAction.cancel, { label: text('vl_common.str_share'), value: true }];
-    const title = text('vl_common.tips');
-    if (!(await KnAlertDialog.showWithWidget(app.overlays, content, actions, { title }))) return;
-    const isSent = isNothingButLink(sharedText) && (await sendAsCard(sharedText, chat, app));
+    if (!(await askBeforeSharing(app, shared, nameOf(chat)))) return;
+    const isLink = !shared.photos.length && isNothingButLink(shared.text);
+    const isSent = isLink && (await sendAsCard(shared.text, chat, app));
     app.navigator.closeCovered(); // perhaps this very chat, which keeps its draft as it closes
     await nextTask();
-    const options = { isPushWithReplace: true, sharedText: isSent ? undefined : sharedText };
+    const options = { isPushWithReplace: true, shared: isSent ? undefined : shared };
     void ChatMessagePage.open(app, chat, options);
   }
 
