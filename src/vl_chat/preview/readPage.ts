@@ -7,18 +7,18 @@ export interface PageFacts {
 
 /** What a page says about itself. Nothing when it is not written in UTF-8. `link` is its address. */
 export function readPage(html: string, link: string, isShare: boolean): PageFacts | undefined {
-  const page = new DOMParser().parseFromString(html, 'text/html'); // loads nothing and runs nothing
+  // A phone needs a tenth of a second for a long page, and most say everything at its head.
+  const [head = ''] = html.split(/<body[\s>]/i, 1);
+  const page = parse(head);
   const charset = page.querySelector('meta[charset]')?.getAttribute('charset') ?? 'utf-8';
   if (charset.toLowerCase() !== 'utf-8') return undefined;
-  const attributes = (selector: string, name: string) =>
-    [...page.querySelectorAll(selector)].map((element) => element.getAttribute(name)?.trim() ?? '');
   const said = (...keys: string[]) =>
     keys
       .flatMap((key) => [`meta[property="${key}"]`, `meta[name="${key}"]`])
-      .map((selector) => attributes(selector, 'content')[0])
+      .map((selector) => attributes(page, selector, 'content')[0])
       .find(Boolean) ?? null;
-  const named = attributes('meta[property="og:image"], meta[property="twitter:image"]', 'content');
-  const pictures = named.length ? named : attributes('img', 'src');
+  const named = attributes(page, '[property="og:image"], [property="twitter:image"]', 'content');
+  const pictures = named.length ? named : attributes(parse(html), 'img', 'src');
   return {
     title: isShare
       ? said('og:title', 'twitter:title', 'og:site_name')
@@ -26,6 +26,17 @@ export function readPage(html: string, link: string, isShare: boolean): PageFact
     description: said('og:description', 'description', 'twitter:description'),
     pictures: pictures.flatMap((picture) => addressOf(picture, link)),
   };
+}
+
+/** Loads nothing and runs nothing. */
+function parse(html: string): Document {
+  return new DOMParser().parseFromString(html, 'text/html');
+}
+
+function attributes(page: Document, selector: string, name: string): string[] {
+  return [...page.querySelectorAll(selector)].map(
+    (element) => element.getAttribute(name)?.trim() ?? '',
+  );
 }
 
 /** Drawings and moving pictures stand for no page. */
