@@ -1,5 +1,7 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import type { MessageDBISAR } from '../chatcore/chat/messages/MessageDBISAR.ts';
+import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
+import { Nip27 } from '../nostr/codecs/identifiers/Nip27.ts';
 import {
   type ChatSessionModelISAR,
   chatIdOf,
@@ -107,6 +109,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
   didMessageDeleteCallBack(messages: MessageDBISAR[]): void {
     const chatIds = new Set(messages.map((message) => this.chatIdOf(message)));
     for (const chatId of chatIds) this.inBackground(this.showNewestMessage(chatId));
+    this.forgetMarksOf(messages);
   }
 
   deleteSessionCallback(chatIds: string[]): void {
@@ -125,6 +128,18 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
 
   removeReactionMessageCallback(chatId: string): void {
     this.clearMarkers(chatId, 'reactionMessageIds');
+  }
+
+  private forgetMarksOf(messages: MessageDBISAR[]): void {
+    const gone = new Set(messages.map(({ messageId }) => messageId));
+    const left = (ids: readonly string[]) =>
+      ids.some((id) => gone.has(id)) ? ids.filter((id) => !gone.has(id)) : ids;
+    const changesOf = ({ mentionMessageIds, reactionMessageIds }: ChatSessionModelISAR) => ({
+      mentionMessageIds: left(mentionMessageIds),
+      reactionMessageIds: left(reactionMessageIds),
+    });
+    for (const chatId of new Set(messages.map((message) => this.chatIdOf(message))))
+      this.inBackground(this.rows.change({ chatId, changesOf }));
   }
 
   private clearMarkers(chatId: string, name: Markers): void {
@@ -146,15 +161,25 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
 
   private arrivalOf(message: MessageDBISAR): RowChange {
     const isRead = this.markIfSeen(message);
+    const isMention = !isRead && this.isMentionedIn(message);
     const chatId = this.chatIdOf(message);
     return {
       chatId,
       changesOf: (row) => ({
         ...this.changesBy(message, row),
         unreadCount: row.unreadCount + Number(!isRead),
+        mentionMessageIds: isMention
+          ? [...row.mentionMessageIds, message.messageId]
+          : row.mentionMessageIds,
       }),
       newRow: () => this.newRow(chatId, message),
     };
+  }
+
+  private isMentionedIn({ type, decryptContent }: MessageDBISAR): boolean {
+    const { currentPubKey: me } = this.core.account;
+    const people = type === MessageType.text ? Nip27.decodeProfileMention(decryptContent) : [];
+    return people.some(({ pubkey }) => pubkey === me);
   }
 
   /** An invitation is unread, although nobody has written the line that tells of it. */

@@ -6,12 +6,12 @@ import { KnListTileActions } from '../vl_common/component/overlay/KnListTileActi
 import { type ChatSessionModelISAR, isSelfChat } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { type ChatEntity, ChatSessionUtils } from '../vl_common/hub/ChatSessionUtils.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
-import { shorten } from '../vl_common/utils/shorten.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useLocalized, useText } from '../vl_common/utils/useText.ts';
 import { VLDateUtils } from '../vl_common/utils/VLDateUtils.ts';
 import { useCore } from '../vl_common/VLApp.ts';
 import { ChatAvatar } from '../vl_common/widgets/ChatAvatar.tsx';
+import { WrittenText } from '../vl_common/widgets/WrittenText.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import type { SessionActions } from './SessionActions.ts';
 import styles from './SessionListItemWidget.module.css';
@@ -115,7 +115,7 @@ function Subtitle({ session }: { session: ChatSessionModelISAR }) {
       colorToken={ColorToken.onSecondaryContainer}
     >
       {marker && <span className={styles.marker}>[{marker}] </span>}
-      {showsDraft ? shorten(draft) : <SessionPreview session={session} />}
+      {showsDraft ? <WrittenText text={draft} /> : <SessionPreview session={session} />}
     </KnText.bodyMedium>
   );
 }

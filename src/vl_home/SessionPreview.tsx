@@ -3,11 +3,11 @@ import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import { InlineIcon } from '../vl_common/component/InlineIcon.tsx';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
-import { shorten } from '../vl_common/utils/shorten.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useCore } from '../vl_common/VLApp.ts';
 import { NoticeText } from '../vl_common/widgets/NoticeText.tsx';
+import { WrittenText } from '../vl_common/widgets/WrittenText.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './SessionPreview.module.css';
 
@@ -36,7 +36,7 @@ export function SessionPreview({ session }: { session: ChatSessionModelISAR }) {
     <>
       <Unsent status={contentStatus} />
       {contentSender && <Sender pubKey={contentSender} isHeardOnly={isSingleChat} />}
-      {shorten(content)}
+      <WrittenText text={content} />
     </>
   );
 }

@@ -25,6 +25,7 @@ import { toUser } from '../message/toChatUIMessage.ts';
 import { ChatGestureHandler } from './ChatGestureHandler.ts';
 import { ChatInputMoreHandler } from './ChatInputMoreHandler.ts';
 import { ChatMediaSender } from './ChatMediaSender.ts';
+import { ChatMentionHandler } from './ChatMentionHandler.ts';
 import { ChatMenuHandler } from './ChatMenuHandler.ts';
 import { ChatMessageSender } from './ChatMessageSender.ts';
 import type { ChatParts } from './ChatParts.ts';
@@ -39,7 +40,8 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   readonly isSelfChat: boolean;
   readonly dataController: MessageDataController;
   readonly replyHandler: ChatReplyHandler;
-  readonly inputController: ValueNotifier<string>;
+  readonly inputController = new ValueNotifier('');
+  readonly mentionHandler: ChatMentionHandler;
   readonly sender: ChatMessageSender;
   readonly gestures: ChatGestureHandler;
   readonly menu: ChatMenuHandler;
@@ -84,7 +86,13 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.menu = new ChatMenuHandler(this);
     this.inputMore = new ChatInputMoreHandler(this, this.scrollToNewestMessage);
     this.drafts = new ChatDraftManager(core.circle, hub);
-    this.inputController = new ValueNotifier(session.draft ?? '');
+    this.mentionHandler = new ChatMentionHandler(
+      core,
+      'groupId' in chatTypeKey ? chatTypeKey.groupId : undefined,
+      this.inputController,
+      () => this.chatState?.inputField,
+    );
+    this.mentionHandler.showDraft(session.draft ?? '');
     this.inputController.subscribe(() => this.keepDraft());
     this.stopLooking = hub.openChat(this);
     this.stopObserving = hub.addObserver({
@@ -121,15 +129,18 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
    * Answers whether the text is on its way. Until it is stored it counts as a draft: whatever happens then, it is in one
    * of the two places.
    */
-  readonly sendText = async (text: string): Promise<boolean> => {
+  readonly sendText = async (typed: string): Promise<boolean> => {
+    const { encoded: text, keep } = this.mentionHandler.take(typed);
     const unsent = { text };
     const { chatId } = this.session;
     this.underWay.add(unsent);
     this.keepDraft();
     try {
-      return await this.sender.sendTextMessage(text, () => [
+      const isSent = await this.sender.sendTextMessage(text, () => [
         this.drafts.writeForTempDraft(chatId, this.draftWithout(unsent)),
       ]);
+      if (!isSent) keep();
+      return isSent;
     } finally {
       this.underWay.delete(unsent);
       this.keepDraft();
@@ -181,11 +192,11 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
 
   /** For a chat that has taken the place of this one. What has not been sent yet goes along. */
   async goOnIn(newer: GroupDBISAR): Promise<void> {
-    const { app, core, inputController } = this;
+    const { app, core, inputController, mentionHandler } = this;
     const { hub } = app.client;
     const row = await hub.sessions?.getSessionModel(newer.privateGroupId);
     const session = row ?? sessionOfGroup(newer, core.account.currentPubKey);
-    const draft = [session.draft, inputController.value].filter(Boolean).join('\n');
+    const draft = [session.draft, mentionHandler.encoded].filter(Boolean).join('\n');
     await hub.sessions?.updateDraft(session.chatId, draft);
     inputController.value = '';
     const options = { isPushWithReplace: true };
@@ -242,21 +253,25 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   /** Soon after the app has started, or after the conversation was closed, the row may be behind. */
   private async restoreDraft(): Promise<void> {
     const shown = this.inputController.value;
-    const draft = await this.drafts.getTempDraft(this.session.chatId);
-    if (draft !== undefined && this.inputController.value === shown)
-      this.inputController.value = draft;
+    const kept = await this.drafts.getTempDraft(this.session.chatId);
+    const draft = kept ?? this.session.draft ?? '';
+    await this.mentionHandler.readNames(draft);
+    if (this.inputController.value === shown) this.mentionHandler.showDraft(draft);
   }
 
   private async markAsSeen(): Promise<void> {
-    const { sessions } = this.app.client.hub;
+    const { hub } = this.app.client;
+    const { sessions } = hub;
     const { chatId, isMentioned } = this.session;
+    hub.tell('removeReactionMessageCallback', chatId);
+    hub.tell('removeMentionMessageCallback', chatId);
     await sessions?.clearUnreadCount(chatId);
     if (isMentioned) await sessions?.updateMentionStatus(chatId, false);
   }
 
   private draftWithout(sent?: { text: string }): string {
     const texts = [...this.underWay].filter((one) => one !== sent).map(({ text }) => text);
-    return [...texts, this.inputController.value].filter(Boolean).join('\n');
+    return [...texts, this.mentionHandler.encoded].filter(Boolean).join('\n');
   }
 
   /** With the chat's row once the conversation is closed. */

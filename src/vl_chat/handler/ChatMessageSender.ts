@@ -10,6 +10,7 @@ import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { Write } from '../../platform/SqlStore.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
+import { nameMentions } from '../../vl_common/utils/nameMentions.ts';
 import { readableText } from '../message/contentOf.ts';
 import type { ChatParts } from './ChatParts.ts';
 import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
@@ -26,8 +27,9 @@ export class ChatMessageSender {
 
   /** False when nothing was sent or stored: the text is still the user's. `alongside` is stored with it. */
   async sendTextMessage(text: string, alongside?: () => Write[]): Promise<boolean> {
-    const { replyHandler, app } = this.chat;
-    if (text.length > LONGEST_TEXT) {
+    const { replyHandler, app, core } = this.chat;
+    // A link to a person is longer than their name.
+    if (nameMentions(text, core.account).text.length > LONGEST_TEXT) {
       CommonToast.show(app.overlays, app.localized.text('vl_chat.chat_input_length_over_hint'));
       return false;
     }

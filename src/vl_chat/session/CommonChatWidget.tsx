@@ -6,6 +6,7 @@ import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { ChatTitle } from './ChatTitle.tsx';
 import { chatUIConfig } from './chatUIConfig.tsx';
+import { MentionUserList } from './MentionUserList.tsx';
 import { ReplyMessageWidget } from './ReplyMessageWidget.tsx';
 
 interface CommonChatWidgetProps {
@@ -53,6 +54,7 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
         onInputFocusGained={() => void chat.scrollToNewestMessage()}
         inputMoreItems={chat.inputMore.inputMoreItems}
         onContentInserted={chat.inputMore.pastePressHandler}
+        mentionListWidget={<MentionUserList mentionHandler={chat.mentionHandler} />}
         replyWidget={<ReplyMessageWidget replyHandler={replyHandler} />}
       />
     </KnScaffold>

@@ -6,6 +6,7 @@ import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { twoDigits } from '../../vl_common/utils/VLDateUtils.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
+import { useNamedText } from '../../vl_common/widgets/useNamedText.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { AuthorAvatar } from './AuthorAvatar.tsx';
 import styles from './CommonLongContentPage.module.css';
@@ -18,7 +19,8 @@ export const CommonLongContentPage = {
 
 /** The whole of a long text. */
 function LongContentPage({ app, message }: { app: VLApp; message: UITextMessage }) {
-  const { author, createdAt, text } = message;
+  const { author, createdAt } = message;
+  const text = useNamedText(message.text);
   const user = useNotifier(author.profileRecord);
   return (
     <KnScaffold appBar={<KnAppBar />}>

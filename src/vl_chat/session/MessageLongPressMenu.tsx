@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnPopupMenu } from '../../vl_common/component/overlay/KnPopupMenu.tsx';
 import type { KnPopupMenuItem } from '../../vl_common/component/overlay/PopupMenu.tsx';
+import { nameMentions } from '../../vl_common/utils/nameMentions.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { pictureIn } from '../message/pictureMessage.ts';
@@ -15,7 +16,7 @@ interface MessageLongPressMenuProps {
 
 export function MessageLongPressMenu({ chat, message, children }: MessageLongPressMenuProps) {
   const text = useText();
-  const { gestures, menu } = chat;
+  const { core, gestures, menu } = chat;
   const { remoteId, isMe, status } = message;
   // Nobody can take back what is just being signed.
   if (!remoteId) return children;
@@ -28,7 +29,9 @@ export function MessageLongPressMenu({ chat, message, children }: MessageLongPre
       gestures.quoteMenuItemPressHandler(message),
     );
   if (message.type === 'text')
-    add('vl_chat.message_menu_copy', 'icon_copy', () => void menu.copy(message.text));
+    add('vl_chat.message_menu_copy', 'icon_copy', () => {
+      void menu.copy(nameMentions(message.text, core.account).text);
+    });
   const picture = pictureIn(message);
   if (picture && (picture.url || chat.isSelfChat)) {
     add('vl_chat.message_menu_copy', 'icon_copy', () => void menu.copyPicture(picture));

@@ -1,3 +1,4 @@
+import { Nip27 } from '../../nostr/codecs/identifiers/Nip27.ts';
 import type { ChatUIConfig } from '../../vl_chat_ui/chat/ChatUIConfig.ts';
 import { CustomMessage } from '../bubble/CustomMessage.tsx';
 import { LinkPreview } from '../bubble/LinkPreview.tsx';
@@ -6,16 +7,22 @@ import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { personIn } from '../message/personIn.ts';
 import { AuthorAvatar } from './AuthorAvatar.tsx';
 import { CodeBlock } from './CodeBlock.tsx';
+import { HeldToMention } from './HeldToMention.tsx';
+import { Mention } from './Mention.tsx';
 import { MessageLongPressMenu } from './MessageLongPressMenu.tsx';
 import { RepliedMessage } from './RepliedMessage.tsx';
 import { SystemMessage } from './SystemMessage.tsx';
 
 /** What this app puts into the conversation view. */
 export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
-  const { app, gestures, menu, otherUser, session } = chat;
+  const { app, core, gestures, menu, otherUser, session } = chat;
   const chatId = otherUser && session.chatId;
   return {
-    avatarBuilder: ({ author }) => <AuthorAvatar author={author} app={app} chatId={chatId} />,
+    avatarBuilder: ({ author }) => (
+      <HeldToMention chat={chat} pubkey={author.id}>
+        <AuthorAvatar author={author} app={app} chatId={chatId} />
+      </HeldToMention>
+    ),
     contextMenuBuilder: (message, bubble) => (
       <MessageLongPressMenu chat={chat} message={message}>
         {bubble}
@@ -41,6 +48,11 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
     codeBlockBuilder: (codeText) => (
       <CodeBlock codeText={codeText} onCopy={() => void menu.copy(codeText)} />
     ),
+    mentionBuilder: (url) => {
+      if (!/^nostr:(npub|nprofile)/i.test(url)) return undefined;
+      const [mention] = Nip27.decodeProfileMention(url);
+      return mention ? <Mention pubkey={mention.pubkey} app={app} core={core} /> : url;
+    },
     onMessageTap: gestures.messagePressHandler,
     onMessageStatusTap: (message) => void gestures.messageStatusPressHandler(message),
     onSwipeToReply: gestures.quoteMenuItemPressHandler,

@@ -38,6 +38,7 @@ export const sampleConfig: ChatUIConfig = {
     <p style={{ margin: '8px 8px 24px', textAlign: 'center' }}>{String(metadata.text)}</p>
   ),
   codeBlockBuilder: (codeText) => <pre style={{ margin: '4px 0' }}>{codeText}</pre>,
+  mentionBuilder: () => undefined,
   onMessageTap: onTap,
   onMessageStatusTap: onTap,
   onSwipeToReply: onTap,

@@ -14,11 +14,18 @@ export interface ChatHintParam {
   onTap: () => void;
 }
 
+export type TextField = Pick<
+  HTMLTextAreaElement,
+  'selectionStart' | 'selectionEnd' | 'setSelectionRange'
+>;
+
 export interface ChatState extends ChatListState {
   /** The keyboard opens. */
   inputFocus(): void;
   /** Shows the entries of the "+" below the field, or hides them. */
   changeInputType(type: InputType): void;
+  /** None where nobody can write. */
+  readonly inputField: TextField | null;
 }
 
 export interface ChatProps extends ChatListProps {
@@ -38,6 +45,8 @@ export interface ChatProps extends ChatListProps {
   onContentInserted?: (picture: File) => void;
   /** The message that is being answered, above the field. */
   replyWidget?: ReactNode;
+  /** The people who can be named, just above the bar. */
+  mentionListWidget?: ReactNode;
   ref?: Ref<ChatState>;
 }
 
@@ -56,11 +65,15 @@ export function Chat(props: ChatProps) {
       if (type === 'more') input.current?.blur(); // the keyboard makes room
       inputType$.value = type;
     },
+    get inputField() {
+      return input.current;
+    },
   }));
 
   return (
     <div className={styles.chat}>
       <ChatList {...props} ref={list} />
+      <div className={styles.above}>{props.mentionListWidget}</div>
       {statusText && !bottomHintParam && (
         <div className={styles.status} role="status">
           <KnText.labelSmall colorToken={ColorToken.onSurfaceVariant}>

@@ -20,6 +20,8 @@ export interface ChatUIConfig {
   /** The whole row; nothing for a notice that says nothing. */
   systemMessageBuilder: (message: UISystemMessage) => ReactNode;
   codeBlockBuilder: (codeText: string) => ReactNode;
+  /** The name of a person whom a text links to with `nostr:`. Nothing for any other link, and for a damaged one. */
+  mentionBuilder: (url: string) => ReactNode;
 
   /** For a text this means: show all of it. Only a card, and one that its bubble cuts, can be tapped. */
   onMessageTap: (message: UIMessage) => void;

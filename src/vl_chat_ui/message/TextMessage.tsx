@@ -27,11 +27,14 @@ export function TextMessage({ text, isCut, uiConfig }: TextMessageProps) {
 }
 
 function draw(part: TextPart, uiConfig: ChatUIConfig) {
-  const { codeBlockBuilder, onLinkTap, opensNostrLinks } = uiConfig;
+  const { codeBlockBuilder, mentionBuilder, onLinkTap, opensNostrLinks } = uiConfig;
   if (part.kind === 'plain') return part.text;
   if (part.kind === 'code') return codeBlockBuilder(part.text);
   const { text, url } = part;
-  if (!opensNostrLinks && /^nostr:/i.test(url)) return text;
+  if (/^nostr:/i.test(url)) {
+    const mention = mentionBuilder(url);
+    if (mention || !opensNostrLinks) return mention ?? text;
+  }
   return (
     <a
       href={url}

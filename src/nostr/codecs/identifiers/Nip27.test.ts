@@ -27,7 +27,7 @@ test.for([
   [`${nprofile}\nHi`, [{ start: 0, end: nprofile.length, pubkey: BOB, relays: ['wss://relay'] }]],
   [`${npub}, hi`, []],
   [`${nprofile.slice(0, -1)}`, []],
-  [`${npub.slice(0, -1)}`, [{ start: 0, end: 68, pubkey: '', relays: [] }]],
+  [`${npub.slice(0, -1)}`, []],
   ['nostr:npub1234567', []],
   [npub.slice(6), []],
 ] as const)('"%s"', ([text, mentions]) => {

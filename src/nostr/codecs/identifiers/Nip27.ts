@@ -10,6 +10,8 @@ export interface ProfileMention {
   relays: string[];
 }
 
+/** In hex digits. A damaged link has less, or nothing. */
+const KEY_LENGTH = 64;
 /** The last part keeps out links that punctuation follows. */
 const profileLink = /nostr:(nprofile|npub)[0-9a-zA-Z]{8,}(?=\s|$)/g;
 
@@ -18,9 +20,11 @@ export const Nip27 = {
     return [...text.matchAll(profileLink)].flatMap(({ 0: link, 1: type, index: start }) => {
       const span = { start, end: start + link.length };
       const identifier = Nip21.decode(link) ?? '';
-      if (type === 'npub') return { ...span, pubkey: Nip19.decodePubkey(identifier), relays: [] };
-      const { special: pubkey, relays } = Nip19.decodeShareableEntity(identifier);
-      return pubkey ? { ...span, pubkey, relays } : [];
+      const { special: pubkey, relays } =
+        type === 'npub'
+          ? { special: Nip19.decodePubkey(identifier), relays: [] }
+          : Nip19.decodeShareableEntity(identifier);
+      return pubkey.length === KEY_LENGTH ? { ...span, pubkey, relays } : [];
     });
   },
 

@@ -1,0 +1,120 @@
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { Nip27 } from '../../nostr/codecs/identifiers/Nip27.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { TextField } from '../../vl_chat_ui/chat/Chat.tsx';
+import { mentionText, nameMentions } from '../../vl_common/utils/nameMentions.ts';
+import { encodeMentions, MentionedText } from './MentionedText.ts';
+
+type People = readonly UserDBISAR[];
+
+const NOBODY: People = [];
+
+/** Whom the user names in the text that they are writing. Where there is no group, nobody. */
+export class ChatMentionHandler {
+  /** The members who fit to the "@" that is being typed. */
+  readonly candidates = new ValueNotifier(NOBODY);
+  private readonly typed = new MentionedText();
+  private hasReadMembers = false;
+
+  constructor(
+    private readonly core: ChatCoreManager,
+    private readonly groupId: string | undefined,
+    private readonly inputController: ValueNotifier<string>,
+    private readonly field: () => TextField | null | undefined,
+  ) {
+    inputController.subscribe(() => {
+      this.typed.change(inputController.value, this.field()?.selectionEnd);
+      this.showUserListIfNeeded();
+    });
+  }
+
+  /** The text in the field as others would get it. */
+  get encoded(): string {
+    return encodeMentions(this.typed.text, this.typed.mentions);
+  }
+
+  /** The same for one that has just left the field. Whoever calls `keep` may put it back, with the same people in it. */
+  take(text: string): { encoded: string; keep: () => void } {
+    const mentions = this.typed.mentionsOf(text);
+    return {
+      encoded: encodeMentions(text, mentions),
+      keep: () => this.typed.remember(text, mentions),
+    };
+  }
+
+  /** Puts an encoded text into the field. */
+  showDraft(draft: string): void {
+    const { account } = this.core;
+    const { text, mentions } = this.groupId
+      ? nameMentions(draft, account)
+      : { text: draft, mentions: [] };
+    this.typed.replace(0, this.typed.text.length, text, mentions);
+    this.inputController.value = text;
+  }
+
+  /** Otherwise the draft would have keys instead of names. */
+  async readNames(draft: string): Promise<void> {
+    const people = Nip27.decodeProfileMention(draft).map(({ pubkey }) => pubkey);
+    if (people.length) await this.core.account.getUserInfos(people);
+  }
+
+  /** In the place of the "@" that is being typed. */
+  readonly mentionUserListOnPressed = ({ pubKey }: UserDBISAR): void => {
+    const place = this.placeOfTyping();
+    if (place) this.insert(pubKey, place.at, place.cursor);
+  };
+
+  /** Where the cursor is. */
+  addMentionText(pubKey: string): void {
+    const cursor = this.field()?.selectionEnd;
+    if (this.groupId && cursor !== undefined) this.insert(pubKey, cursor, cursor);
+  }
+
+  /** Also when only the cursor has moved. */
+  readonly showUserListIfNeeded = (): void => {
+    const found = this.findCandidates();
+    this.candidates.value = found.length ? found : NOBODY;
+  };
+
+  private insert(pubKey: string, start: number, end: number): void {
+    const name = mentionText(pubKey, this.core.account);
+    const mention = { start: 0, end: name.length, pubkey: pubKey, relays: [] };
+    this.typed.replace(start, end, `${name} `, [mention]);
+    this.inputController.value = this.typed.text;
+    const cursor = start + name.length + 1;
+    this.field()?.setSelectionRange(cursor, cursor);
+    this.showUserListIfNeeded();
+  }
+
+  private findCandidates(): People {
+    const place = this.placeOfTyping();
+    if (!this.groupId || !place) return NOBODY;
+    const { account, groups } = this.core;
+    const { members } = groups.getPrivateGroupNotifier(this.groupId).value;
+    this.readMembers(members);
+    const keyword = this.typed.text.slice(place.at + 1, place.cursor).toLowerCase();
+    return members
+      .map((pubKey) => account.getUserNotifier(pubKey).value)
+      .filter(({ name, dns, nickName }) =>
+        [name, dns, nickName].some((one) => one.toLowerCase().includes(keyword)),
+      );
+  }
+
+  /** A name that is chosen already is not being typed. */
+  private placeOfTyping(): { at: number; cursor: number } | undefined {
+    const { selectionStart, selectionEnd: cursor = 0 } = this.field() ?? {};
+    if (!cursor || selectionStart !== cursor) return undefined;
+    const { text, mentions } = this.typed;
+    const at = text.lastIndexOf('@', cursor - 1);
+    return at < 0 || mentions.some(({ start }) => start === at) ? undefined : { at, cursor };
+  }
+
+  private readMembers(members: readonly string[]): void {
+    if (this.hasReadMembers) return;
+    this.hasReadMembers = true;
+    const { account, circle } = this.core;
+    const reading = account.getUserInfos([...members]).then(this.showUserListIfNeeded);
+    circle.work.start('Reading the members', reading);
+  }
+}

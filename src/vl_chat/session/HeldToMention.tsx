@@ -1,0 +1,23 @@
+import type { ReactNode } from 'react';
+import { useLongPress } from '../../vl_common/utils/useLongPress.ts';
+import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+import styles from './HeldToMention.module.css';
+
+interface HeldToMentionProps {
+  chat: ChatGeneralHandler;
+  pubkey: string;
+  children: ReactNode;
+}
+
+/** Whoever holds somebody's picture names them in what they are writing. */
+export function HeldToMention({ chat, pubkey, children }: HeldToMentionProps) {
+  const press = useLongPress(() => {
+    chat.chatState?.inputFocus();
+    chat.mentionHandler.addMentionText(pubkey);
+  });
+  return (
+    <div className={styles.held} {...press}>
+      {children}
+    </div>
+  );
+}
