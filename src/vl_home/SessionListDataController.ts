@@ -106,6 +106,12 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     this.inBackground(this.showChanged(message));
   }
 
+  didMessageActionsCallBack(message: MessageDBISAR): void {
+    const isOwn = message.sender === this.core.account.currentPubKey;
+    if (isOwn && !this.hub.isMessageInOpenChat(message))
+      this.inBackground(this.markReaction(message));
+  }
+
   didMessageDeleteCallBack(messages: MessageDBISAR[]): void {
     const chatIds = new Set(messages.map((message) => this.chatIdOf(message)));
     for (const chatId of chatIds) this.inBackground(this.showNewestMessage(chatId));
@@ -128,6 +134,17 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
 
   removeReactionMessageCallback(chatId: string): void {
     this.clearMarkers(chatId, 'reactionMessageIds');
+  }
+
+  /** The user may have reacted themselves, elsewhere. */
+  private async markReaction(message: MessageDBISAR): Promise<void> {
+    const { account, notes } = this.core;
+    const { messageId, reactionEventIds } = message;
+    const reaction = await notes.get(reactionEventIds.at(-1) ?? '');
+    if (!reaction || reaction.author === account.currentPubKey) return;
+    const changesOf = ({ reactionMessageIds: ids }: ChatSessionModelISAR) =>
+      ids.includes(messageId) ? {} : { reactionMessageIds: [...ids, messageId] };
+    await this.rows.change({ chatId: this.chatIdOf(message), changesOf });
   }
 
   private forgetMarksOf(messages: MessageDBISAR[]): void {

@@ -23,6 +23,7 @@ import { ChatDraftManager } from '../manager/ChatDraftManager.ts';
 import type { ChatTypeKey } from '../manager/ChatTypeKey.ts';
 import { toUser } from '../message/toChatUIMessage.ts';
 import { ChatGestureHandler } from './ChatGestureHandler.ts';
+import { ChatHighlightMessageHandler } from './ChatHighlightMessageHandler.ts';
 import { ChatInputMoreHandler } from './ChatInputMoreHandler.ts';
 import { ChatMediaSender } from './ChatMediaSender.ts';
 import { ChatMentionHandler } from './ChatMentionHandler.ts';
@@ -42,6 +43,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   readonly replyHandler: ChatReplyHandler;
   readonly inputController = new ValueNotifier('');
   readonly mentionHandler: ChatMentionHandler;
+  readonly highlightMessageHandler: ChatHighlightMessageHandler;
   readonly sender: ChatMessageSender;
   readonly gestures: ChatGestureHandler;
   readonly menu: ChatMenuHandler;
@@ -81,6 +83,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.otherUser = isOfTwo && !this.isSelfChat ? getOtherPubkey(session, me) : undefined;
     this.dataController = new MessageDataController(core, hub, chatTypeKey);
     this.replyHandler = new ChatReplyHandler(session.chatId, hub);
+    this.highlightMessageHandler = new ChatHighlightMessageHandler(core, chatTypeKey);
     this.sender = new ChatMessageSender(this);
     this.gestures = new ChatGestureHandler(this, this.sender, () => this.chatState?.inputFocus());
     this.menu = new ChatMenuHandler(this);
@@ -100,9 +103,10 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
         if (!this.isClosed && chatIds.includes(session.chatId)) void app.navigator.popToRoot();
       },
       didMessageDeleteCallBack: (deleted) => {
+        const ids = new Set(deleted.map(({ messageId }) => messageId));
+        this.highlightMessageHandler.tryRemoveMessageHighlightState(ids);
         const answered = this.replyHandler.repliedMessage.value?.remoteId;
-        if (deleted.some(({ messageId }) => messageId === answered))
-          this.replyHandler.updateReplyMessage(undefined);
+        if (answered && ids.has(answered)) this.replyHandler.updateReplyMessage(undefined);
       },
     });
   }
@@ -165,6 +169,13 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
       await nextTask(); // until they are drawn
     }
     if (dataController.getMessage(messageId)) this.chatState?.scrollToMessage(messageId);
+  };
+
+  /** Its button goes once the message is on the screen, or when it is not there any more. */
+  readonly jumpToHighlight = async (messageId: string): Promise<void> => {
+    await this.scrollToMessage(messageId);
+    if (!this.dataController.getMessage(messageId))
+      this.highlightMessageHandler.tryRemoveMessageHighlightState(new Set([messageId]));
   };
 
   readonly scrollToNewestMessage = async (): Promise<void> => {
@@ -263,6 +274,8 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     const { hub } = this.app.client;
     const { sessions } = hub;
     const { chatId, isMentioned } = this.session;
+    const row = await sessions?.getSessionModel(chatId);
+    if (row) await this.highlightMessageHandler.initialize(row);
     hub.tell('removeReactionMessageCallback', chatId);
     hub.tell('removeMentionMessageCallback', chatId);
     await sessions?.clearUnreadCount(chatId);

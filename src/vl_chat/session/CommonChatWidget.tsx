@@ -4,6 +4,7 @@ import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+import { ChatHighlightMessageWidget } from './ChatHighlightMessageWidget.tsx';
 import { ChatTitle } from './ChatTitle.tsx';
 import { chatUIConfig } from './chatUIConfig.tsx';
 import { MentionUserList } from './MentionUserList.tsx';
@@ -54,6 +55,8 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
         onInputFocusGained={() => void chat.scrollToNewestMessage()}
         inputMoreItems={chat.inputMore.inputMoreItems}
         onContentInserted={chat.inputMore.pastePressHandler}
+        onMessagesSeen={chat.highlightMessageHandler.sees}
+        highlightMessageWidget={<ChatHighlightMessageWidget chat={chat} />}
         mentionListWidget={<MentionUserList mentionHandler={chat.mentionHandler} />}
         replyWidget={<ReplyMessageWidget replyHandler={replyHandler} />}
       />

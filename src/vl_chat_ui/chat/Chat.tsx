@@ -45,7 +45,8 @@ export interface ChatProps extends ChatListProps {
   onContentInserted?: (picture: File) => void;
   /** The message that is being answered, above the field. */
   replyWidget?: ReactNode;
-  /** The people who can be named, just above the bar. */
+  /** Buttons that lead elsewhere in the conversation. They lie above the bar, like the people who can be named. */
+  highlightMessageWidget?: ReactNode;
   mentionListWidget?: ReactNode;
   ref?: Ref<ChatState>;
 }
@@ -73,7 +74,10 @@ export function Chat(props: ChatProps) {
   return (
     <div className={styles.chat}>
       <ChatList {...props} ref={list} />
-      <div className={styles.above}>{props.mentionListWidget}</div>
+      <div className={styles.above}>
+        {props.highlightMessageWidget}
+        {props.mentionListWidget}
+      </div>
       {statusText && !bottomHintParam && (
         <div className={styles.status} role="status">
           <KnText.labelSmall colorToken={ColorToken.onSurfaceVariant}>

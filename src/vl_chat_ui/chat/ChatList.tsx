@@ -14,6 +14,7 @@ import type { ChatUIConfig } from './ChatUIConfig.ts';
 import { calculateChatMessages } from './calculateChatMessages.ts';
 import { dayFormat, getVerboseDateTimeRepresentation } from './getVerboseDateTimeRepresentation.ts';
 import { useFewAtATime } from './useFewAtATime.ts';
+import { type OnScreenProps, useOnScreen } from './useOnScreen.ts';
 import { type PagesProps, usePages } from './usePages.ts';
 import { type PlaceProps, usePlace } from './usePlace.ts';
 
@@ -23,7 +24,7 @@ export interface ChatListState {
   scrollToNewestMessage(): void;
 }
 
-export interface ChatListProps extends PagesProps, PlaceProps {
+export interface ChatListProps extends PagesProps, PlaceProps, OnScreenProps {
   showAuthorNames: boolean;
   uiConfig: ChatUIConfig;
 }
@@ -37,6 +38,7 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
     scroller,
     props,
   );
+  useOnScreen(scroller, props);
   useImperativeHandle(ref, () => ({ scrollToMessage, scrollToNewestMessage }));
 
   const items = useMemo(

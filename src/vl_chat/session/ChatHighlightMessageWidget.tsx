@@ -1,0 +1,81 @@
+import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { ColorToken } from '../../vl_theme/ColorToken.ts';
+import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+import styles from './ChatHighlightMessageWidget.module.css';
+
+const MOST = 9999;
+
+/** Round buttons above the bar. They lead to what has come while nobody saw the chat. */
+export function ChatHighlightMessageWidget({ chat }: { chat: ChatGeneralHandler }) {
+  const text = useText();
+  const { unreadMessageCount, firstUnreadMessage, reactionMessageList, mentionMessageList } =
+    useNotifier(chat.highlightMessageHandler.highlights);
+  const button = (
+    name: string,
+    icon: JumpButtonProps['icon'],
+    count: number,
+    target: string | undefined,
+  ) => (
+    <JumpButton
+      label={text(name, { count: String(count) })}
+      icon={icon}
+      count={count}
+      onTap={target ? () => void chat.jumpToHighlight(target) : undefined}
+    />
+  );
+  return (
+    <div className={styles.buttons}>
+      {button(
+        'vl_chat.jump_to_first_unread',
+        'icon_arrow_down',
+        unreadMessageCount,
+        firstUnreadMessage,
+      )}
+      {button(
+        'vl_chat.jump_to_reaction',
+        'chat_highlight_reaction',
+        reactionMessageList.length,
+        reactionMessageList[0],
+      )}
+      {button(
+        'vl_chat.jump_to_mention',
+        'chat_highlight_mention',
+        mentionMessageList.length,
+        mentionMessageList[0],
+      )}
+    </div>
+  );
+}
+
+interface JumpButtonProps {
+  label: string;
+  icon: 'icon_arrow_down' | 'chat_highlight_reaction' | 'chat_highlight_mention';
+  count: number;
+  /** Without one the button goes, and leaves its place to the others. */
+  onTap: (() => void) | undefined;
+}
+
+function JumpButton({ label, icon, count, onTap }: JumpButtonProps) {
+  return (
+    <button
+      type="button"
+      className={`${styles.button} ${onTap ? '' : styles.gone}`}
+      aria-label={label}
+      // The field keeps the focus, and the phone its keyboard.
+      onPointerDown={(event) => event.preventDefault()}
+      onClick={onTap}
+    >
+      <span className={icon === 'icon_arrow_down' ? styles.upwards : undefined}>
+        <KnIcon icon={icon} color={ColorToken.onSurface} />
+      </span>
+      {count > 0 && (
+        <span className={styles.badge}>
+          <KnText.bodySmall>{count > MOST ? `${MOST}+` : count}</KnText.bodySmall>
+        </span>
+      )}
+    </button>
+  );
+}
