@@ -79,9 +79,8 @@ export function SettingSlider() {
   });
   const preferences = [
     row('icon_setting_theme', 'vl_usercenter.preferences', <SettingsDetailPage />),
+    row('settings', 'vl_usercenter.advanced_settings', <AdvancedSettingsPage />),
   ];
-  if (app.client.host.tor)
-    preferences.push(row('settings', 'vl_usercenter.advanced_settings', <AdvancedSettingsPage />));
   const about = row('info', 'vl_usercenter.about_sovna', <AboutSovnaPage />);
   items.push({ items: preferences }, { items: [about] });
   if (!circle) items.push(logout);

@@ -3,9 +3,11 @@ import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessa
 import { KnPopupMenu } from '../../vl_common/component/overlay/KnPopupMenu.tsx';
 import type { KnPopupMenuItem } from '../../vl_common/component/overlay/PopupMenu.tsx';
 import { nameMentions } from '../../vl_common/utils/nameMentions.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { pictureIn } from '../message/pictureMessage.ts';
+import { MessageDetailPage } from './MessageDetailPage.tsx';
 
 interface MessageLongPressMenuProps {
   chat: ChatGeneralHandler;
@@ -16,7 +18,8 @@ interface MessageLongPressMenuProps {
 
 export function MessageLongPressMenu({ chat, message, children }: MessageLongPressMenuProps) {
   const text = useText();
-  const { core, gestures, menu } = chat;
+  const { app, core, gestures, menu } = chat;
+  const showsDetails = useNotifier(app.client.appConfig.showMessageInfoOptionNotifier);
   const { remoteId, isMe, status } = message;
   // Nobody can take back what is just being signed.
   if (!remoteId) return children;
@@ -38,6 +41,8 @@ export function MessageLongPressMenu({ chat, message, children }: MessageLongPre
     add('vl_chat.message_menu_save', 'icon_download', () => void menu.savePicture(picture));
   }
   if (!isMe) add('vl_chat.message_menu_report', 'error', () => void menu.report(message));
+  if (showsDetails)
+    add('vl_chat.message_menu_info', 'info', () => MessageDetailPage.open(app, remoteId));
   items.push({
     title: text('vl_chat.message_menu_delete'),
     icon: 'delete',

@@ -16,7 +16,11 @@ test('people read that Tor has not started, until it has', async () => {
   const appConfig = new AppConfigHelper(new VLCacheManager(preferences));
   const phone = new TorPhone();
   const tor = new TorNetworkHelper(phone);
-  const app = { client: { appConfig, tor }, overlays, localized } as unknown as VLApp;
+  const app = {
+    client: { appConfig, tor, host: { tor: phone } },
+    overlays,
+    localized,
+  } as unknown as VLApp;
   draw(
     <AppContext value={app}>
       <AdvancedSettingsPage />

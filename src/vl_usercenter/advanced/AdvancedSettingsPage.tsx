@@ -1,4 +1,7 @@
-import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
+import {
+  KnSectionListView,
+  type SectionListViewItem,
+} from '../../vl_common/component/list/KnSectionListView.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
@@ -9,31 +12,43 @@ import { useApp } from '../../vl_common/VLApp.ts';
 /** What most people never need. It is the device's, whoever is signed in. */
 export function AdvancedSettingsPage() {
   const text = useText();
-  const { appConfig, tor } = useApp().client;
+  const { appConfig, host, tor } = useApp().client;
   const [, during] = useOneAtATime();
   const usesTor = useNotifier(appConfig.useTorNetworkNotifier);
   const hasFailed = useNotifier(tor.hasFailed);
+  const items: SectionListViewItem[] = [
+    {
+      items: [
+        {
+          kind: 'switcher',
+          icon: 'info',
+          title: text('vl_usercenter.show_message_info_option'),
+          value$: appConfig.showMessageInfoOptionNotifier,
+          onChanged: (value) => during(() => appConfig.updateShowMessageInfoOption(value)),
+        },
+      ],
+      footer: text('vl_usercenter.show_message_info_option_description'),
+    },
+  ];
+  if (host.tor)
+    items.push({
+      items: [
+        {
+          kind: 'switcher',
+          icon: 'shield',
+          title: text('vl_usercenter.use_tor_network'),
+          value$: appConfig.useTorNetworkNotifier,
+          onChanged: (value) => during(() => appConfig.updateUseTorNetwork(value)),
+        },
+      ],
+      footer:
+        usesTor && hasFailed
+          ? text('vl_usercenter.tor_not_started')
+          : text('vl_usercenter.use_tor_network_description'),
+    });
   return (
     <KnScaffold appBar={<KnAppBar title={text('vl_usercenter.advanced_settings')} />}>
-      <KnSectionListView
-        items={[
-          {
-            items: [
-              {
-                kind: 'switcher',
-                icon: 'shield',
-                title: text('vl_usercenter.use_tor_network'),
-                value$: appConfig.useTorNetworkNotifier,
-                onChanged: (value) => during(() => appConfig.updateUseTorNetwork(value)),
-              },
-            ],
-            footer:
-              usesTor && hasFailed
-                ? text('vl_usercenter.tor_not_started')
-                : text('vl_usercenter.use_tor_network_description'),
-          },
-        ]}
-      />
+      <KnSectionListView items={items} />
     </KnScaffold>
   );
 }

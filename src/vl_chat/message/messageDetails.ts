@@ -1,0 +1,64 @@
+import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { asList, asText, parseJson } from '../../nostr/checked.ts';
+import { twoDigits } from '../../vl_common/utils/VLDateUtils.ts';
+
+type Details = readonly (readonly [name: string, value: string])[];
+
+/** With them anybody could open the message's file. */
+const secretTags = ['decryption-key', 'decryption-nonce'];
+const secretFields = ['encrypted', 'encryptedNonce'];
+
+/** What is stored of a message, under the names it has there. */
+export function propertiesOf(message: MessageDBISAR): Details {
+  const { messageId, sender, groupId, kind, tags, createTime, type, decryptContent } = message;
+  return [
+    ['messageId', messageId],
+    ['sender', sender],
+    ['groupId', groupId],
+    ['kind', String(kind)],
+    ['tags', withoutKeys(tags)],
+    ['createTime', formatTimestamp(createTime)],
+    ['type', type],
+    ['decryptContent', withoutKeys(decryptContent)],
+  ];
+}
+
+/** Nothing when no relay has answered, or nobody can read what it said. */
+export function answerTo({ sendOkEvent }: MessageDBISAR): Details | undefined {
+  if (!sendOkEvent) return undefined;
+  try {
+    const [, eventId, isAccepted, message] = asList(parseJson(sendOkEvent));
+    return [
+      ['eventId', asText(eventId)],
+      ['status', isAccepted === true ? 'Success' : 'Failed'],
+      ['message', asText(message)],
+    ];
+  } catch {
+    return undefined;
+  }
+}
+
+function withoutKeys(text: string): string {
+  if (![...secretTags, ...secretFields].some((name) => text.includes(`"${name}"`))) return text;
+  const leaveOut = (name: string, value: unknown) => {
+    if (secretFields.includes(name)) return undefined;
+    return Array.isArray(value) ? value.filter((one) => !isSecretTag(one)) : value;
+  };
+  try {
+    return JSON.stringify(JSON.parse(text, leaveOut));
+  } catch {
+    return text; // somebody has written about these names
+  }
+}
+
+function isSecretTag(tag: unknown): boolean {
+  return Array.isArray(tag) && secretTags.includes(tag[0]);
+}
+
+/** `2026-03-05 14:07:09` */
+function formatTimestamp(seconds: number): string {
+  const time = new Date(seconds * 1000);
+  const day = [time.getMonth() + 1, time.getDate()].map(twoDigits);
+  const clock = [time.getHours(), time.getMinutes(), time.getSeconds()].map(twoDigits);
+  return `${[time.getFullYear(), ...day].join('-')} ${clock.join(':')}`;
+}
