@@ -8,6 +8,7 @@ const screens: Record<string, () => Promise<Screen>> = {
   firstScreen: async () => (await import('./firstScreen.ts')).firstScreen,
   chatList: async () => (await import('./chatList.ts')).chatList,
   conversation: async () => (await import('./conversation.ts')).conversation,
+  busyGroup: async () => (await import('./busyGroup.ts')).busyGroup,
   manyChats: async () => (await import('./manyChats.ts')).manyChats,
   avatars: async () => (await import('./avatars.ts')).avatars,
   photo: async () => (await import('./photo.tsx')).photo,

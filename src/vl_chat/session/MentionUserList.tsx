@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
@@ -9,18 +9,22 @@ import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import type { ChatMentionHandler } from '../handler/ChatMentionHandler.ts';
 import styles from './MentionUserList.module.css';
 
+/** More than are visible. Pictures and names of hundreds would hold up a slow phone with each key. */
+const FIRST = 8;
+
 /** The members who fit to the "@" that is being typed. A tap names one of them. */
 export function MentionUserList({ mentionHandler }: { mentionHandler: ChatMentionHandler }) {
   const { candidates, mentionUserListOnPressed, showUserListIfNeeded } = mentionHandler;
   const users = useNotifier(candidates);
+  const [drawn, setDrawn] = useState(FIRST);
   useEffect(() => {
     document.addEventListener('selectionchange', showUserListIfNeeded);
     return () => document.removeEventListener('selectionchange', showUserListIfNeeded);
   }, [showUserListIfNeeded]);
   if (!users.length) return null;
   return (
-    <ul className={styles.list}>
-      {users.map((user) => (
+    <ul className={styles.list} onScroll={() => setDrawn((count) => count + FIRST)}>
+      {users.slice(0, drawn).map((user) => (
         <li key={user.pubKey}>
           <Candidate user={user} onTap={() => mentionUserListOnPressed(user)} />
         </li>

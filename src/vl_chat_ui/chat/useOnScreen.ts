@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 
 export interface OnScreenProps {
   /** All messages of which something can be seen, whenever these are others. */
@@ -10,7 +10,7 @@ export function useOnScreen(
   scroller: RefObject<HTMLElement | null>,
   { onMessagesSeen }: OnScreenProps,
 ): void {
-  const [observer, setObserver] = useState<IntersectionObserver>();
+  const observer = useRef<IntersectionObserver>(undefined);
 
   useEffect(() => {
     if (!onMessagesSeen) return;
@@ -23,16 +23,16 @@ export function useOnScreen(
       }
       onMessagesSeen(new Set(seen));
     };
-    const observer = new IntersectionObserver(follow, { root: scroller.current });
-    setObserver(observer);
+    observer.current = new IntersectionObserver(follow, { root: scroller.current });
     return () => {
-      observer.disconnect();
+      observer.current?.disconnect();
       onMessagesSeen(new Set());
     };
   }, [scroller, onMessagesSeen]);
 
   // A row that is watched already stays so, and one that is gone is forgotten.
   useEffect(() => {
-    for (const row of scroller.current?.querySelectorAll('[data-id]') ?? []) observer?.observe(row);
+    const rows = scroller.current?.querySelectorAll('[data-id]') ?? [];
+    for (const row of rows) observer.current?.observe(row);
   });
 }

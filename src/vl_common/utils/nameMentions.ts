@@ -2,7 +2,7 @@ import type { Account } from '../../chatcore/account/Account.ts';
 import { Nip27, type ProfileMention } from '../../nostr/codecs/identifiers/Nip27.ts';
 import { getPublicName } from './getUserShowName.ts';
 
-export type People = Pick<Account, 'getUserNotifier'>;
+type People = Pick<Account, 'getUserNotifier'>;
 
 /** What stands in a text for somebody. Not what the user calls them: others may get to see it. */
 export function mentionText(pubKey: string, account: People): string {
@@ -13,10 +13,11 @@ export function mentionText(pubKey: string, account: People): string {
 export function nameMentions(
   text: string,
   account: People,
+  links = Nip27.decodeProfileMention(text),
 ): { text: string; mentions: ProfileMention[] } {
   let named = '';
   let end = 0;
-  const mentions = Nip27.decodeProfileMention(text).map((mention) => {
+  const mentions = links.map((mention) => {
     const before = named + text.slice(end, mention.start);
     named = before + mentionText(mention.pubkey, account);
     end = mention.end;

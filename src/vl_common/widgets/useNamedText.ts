@@ -1,4 +1,4 @@
-import { useCallback, useSyncExternalStore } from 'react';
+import { useCallback, useMemo, useSyncExternalStore } from 'react';
 import { Nip27 } from '../../nostr/codecs/identifiers/Nip27.ts';
 import { nameMentions } from '../utils/nameMentions.ts';
 import { useCore } from '../VLApp.ts';
@@ -6,15 +6,16 @@ import { useCore } from '../VLApp.ts';
 /** What somebody has written, with the names of people, as they are now, in the place of links to them. */
 export function useNamedText(text: string): string {
   const { account } = useCore();
+  const links = useMemo(() => Nip27.decodeProfileMention(text), [text]);
   const followNames = useCallback(
     (listener: () => void) => {
-      const people = new Set(Nip27.decodeProfileMention(text).map(({ pubkey }) => pubkey));
+      const people = new Set(links.map(({ pubkey }) => pubkey));
       const stops = [...people].map((one) => account.getUserNotifier(one).subscribe(listener));
       return () => {
         for (const stop of stops) stop();
       };
     },
-    [account, text],
+    [account, links],
   );
-  return useSyncExternalStore(followNames, () => nameMentions(text, account).text);
+  return useSyncExternalStore(followNames, () => nameMentions(text, account, links).text);
 }
