@@ -83,10 +83,9 @@ const conversation: UIMessage[] = [
 ];
 
 export function Samples() {
-  const [{ messages$, text$ }] = useState(() => ({
-    messages$: new ValueNotifier<readonly UIMessage[]>(conversation.toReversed()),
-    text$: new ValueNotifier(''),
-  }));
+  const [messages$] = useState(
+    () => new ValueNotifier<readonly UIMessage[]>(conversation.toReversed()),
+  );
 
   async function send(text: string) {
     messages$.value = [sampleMessage(text, { author: me }), ...messages$.value];
@@ -103,7 +102,6 @@ export function Samples() {
         onLoadOlder={async () => {}}
         onLoadNewer={async () => {}}
         uiConfig={sampleConfig}
-        inputText$={text$}
         onSendPressed={send}
         inputMoreItems={sampleMoreItems}
       />

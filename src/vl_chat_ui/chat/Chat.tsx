@@ -5,6 +5,7 @@ import { KnText } from '../../vl_common/component/KnText.tsx';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { Input, type InputType } from '../input/Input.tsx';
 import type { InputMoreItem } from '../input/InputMoreItem.ts';
+import type { TextField } from '../input/StyledField.tsx';
 import styles from './Chat.module.css';
 import { ChatList, type ChatListProps, type ChatListState } from './ChatList.tsx';
 
@@ -13,11 +14,6 @@ export interface ChatHintParam {
   text: string;
   onTap: () => void;
 }
-
-export type TextField = Pick<
-  HTMLTextAreaElement,
-  'selectionStart' | 'selectionEnd' | 'setSelectionRange'
->;
 
 export interface ChatState extends ChatListState {
   /** The keyboard opens. */
@@ -32,8 +28,11 @@ export interface ChatProps extends ChatListProps {
   bottomHintParam?: ChatHintParam;
   /** A line above the input bar, for what people should know before they write. */
   statusText?: string | undefined;
-  /** What is being written. The draft may be put in from outside, and is heard of here. */
-  inputText$: ValueNotifier<string>;
+  /**
+   * What is being written. The draft may be put in from outside, and is heard of here. Without it the field keeps the
+   * text to itself, and styles it.
+   */
+  inputText$?: ValueNotifier<string>;
   /**
    * The text as it was typed. It has left the field, and comes back when the answer is false.
    * The next one may be sent before this one has its answer: whoever sends keeps the order.
@@ -55,7 +54,8 @@ export interface ChatProps extends ChatListProps {
 export function Chat(props: ChatProps) {
   const { bottomHintParam, statusText, ref } = props;
   const list = useRef<ChatListState>(null);
-  const input = useRef<HTMLTextAreaElement>(null);
+  const input = useRef<TextField>(null);
+  const [ownText$] = useState(() => new ValueNotifier(''));
   const [inputType$] = useState(() => new ValueNotifier<InputType>('default'));
 
   useImperativeHandle(ref, () => ({
@@ -94,7 +94,8 @@ export function Chat(props: ChatProps) {
       ) : (
         <Input
           field={input}
-          text$={props.inputText$}
+          isStyled={!props.inputText$}
+          text$={props.inputText$ ?? ownText$}
           onSendPressed={props.onSendPressed}
           onFocusGained={props.onInputFocusGained}
           replyWidget={props.replyWidget}

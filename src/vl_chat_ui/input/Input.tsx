@@ -1,5 +1,6 @@
 import {
   type ClipboardEvent,
+  type FocusEvent,
   type KeyboardEvent,
   memo,
   type ReactNode,
@@ -18,12 +19,15 @@ import type { InputMoreItem } from './InputMoreItem.ts';
 import { InputMorePage } from './InputMorePage.tsx';
 import { MoreButton } from './MoreButton.tsx';
 import { SendButton } from './SendButton.tsx';
+import { StyledField, type TextField } from './StyledField.tsx';
 
 /** What stands below the field. */
 export type InputType = 'default' | 'more';
 
 interface InputProps {
-  field: RefObject<HTMLTextAreaElement | null>;
+  field: RefObject<TextField | null>;
+  /** Shows bold words as such, and the like. */
+  isStyled?: boolean;
   text$: ValueNotifier<string>;
   onSendPressed: (text: string) => Promise<boolean>;
   onFocusGained?: () => void;
@@ -37,7 +41,7 @@ interface InputProps {
 
 /** React has no part in typing: a long text would cost it too much with every key. */
 export const Input = memo(function Input(props: InputProps) {
-  const { field, text$, onSendPressed, onFocusGained, replyWidget } = props;
+  const { field, isStyled, text$, onSendPressed, onFocusGained, replyWidget } = props;
   const { inputType$, inputMoreItems = [], onContentInserted } = props;
   const inputType = useNotifier(inputType$);
   const hint = useText()('vl_chat_ui.chat_input_hint_text');
@@ -89,28 +93,38 @@ export const Input = memo(function Input(props: InputProps) {
     wasLeftWithFocus.current = false;
   }
 
+  const common = {
+    dir: direction,
+    placeholder: hint,
+    'aria-label': hint,
+    onKeyDown,
+    onPaste,
+    onFocus,
+    onBlur({ currentTarget }: FocusEvent) {
+      wasLeftWithFocus.current = document.activeElement === currentTarget;
+    },
+  };
+  const onTyped = (text: string) => {
+    text$.value = text;
+  };
   return (
     <div className={styles.bar}>
       {replyWidget}
       <div className={styles.row}>
         {inputMoreItems.length > 0 && <MoreButton items={inputMoreItems} />}
         <div className={styles.field}>
-          <textarea
-            ref={field}
-            rows={1}
-            dir={direction}
-            placeholder={hint}
-            aria-label={hint}
-            onInput={({ currentTarget }) => {
-              text$.value = currentTarget.value;
-            }}
-            onKeyDown={onKeyDown}
-            onPaste={onPaste}
-            onFocus={onFocus}
-            onBlur={({ currentTarget }) => {
-              wasLeftWithFocus.current = document.activeElement === currentTarget;
-            }}
-          />
+          {isStyled ? (
+            <StyledField ref={field} onTyped={onTyped} {...common} />
+          ) : (
+            <textarea
+              ref={(element) => {
+                field.current = element;
+              }}
+              rows={1}
+              onInput={({ currentTarget }) => onTyped(currentTarget.value)}
+              {...common}
+            />
+          )}
           <SendButton onPressed={isBlank ? undefined : () => void send()} />
         </div>
       </div>

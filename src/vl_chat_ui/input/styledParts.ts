@@ -1,0 +1,29 @@
+/** With the marks that people type around their words. The first one that is found inside a piece counts. */
+const patternStyles = {
+  bold: /\*[^*]+\*/,
+  italic: /_[^_]+_/,
+  strike: /~[^~]+~/,
+  /** As messages show it. */
+  code: /(?<!\S)```[\s\S]+?```(?!\S)/,
+};
+
+export interface StyledPart {
+  readonly text: string;
+  readonly style?: keyof typeof patternStyles;
+}
+
+const names = Object.keys(patternStyles) as (keyof typeof patternStyles)[];
+const any = new RegExp(names.map((name) => patternStyles[name].source).join('|'), 'g');
+
+/** All of the text, marks included. */
+export function styledParts(text: string): StyledPart[] {
+  const parts: StyledPart[] = [];
+  let end = 0;
+  for (const { 0: piece, index } of text.matchAll(any)) {
+    if (index > end) parts.push({ text: text.slice(end, index) });
+    parts.push({ text: piece, style: names.find((name) => patternStyles[name].test(piece)) });
+    end = index + piece.length;
+  }
+  if (end < text.length) parts.push({ text: text.slice(end) });
+  return parts;
+}
