@@ -12,7 +12,8 @@ interface TextMessageProps {
 }
 
 export function TextMessage({ text, isCut, uiConfig }: TextMessageProps) {
-  const parts = textParts(text);
+  // Half a link to a person has no name.
+  const parts = textParts(isCut ? text.replace(/nostr:\S*$/, '') : text);
   const last = parts.at(-1);
   // The beginning of a link leads elsewhere.
   if (isCut && last?.kind === 'link') parts.splice(-1, 1, { kind: 'plain', text: last.text });
