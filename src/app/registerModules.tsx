@@ -45,6 +45,11 @@ export async function registerModules(app: VLApp): Promise<void> {
         const { sendSystemMessage } = await import('../vl_chat/handler/sendToChat.ts');
         await sendSystemMessage(app, chatId, localized.text(localTextKey));
       },
+      async getTryDecodeNostrScheme(text) {
+        const { tryDecodeNostrScheme } = await import('../vl_chat/message/tryDecodeNostrScheme.ts');
+        const { core } = app.client.login.state.value;
+        return core && tryDecodeNostrScheme(text, core.account);
+      },
     }),
     localized.registerLocale('vl_chat_ui'),
     modules.registerFeatureModule('vl_usercenter', {

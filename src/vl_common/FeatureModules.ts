@@ -58,6 +58,8 @@ export interface FeatureModules {
     sendTemplateMessage(card: ChatCard & { receiverPubkey: string }): Promise<void>;
     /** The text of this key, as a notice: others read it as a message of the user's. */
     sendSystemMsg(notice: { chatId: string; localTextKey: string }): Promise<void>;
+    /** The content of a card that shows whose key the text is. Nothing for any other text. */
+    getTryDecodeNostrScheme(text: string): Promise<string | undefined>;
   };
   vl_call: {
     /** Leads whoever is in a call already back to it. What is in the way is said on the screen. */

@@ -17,6 +17,7 @@ test('a chat opens once, however often people tap while its page is loaded', asy
     ChatChooseSharePage: nothing,
     sendTemplateMessage: nothing,
     sendSystemMsg: nothing,
+    getTryDecodeNostrScheme: async () => undefined,
   };
   await app.modules.registerFeatureModule('vl_chat', { ChatMessagePage, ...others });
   const actions = new SessionActions(app, ann.core);

@@ -19,6 +19,7 @@ test('a card opens web pages and people, and nothing else', async ({ ann, bob })
     ChatChooseSharePage: nothing,
     sendTemplateMessage: nothing,
     sendSystemMsg: nothing,
+    getTryDecodeNostrScheme: async () => undefined,
   };
   await chat.app.modules.registerFeatureModule('vl_chat', { ContactUserInfoPage, ...others });
   const tap = (link: string) => {

@@ -25,6 +25,7 @@ async function scanner(person: Person) {
     ChatChooseSharePage: async () => {},
     sendTemplateMessage: async () => {},
     sendSystemMsg: async () => {},
+    getTryDecodeNostrScheme: async () => undefined,
   });
   return { scan: new ScanUtils(app), ContactUserInfoPage, overlays: app.overlays };
 }
