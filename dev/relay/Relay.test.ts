@@ -108,6 +108,23 @@ test('a relay group is changed by its admins only, and is still there after a re
   ]);
 });
 
+test('a stranger neither describes a group nor takes the one that is named by a key', async () => {
+  const { relayUrl } = await start();
+  const client = await TestClient.connect(relayUrl);
+  const [owner, stranger] = [generateSecretKey(), generateSecretKey()];
+  const id = getPublicKey(owner);
+  const answers = [
+    await client.publish(sign(stranger, 9007, [['h', id]])),
+    await client.publish(sign(owner, 9007, [['h', id]])),
+    await client.publish(sign(stranger, 39000, [['d', id]])),
+    await client.publish(sign(owner, 39000, [['d', id]])),
+  ];
+  expect(answers.map(({ isAccepted }) => isAccepted)).toEqual([false, true, false, false]);
+  const [description, ...others] = await client.find({ kinds: [39000], '#d': [id] });
+  expect(others).toEqual([]);
+  expect(description?.pubkey).not.toBe(id);
+});
+
 test('deleted and expired events are gone', async () => {
   const { relay, relayUrl } = await start();
   const client = await TestClient.connect(relayUrl);

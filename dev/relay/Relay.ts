@@ -7,7 +7,7 @@ import { replaceFile } from '../replaceFile.ts';
 import type { Tenants } from '../Tenants.ts';
 import { EventStore } from './EventStore.ts';
 import { isEphemeral, isExpired, secondsNow, tagOf } from './events.ts';
-import { changeGroup, isGroupChange, type RelayGroup } from './relayGroups.ts';
+import { changeGroup, describesGroup, isGroupChange, type RelayGroup } from './relayGroups.ts';
 
 const MAX_MESSAGE_LENGTH = 4 * 1024 * 1024;
 const MOST_EVENTS = 500;
@@ -218,6 +218,7 @@ export class Relay {
       return 'invalid: bad event id or signature';
     }
     if (isExpired(event)) return 'invalid: event has expired';
+    if (describesGroup(event)) return 'blocked: only this relay describes its groups';
     if (this.store(path).isDeleted(event)) return 'blocked: this event was deleted';
     if (authentication === 'always' && !users.size) {
       return 'auth-required: this relay serves known users only';

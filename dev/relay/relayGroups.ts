@@ -27,14 +27,23 @@ export function isGroupChange({ kind }: Event): boolean {
   return kind >= PUT_USER && kind <= LEAVE_REQUEST;
 }
 
+/** What a group is called, who runs it and who is in it. Only the relay itself says so. */
+export function describesGroup({ kind }: Event): boolean {
+  return kind >= 39_000 && kind <= 39_003;
+}
+
 /** The changed group, or the reason for a refusal. */
 export function changeGroup(
   group: RelayGroup | undefined,
   id: string,
   event: Event,
 ): RelayGroup | string {
-  if (event.kind === CREATE_GROUP)
+  if (event.kind === CREATE_GROUP) {
+    // People keep something of their own in the group that is named by their key.
+    const isSomebodys = /^[0-9a-f]{64}$/i.test(id) && id !== event.pubkey;
+    if (isSomebodys) return 'restricted: this group is for the owner of the key';
     return group ? 'duplicate: group exists' : newGroup(id, event.pubkey);
+  }
   if (!group) return 'invalid: no such group';
   if (event.kind === JOIN_REQUEST) return joined(group, event.pubkey);
   if (event.kind === LEAVE_REQUEST) return without(group, [event.pubkey]);
