@@ -3,6 +3,7 @@ import type { AppStore } from '../platform/AppStore.ts';
 import type { OpenLine } from '../platform/CallLine.ts';
 import type { Connections } from '../platform/Connections.ts';
 import type { Files } from '../platform/Files.ts';
+import type { LocalPushKit } from '../platform/LocalPushKit.ts';
 import type { OpenPicture } from '../platform/OpenPicture.ts';
 import type { Preferences } from '../platform/Preferences.ts';
 import type { SafePlace } from '../platform/SafePlace.ts';
@@ -27,6 +28,8 @@ export interface Host {
   readonly secureStore: SecureStore;
   /** Only there does what the app keeps outlast a week in which nobody opens it. None where it does so anyway. */
   readonly safePlace?: SafePlace;
+  /** Some browsers have no notices. */
+  openPushKit?(): Promise<LocalPushKit>;
   /** A browser has none of them. */
   readonly appStore?: AppStore;
   readonly signerApps?: SignerApps;

@@ -4,6 +4,7 @@ import { openPicture } from '../platform/browser/openPicture.ts';
 import { safePlace } from '../platform/browser/safePlace.ts';
 import { xhrUpload } from '../platform/browser/xhrUpload.ts';
 import type { Files } from '../platform/Files.ts';
+import type { LocalPushKit } from '../platform/LocalPushKit.ts';
 import { WorkerThread } from '../platform/threads/WorkerThread.ts';
 import { newAvatar } from '../vl_common/upload/newAvatar.ts';
 import type { Host } from './Host.ts';
@@ -46,6 +47,7 @@ export function browserHost(): Host {
     files: new WorkerThread<Files>(startFiles, PATIENCE).tasks,
     openPicture,
     newAvatar,
+    openPushKit: 'Notification' in globalThis ? openPushKit : undefined,
     preferences: new BrowserPreferences(),
     safePlace: safePlace(),
     secureStore: {
@@ -54,4 +56,9 @@ export function browserHost(): Host {
       remove: storage.removeSecret,
     },
   };
+}
+
+async function openPushKit(): Promise<LocalPushKit> {
+  const { BrowserPushKit } = await import('../platform/browser/BrowserPushKit.ts');
+  return new BrowserPushKit();
 }

@@ -6,6 +6,9 @@
 /** Of `sharedFiles.ts`: the files that another app has just handed over. */
 const SHARED = 'shared';
 
+/** In milliseconds. Soon after a tap, browsers let nobody open a page any more. */
+const PATIENCE = 500;
+
 addEventListener('install', (event) => {
   event.waitUntil(store());
   skipWaiting();
@@ -22,6 +25,11 @@ addEventListener('fetch', (event) => {
   if (origin !== location.origin || DOCUMENTS.includes(request.url)) return;
   const isShared = request.method === 'POST' && pathname === '/share';
   event.respondWith(isShared ? handOver(request) : answer(request));
+});
+
+addEventListener('notificationclick', (event) => {
+  event.notification.close();
+  event.waitUntil(openChat(event.notification.tag));
 });
 
 async function store() {
@@ -73,4 +81,23 @@ async function handOver(request) {
 async function keep(form, path) {
   await caches.delete(SHARED);
   await (await caches.open(SHARED)).put(`/${SHARED}/${path}`, new Response(form));
+}
+
+/** In the page that has the app. One that sleeps does not answer, but hears of it when it wakes up. */
+async function openChat(chat) {
+  const windows = await clients.matchAll({ type: 'window', includeUncontrolled: true });
+  const pages = windows.filter(({ url }) => !DOCUMENTS.includes(url));
+  const late = new Promise((resolve) => setTimeout(resolve, pages.length && PATIENCE, pages[0]));
+  const page = await Promise.race([...pages.map((page) => whenTaken(page, chat)), late]);
+  const link = `sovna://openChat?id=${encodeURIComponent(chat)}`;
+  const shown = page ? page.focus() : clients.openWindow(`/?link=${encodeURIComponent(link)}`);
+  await shown.catch(() => {}); // the browser may refuse it, but the chat is open
+}
+
+function whenTaken(page, chat) {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = ({ data: isTaken }) => isTaken && resolve(page);
+    page.postMessage({ tappedThread: chat }, [port2]);
+  });
 }

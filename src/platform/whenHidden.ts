@@ -5,11 +5,17 @@ export function isHidden(): boolean {
 
 /** A phone may end a page that nobody sees without another word. Gives the function that ends the watch. */
 export function whenHidden(run: () => void): () => void {
+  return watch(() => isHidden() && run());
+}
+
+/** For the return to the app. Gives the function that ends the watch. */
+export function whenSeenAgain(run: () => void): () => void {
+  return watch(() => isHidden() || run());
+}
+
+function watch(look: () => void): () => void {
   const { document } = globalThis;
   if (!document) return () => {};
-  const look = () => {
-    if (isHidden()) run();
-  };
   document.addEventListener('visibilitychange', look);
   return () => document.removeEventListener('visibilitychange', look);
 }

@@ -4,6 +4,7 @@ import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import type { AppStore } from '../platform/AppStore.ts';
 import type { OpenLine } from '../platform/CallLine.ts';
+import type { LocalPushKit } from '../platform/LocalPushKit.ts';
 import type { OpenPicture } from '../platform/OpenPicture.ts';
 import type { Preferences } from '../platform/Preferences.ts';
 import type { SafePlace } from '../platform/SafePlace.ts';
@@ -34,6 +35,7 @@ export interface VLClient {
     readonly preferences: Preferences;
     readonly appStore?: AppStore;
     readonly openLine: OpenLine;
+    openPushKit?(): Promise<LocalPushKit>;
     readonly signerApps?: SignerApps;
     readonly safePlace?: SafePlace;
     readonly tor?: TorHost;

@@ -1,7 +1,10 @@
 import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
+import { openTappedChat } from '../vl_common/push/openTappedChat.ts';
 import { ScanUtils } from '../vl_common/scheme/ScanUtils.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
+/** From a notice that was tapped after the app had been closed. */
+const CHAT = /^sovna:\/\/openChat\/?\?/i;
 const SHARE = /^sovna:\/\/shareLinkWithScheme\/?\?/i;
 
 /** What other apps have handed over beside texts. */
@@ -13,6 +16,11 @@ interface SharedFiles {
 
 /** Does what a link is for that has opened the app. Anybody can send such links. */
 export async function followLink(link: string, app: VLApp, files: SharedFiles): Promise<void> {
+  if (CHAT.test(link)) {
+    const chatId = new URLSearchParams(link.replace(CHAT, '')).get('id');
+    if (chatId) await openTappedChat(chatId, app);
+    return;
+  }
   if (!SHARE.test(link)) {
     await new ScanUtils(app).analysis(link);
     return;

@@ -28,6 +28,7 @@ import { AdvancedSettingsPage } from './advanced/AdvancedSettingsPage.tsx';
 import { CircleBadge } from './circle/CircleBadge.tsx';
 import { CircleDetailPage } from './circle/CircleDetailPage.tsx';
 import { openQRCodePage } from './invite/openQRCodePage.tsx';
+import { NotificationSettingsPage } from './preferences/NotificationSettingsPage.tsx';
 import { SettingsDetailPage } from './preferences/SettingsDetailPage.tsx';
 import { ProfileSettingsPage } from './profile/ProfileSettingsPage.tsx';
 import { useWaysOut } from './profile/useWaysOut.tsx';
@@ -79,8 +80,13 @@ export function SettingSlider() {
   });
   const preferences = [
     row('icon_setting_theme', 'vl_usercenter.preferences', <SettingsDetailPage />),
-    row('settings', 'vl_usercenter.advanced_settings', <AdvancedSettingsPage />),
   ];
+  const { notifications } = app.client.hub;
+  if (circle && notifications) {
+    const page = <NotificationSettingsPage switches={notifications} />;
+    preferences.push(row('icon_setting_notification', 'vl_usercenter.notification', page));
+  }
+  preferences.push(row('settings', 'vl_usercenter.advanced_settings', <AdvancedSettingsPage />));
   const about = row('info', 'vl_usercenter.about_sovna', <AboutSovnaPage />);
   items.push({ items: preferences }, { items: [about] });
   if (!circle) items.push(logout);

@@ -179,6 +179,8 @@ test('everybody can use the settings and invitations', async ({ person }) => {
   await visitor.tap('Back', 'Back');
   await visitor.open('Advanced settings', 'Message details');
   await visitor.tap('Back');
+  await visitor.open('Notifications', 'Get notifications');
+  await visitor.tap('Back');
   await visitor.open('About Sovna', 'Version');
   await visitor.tap('Back');
   await visitor.open(/npub1/, 'Keys');

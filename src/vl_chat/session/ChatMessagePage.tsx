@@ -23,9 +23,9 @@ export const ChatMessagePage = {
     core.circle.work.start('Opening a conversation', chat.initializeMessage(shared));
     const page =
       'groupId' in key ? (
-        <ChatGroupMessagePage chat={chat} groupId={key.groupId} />
+        <ChatGroupMessagePage key={session.chatId} chat={chat} groupId={key.groupId} />
       ) : (
-        <PrivateChatMessagePage chat={chat} />
+        <PrivateChatMessagePage key={session.chatId} chat={chat} />
       );
     const { navigator } = app;
     await (isPushWithReplace ? navigator.pushReplacement(page) : navigator.pushPage(page));

@@ -3,6 +3,7 @@ import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { isHidden } from '../../platform/whenHidden.ts';
 import { Observers } from '../utils/Observers.ts';
+import type { NotificationSwitches } from './NotificationSwitches.ts';
 import type { SessionKeeper } from './SessionKeeper.ts';
 import type { VLChatObserver } from './VLChatObserver.ts';
 
@@ -21,6 +22,8 @@ export class VLChatBinding {
   sessionMessageTextBuilder: ((message: MessageDBISAR) => string) | undefined;
   /** There is none while no circle is open. */
   sessions: SessionKeeper | undefined;
+  /** There are none where the device has no notices. */
+  notifications: NotificationSwitches | undefined;
   private readonly observers = new Observers<VLChatObserver>();
   /** On top of each other: the user looks at the last one. */
   private readonly openChats: OpenChat[] = [];

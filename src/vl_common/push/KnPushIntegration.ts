@@ -1,0 +1,136 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import { noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
+import type { LocalPushKit } from '../../platform/LocalPushKit.ts';
+import { isHidden, whenSeenAgain } from '../../platform/whenHidden.ts';
+import { type ChatSessionModelISAR, chatIdOf } from '../hub/ChatSessionModelISAR.ts';
+import { ChatSessionUtils } from '../hub/ChatSessionUtils.ts';
+import type { VLChatObserver } from '../hub/VLChatObserver.ts';
+import { shorten } from '../utils/shorten.ts';
+import type { VLApp } from '../VLApp.ts';
+import { describeSession } from '../widgets/describeSession.ts';
+import type { KnUserPushNotificationManager } from './KnUserPushNotificationManager.ts';
+
+/** In milliseconds, after the last message of a chat. */
+const DEBOUNCE = 1000;
+const LONGEST_NAME = 60;
+
+/** Messages of one chat that came in quick succession. */
+interface Burst {
+  readonly messageIds: Set<string>;
+  /** Until the notice is shown. */
+  timer?: ReturnType<typeof setTimeout>;
+}
+
+type PushApp = Pick<VLApp, 'client' | 'localized'>;
+
+/** While people look at something else the device tells them what has come: one notice for each chat. */
+export class KnPushIntegration implements VLChatObserver {
+  /** By chat: those that wait for their notice, and those whose notice is there. */
+  private readonly bursts = new Map<string, Burst>();
+  private core: ChatCoreManager | undefined;
+
+  constructor(
+    private readonly app: PushApp,
+    private readonly kit: LocalPushKit,
+    private readonly settings: Pick<KnUserPushNotificationManager, 'allowReceiveNotification'>,
+  ) {
+    const { hub, login } = app.client;
+    this.core = login.state.value.core;
+    hub.addObserver(this);
+    login.state.subscribe(() => {
+      if (login.state.value.core === this.core) return;
+      if (this.core) this.forgetAll();
+      this.core = login.state.value.core;
+    });
+    whenSeenAgain(() => this.cancelAll());
+    if (!isHidden()) this.cancelAll(); // of a page that was closed meanwhile
+  }
+
+  didReceiveMessageCallback(message: MessageDBISAR): void {
+    const { core } = this;
+    const me = core?.account.currentPubKey ?? '';
+    if (!core || !isHidden() || !isNews(message, me)) return;
+    const chatId = chatIdOf(message, me);
+    const last = this.bursts.get(chatId);
+    const burst: Burst = last?.timer ? last : { messageIds: new Set() };
+    burst.messageIds.add(message.messageId);
+    this.bursts.set(chatId, burst);
+    this.showSoon(chatId, burst);
+  }
+
+  didMessageDeleteCallBack(messages: MessageDBISAR[]): void {
+    for (const { messageId } of messages) {
+      for (const [chatId, burst] of this.bursts) {
+        if (!burst.messageIds.delete(messageId)) continue;
+        if (!burst.messageIds.size) this.forget(chatId);
+        // The row of the chat may still have its text.
+        else if (burst.timer) this.showSoon(chatId, burst);
+      }
+    }
+  }
+
+  deleteSessionCallback(chatIds: string[]): void {
+    for (const chatId of chatIds) this.forget(chatId);
+  }
+
+  private showSoon(chatId: string, burst: Burst): void {
+    clearTimeout(burst.timer);
+    burst.timer = setTimeout(() => {
+      burst.timer = undefined;
+      this.show(chatId, burst).catch(console.error);
+    }, DEBOUNCE);
+  }
+
+  private async show(chatId: string, burst: Burst): Promise<void> {
+    const { core } = this;
+    const row = await this.app.client.hub.sessions?.getSessionModel(chatId);
+    const isCurrent = () => isHidden() && this.bursts.get(chatId) === burst;
+    if (!core || !row?.unreadCount || !isCurrent()) return;
+    const { mute } = ChatSessionUtils.getMuteNotifier(row, core).value;
+    if (mute || !this.settings.allowReceiveNotification) return;
+    const texts = this.compose(row, burst.messageIds.size, core);
+    await this.kit.showInstant({ thread: chatId, ...texts });
+    if (!isCurrent()) await this.kit.cancel(chatId);
+  }
+
+  private compose(row: ChatSessionModelISAR, count: number, core: ChatCoreManager) {
+    const { text } = this.app.localized;
+    if (count > 1)
+      return {
+        title: text('vl_common.new_message'),
+        body: text('vl_common.new_messages_content', { count: String(count) }),
+      };
+    const name = ChatSessionUtils.nameOf(ChatSessionUtils.getChatValueNotifier(row, core).value);
+    return {
+      title: shorten(name, LONGEST_NAME),
+      body: describeSession(row, text, core.account) || text('vl_common.new_message_content'),
+    };
+  }
+
+  private forget(chatId: string): void {
+    const burst = this.bursts.get(chatId);
+    if (!burst) return;
+    clearTimeout(burst.timer);
+    this.bursts.delete(chatId);
+    this.kit.cancel(chatId).catch(console.error);
+  }
+
+  private forgetAll(): void {
+    for (const { timer } of this.bursts.values()) clearTimeout(timer);
+    this.bursts.clear();
+    this.cancelAll();
+  }
+
+  private cancelAll(): void {
+    this.kit.cancelAll().catch(console.error);
+  }
+}
+
+/** Whether it makes its chat unread. The line that tells of an invitation is written on this device. */
+function isNews({ decryptContent, read, sender, type }: MessageDBISAR, me: string): boolean {
+  if (sender !== me) return !read;
+  const kind = type === MessageType.system && noticeContent.read(decryptContent)?.kind;
+  return kind === 'invitedToChat' || kind === 'invitedToGroup';
+}

@@ -1,0 +1,24 @@
+import type { Account } from '../../chatcore/account/Account.ts';
+import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import { isolate } from '../../vl_localizable/isolate.ts';
+import type { Localized } from '../../vl_localizable/Localized.ts';
+import type { ChatSessionModelISAR } from '../hub/ChatSessionModelISAR.ts';
+import { getUserShowName } from '../utils/getUserShowName.ts';
+import { shorten } from '../utils/shorten.ts';
+import { describeNotice } from './describeNotice.ts';
+
+const LONGEST_NAME = 40;
+
+/** What the row of a chat says, for places that take only text. */
+export function describeSession(
+  { content = '', contentSender, contentType, isSingleChat }: ChatSessionModelISAR,
+  text: Localized['text'],
+  account: Pick<Account, 'getUserNotifier'>,
+): string {
+  if (contentType === MessageType.system) return describeNotice(content, text, account);
+  const beginning = shorten(content);
+  const isNameless = isSingleChat || !contentSender || contentType === MessageType.call;
+  if (isNameless || !beginning) return beginning;
+  const name = shorten(getUserShowName(account.getUserNotifier(contentSender).value), LONGEST_NAME);
+  return `${isolate(name, beginning)}: ${beginning}`;
+}

@@ -1,0 +1,45 @@
+import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
+import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
+import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
+import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import type { NotificationSwitches } from '../../vl_common/hub/NotificationSwitches.ts';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { useApp } from '../../vl_common/VLApp.ts';
+
+/** Of the circle that the user is in. */
+export function NotificationSettingsPage({ switches }: { switches: NotificationSwitches }) {
+  const text = useText();
+  const { overlays } = useApp();
+  const [, during] = useOneAtATime();
+  const { receive } = switches;
+  return (
+    <KnScaffold appBar={<KnAppBar title={text('vl_usercenter.notification')} />}>
+      <KnSectionListView
+        items={[
+          ...(receive
+            ? [
+                {
+                  items: [
+                    {
+                      kind: 'switcher' as const,
+                      icon: 'icon_setting_notification' as const,
+                      title: text('vl_usercenter.allow_receive_notification'),
+                      value$: receive,
+                      onChanged: (isOn: boolean) =>
+                        during(() =>
+                          VLLoading.during(overlays, () =>
+                            switches.setAllowReceiveNotification(isOn),
+                          ),
+                        ),
+                    },
+                  ],
+                  footer: text('vl_usercenter.allow_receive_notification_while_open'),
+                },
+              ]
+            : []),
+        ]}
+      />
+    </KnScaffold>
+  );
+}

@@ -1,0 +1,125 @@
+import type { BrowserContext, Page } from 'playwright';
+import { expectConversation, follow, join, openChat, readInvitation, write } from './chatting.ts';
+import { expect, test } from './people.ts';
+import { signUp } from './signUp.ts';
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** Here every page says that it is visible, also behind another one. */
+async function setVisibility(page: Page, state: DocumentVisibilityState): Promise<void> {
+  await page.evaluate((value) => {
+    Object.defineProperty(document, 'visibilityState', { configurable: true, value });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, state);
+}
+
+/** Title and text of each notice that the device shows. */
+function noticesOf(page: Page): Promise<string[][]> {
+  return page.evaluate(async () => {
+    const notices = await (await navigator.serviceWorker.ready).getNotifications();
+    return notices.map(({ title, body }) => [title, body]).sort();
+  });
+}
+
+/**
+ * The browser opens no page for this tap, since no finger has made it. Gives the address that the page would have, if there
+ * is to be one.
+ */
+async function tapNotice(context: BrowserContext, title: string): Promise<string> {
+  const [worker] = context.serviceWorkers();
+  if (!worker) throw new Error('There is no service worker');
+  return worker.evaluate(`new Promise(async (resolve) => {
+    clients.openWindow = async (address) => resolve(address);
+    const notices = await registration.getNotifications();
+    const notification = notices.find((notice) => notice.title === ${JSON.stringify(title)});
+    dispatchEvent(new NotificationEvent('notificationclick', { notification }));
+    setTimeout(resolve, 1000, '');
+  })`);
+}
+
+test('while people do something else they hear once of each chat, and a tap leads there', async ({
+  person,
+}) => {
+  const [ada, ben, cem] = await Promise.all([person(), person(), person()]);
+  await ada.context().grantPermissions(['notifications']);
+  await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben'), signUp(cem, 'Cem')]);
+  const link = await readInvitation(ada);
+  await follow(cem, link);
+  await write(cem, '1: Hello');
+  await join(ada, 'Cem');
+  await expectConversation(ada, '1: Hello');
+  await button(ada, 'Back').click();
+  await follow(ben, link);
+  await write(ben, '1: Hi');
+  await join(ada, 'Ben');
+  await expectConversation(ada, '1: Hi');
+
+  await setVisibility(ada, 'hidden');
+  for (const text of ['2: Are', '3: you', '4: there?']) await write(ben, text);
+  await write(cem, '2: <b>Cake</b>');
+  const notices = [
+    ['Cem', '2: <b>Cake</b>'],
+    ['New message', 'You have 3 new messages'],
+  ];
+  await expect.poll(() => noticesOf(ada)).toEqual(notices);
+  const unread = ada.getByRole('img', { name: '3 unread', includeHidden: true });
+  await expect(unread).toHaveCount(1);
+
+  expect(await tapNotice(ada.context(), 'Cem')).toBe('');
+  await setVisibility(ada, 'visible');
+  await expectConversation(ada, '1: Hello', '2: <b>Cake</b>');
+  await expect.poll(() => noticesOf(ada)).toEqual([]);
+  await button(ada, 'Back').click();
+  await expect(ada.getByRole('heading', { name: 'Chats' })).toBeVisible();
+
+  await setVisibility(ada, 'hidden');
+  await write(ben, '5: Hello?');
+  await expect.poll(() => noticesOf(ada)).toEqual([['Ben', '5: Hello?']]);
+  const context = ada.context();
+  await ada.close();
+  const back = await context.newPage();
+  await back.goto(await tapNotice(context, 'Ben'));
+  await expectConversation(back, '1: Hi', '2: Are', '3: you', '4: there?', '5: Hello?');
+});
+
+test('people are asked once, on their way back from the first chat they have written in', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben')]);
+  await follow(ben, await readInvitation(ada));
+  await ben.evaluate(() => {
+    const asked: boolean[] = [];
+    Object.assign(globalThis, { asked });
+    Notification.requestPermission = async () => {
+      asked.push(navigator.userActivation.isActive);
+      return Notification.permission;
+    };
+  });
+  const asked = () => ben.evaluate('asked');
+  const chats = ben.getByRole('heading', { name: 'Chats' });
+  await write(ben, '1: Hi');
+  await expectConversation(ben, '1: Hi');
+  expect(await asked()).toEqual([]);
+  for (const text of ['2: Are you there?', '3: Hello?']) {
+    await button(ben, 'Back').click();
+    await expect(chats).toBeVisible();
+    await expect.poll(asked).toEqual([true]);
+    await openChat(ben, 'Ada');
+    await write(ben, text);
+  }
+  await button(ben, 'Back').click();
+
+  await button(ben, 'Settings').click();
+  await button(ben, 'Notifications').click();
+  const hearing = ben.getByRole('switch', { name: 'Get notifications' });
+  await hearing.click();
+  await expect(ben.getByRole('alertdialog')).toContainText('allow notifications');
+  await button(ben, 'OK').click();
+  await expect(hearing).not.toBeChecked();
+  await ben.context().grantPermissions(['notifications']);
+  await hearing.click();
+  await expect(hearing).toBeChecked();
+  await hearing.click();
+  await expect(hearing).not.toBeChecked();
+});
