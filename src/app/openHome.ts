@@ -1,7 +1,9 @@
 import { CallManager } from '../vl_call/CallManager.ts';
 import { CallService } from '../vl_call/CallService.tsx';
 import { ringPhone } from '../vl_call/ringPhone.ts';
+import { tellCalls } from '../vl_call/tellCalls.ts';
 import { followChats } from '../vl_chat/followChats.ts';
+import { startNotices } from '../vl_common/push/startNotices.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { HomeScaffold } from '../vl_home/HomeScaffold.tsx';
 import { keepSessions } from '../vl_home/keepSessions.ts';
@@ -22,6 +24,9 @@ export async function openHome(app: VLApp): Promise<typeof HomeScaffold> {
   ringPhone(calls);
   new CallService(app, calls);
   tellNews(app);
+  startNotices(app)
+    .then((notices) => notices && tellCalls(calls, notices, app))
+    .catch(console.error);
   loadNextPages(app);
   countLaunch(app.client);
   return HomeScaffold;

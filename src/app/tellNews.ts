@@ -1,6 +1,5 @@
 import { NIP46StatusNotifier } from '../vl_common/push/NIP46StatusNotifier.ts';
 import { signerCheck } from '../vl_common/push/signerCheck.ts';
-import { startNotices } from '../vl_common/push/startNotices.ts';
 import { tellCircleLoss } from '../vl_common/push/tellCircleLoss.ts';
 import { tellFullDevice } from '../vl_common/push/tellFullDevice.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
@@ -10,7 +9,6 @@ export function tellNews(app: VLApp): void {
   const { client, localized, overlays } = app;
   new NIP46StatusNotifier(client.login.state, overlays, localized);
   tellFullDevice(client.login.state, overlays, localized);
-  startNotices(app).catch(console.error);
   client.login.addObserver({
     onLoginSuccess: () => void signerCheck(app).catch(console.error),
     onCircleLost: (circle, reason) => void tellCircleLoss(circle, reason, app),

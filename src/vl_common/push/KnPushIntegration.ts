@@ -2,7 +2,7 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import { noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
-import type { LocalPushKit } from '../../platform/LocalPushKit.ts';
+import type { LocalNotice, LocalPushKit } from '../../platform/LocalPushKit.ts';
 import { isHidden, whenSeenAgain } from '../../platform/whenHidden.ts';
 import { type ChatSessionModelISAR, chatIdOf } from '../hub/ChatSessionModelISAR.ts';
 import { ChatSessionUtils } from '../hub/ChatSessionUtils.ts';
@@ -15,6 +15,9 @@ import type { KnUserPushNotificationManager } from './KnUserPushNotificationMana
 /** In milliseconds, after the last message of a chat. */
 const DEBOUNCE = 1000;
 const LONGEST_NAME = 60;
+
+/** In the place of a chat's id, for the one call that rings. */
+export const CALL_THREAD = 'call';
 
 /** Messages of one chat that came in quick succession. */
 interface Burst {
@@ -73,6 +76,16 @@ export class KnPushIntegration implements VLChatObserver {
 
   deleteSessionCallback(chatIds: string[]): void {
     for (const chatId of chatIds) this.forget(chatId);
+  }
+
+  /** For what cannot wait, in muted chats, too. */
+  async showNow(notice: LocalNotice): Promise<void> {
+    if (!isHidden() || !this.settings.allowReceiveNotification) return;
+    await this.kit.showInstant({ ...notice, title: shorten(notice.title, LONGEST_NAME) });
+  }
+
+  cancel(thread: string): Promise<void> {
+    return this.kit.cancel(thread);
   }
 
   private showSoon(chatId: string, burst: Burst): void {

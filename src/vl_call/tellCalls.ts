@@ -1,0 +1,34 @@
+import { CALL_THREAD, type KnPushIntegration } from '../vl_common/push/KnPushIntegration.ts';
+import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
+import type { Call } from './Call.ts';
+import type { CallManager } from './CallManager.ts';
+
+const texts = { audio: 'vl_chat.call_invites_you_to_voice_call', video: 'vl_chat.video_call' };
+
+/** Whoever is called while they look at something else reads by whom, as long as it rings. */
+export function tellCalls(
+  { current }: CallManager,
+  notices: Pick<KnPushIntegration, 'showNow' | 'cancel'>,
+  { client, localized }: Pick<VLApp, 'client' | 'localized'>,
+): void {
+  let last: Promise<void> = Promise.resolve();
+
+  const follow = async (call: Call) => {
+    if (call.state.value !== 'ringing') return notices.cancel(CALL_THREAD);
+    const { media, peer } = call.needs;
+    const user = client.login.state.value.core?.account.getUserNotifier(peer).value;
+    const title = user ? getUserShowName(user) : '';
+    return notices.showNow({ thread: CALL_THREAD, title, body: localized.text(texts[media]) });
+  };
+  current.subscribe(() => {
+    const { value: call } = current;
+    if (!call) return;
+    // One after the other, or a notice could come after the call.
+    const followSoon = () => {
+      last = last.then(() => follow(call)).catch(console.error);
+    };
+    call.state.subscribe(followSoon);
+    followSoon();
+  });
+}
