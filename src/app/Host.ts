@@ -6,6 +6,7 @@ import type { Files } from '../platform/Files.ts';
 import type { LocalPushKit } from '../platform/LocalPushKit.ts';
 import type { OpenPicture } from '../platform/OpenPicture.ts';
 import type { Preferences } from '../platform/Preferences.ts';
+import type { PushService } from '../platform/PushService.ts';
 import type { SafePlace } from '../platform/SafePlace.ts';
 import type { SecureStore } from '../platform/SecureStore.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
@@ -32,6 +33,7 @@ export interface Host {
   openPushKit?(): Promise<LocalPushKit>;
   /** A browser has none of them. */
   readonly appStore?: AppStore;
+  readonly pushService?: PushService;
   readonly signerApps?: SignerApps;
   readonly tor?: TorHost;
 }

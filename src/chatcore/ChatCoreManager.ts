@@ -1,4 +1,5 @@
 import { Account } from './account/Account.ts';
+import { NotificationHelper } from './account/NotificationHelper.ts';
 import { Relays } from './account/Relays.ts';
 import type { ChatCoreInitConfig } from './ChatCoreInitConfig.ts';
 import type { CoreCallBacks } from './CoreCallBacks.ts';
@@ -6,6 +7,7 @@ import { Calling } from './chat/calls/Calling.ts';
 import { Contacts } from './chat/contacts/Contacts.ts';
 import { Messages } from './chat/messages/Messages.ts';
 import { Groups } from './chat/privateGroups/Groups.ts';
+import { RelayGroup } from './chat/relayGroups/RelayGroup.ts';
 import { AccountCircle } from './circle/AccountCircle.ts';
 import { CircleConfig } from './circle/CircleConfig.ts';
 import { CircleMemberService } from './circle/hosted/CircleMemberService.ts';
@@ -39,6 +41,7 @@ export class ChatCoreManager {
   readonly zapRecords: Records<typeof ZapRecordsDBISAR.fields>;
   readonly messages: Messages;
   readonly moment: Moment;
+  readonly notifications: NotificationHelper;
   readonly groups: Groups;
   readonly calling: Calling;
   readonly contacts: Contacts;
@@ -73,8 +76,10 @@ export class ChatCoreManager {
     this.zapRecords = new Records(circle.database, ZapRecordsDBISAR);
     this.messages = new Messages(circle, this.notes, this.zapRecords, callBacks.messages);
     this.moment = new Moment(circle, this.messages, this.notes);
-    this.groups = new Groups(circle, this.account, this.messages, callBacks.groups);
-    this.calling = new Calling(circle, this.groups, callBacks);
+    this.notifications = new NotificationHelper(circle, this.circleConfig, new RelayGroup(circle));
+    const { account, messages, notifications } = this;
+    this.groups = new Groups(circle, account, messages, notifications, callBacks.groups);
+    this.calling = new Calling(circle, this.groups, notifications, callBacks);
     this.contacts = new Contacts(circle, this.account, this.messages, callBacks.contacts, {
       0: ({ event }) => this.account.profile.handleEvent(event),
       1: ({ event }) => this.moment.handleNoteEvent(event, true),

@@ -4,6 +4,8 @@ import { CallMessage } from './chat/calls/CallMessage.ts';
 import { MessageDBISAR } from './chat/messages/MessageDBISAR.ts';
 import { GroupDBISAR } from './chat/privateGroups/GroupDBISAR.ts';
 import { KeyPackageDBISAR } from './chat/privateGroups/keyPackages/KeyPackageDBISAR.ts';
+import { ModerationDBISAR } from './chat/relayGroups/ModerationDBISAR.ts';
+import { RelayGroupDBISAR } from './chat/relayGroups/RelayGroupDBISAR.ts';
 import { CircleConfigISAR } from './circle/CircleConfigISAR.ts';
 import { CircleDBISAR } from './circle/CircleDBISAR.ts';
 import { ConfigDBISAR } from './common/config/ConfigDBISAR.ts';
@@ -25,9 +27,11 @@ export const coreSchema = [
   schemaOf(KeyPackageDBISAR),
   schemaOf(MarkDBISAR),
   schemaOf(MessageDBISAR),
+  schemaOf(ModerationDBISAR),
   schemaOf(NoteDBISAR),
   schemaOf(NotificationDBISAR),
   schemaOf(RelayDBISAR),
+  schemaOf(RelayGroupDBISAR),
   schemaOf(UserDBISAR),
   schemaOf(ZapRecordsDBISAR),
 ];

@@ -7,6 +7,7 @@ import type { OpenLine } from '../platform/CallLine.ts';
 import type { LocalPushKit } from '../platform/LocalPushKit.ts';
 import type { OpenPicture } from '../platform/OpenPicture.ts';
 import type { Preferences } from '../platform/Preferences.ts';
+import type { PushService } from '../platform/PushService.ts';
 import type { SafePlace } from '../platform/SafePlace.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
 import type { TorHost } from '../platform/TorHost.ts';
@@ -36,6 +37,7 @@ export interface VLClient {
     readonly appStore?: AppStore;
     readonly openLine: OpenLine;
     openPushKit?(): Promise<LocalPushKit>;
+    readonly pushService?: PushService;
     readonly signerApps?: SignerApps;
     readonly safePlace?: SafePlace;
     readonly tor?: TorHost;

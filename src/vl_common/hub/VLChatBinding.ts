@@ -22,7 +22,7 @@ export class VLChatBinding {
   sessionMessageTextBuilder: ((message: MessageDBISAR) => string) | undefined;
   /** There is none while no circle is open. */
   sessions: SessionKeeper | undefined;
-  /** There are none where the device has no notices. */
+  /** There are none where nobody can be woken. */
   notifications: NotificationSwitches | undefined;
   private readonly observers = new Observers<VLChatObserver>();
   /** On top of each other: the user looks at the last one. */

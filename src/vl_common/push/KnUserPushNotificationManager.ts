@@ -1,5 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { failureOf } from '../../nostr/failureOf.ts';
 import type { LocalPushKit } from '../../platform/LocalPushKit.ts';
+import type { PushService } from '../../platform/PushService.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { whenSeenAgain } from '../../platform/whenHidden.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
@@ -9,40 +11,112 @@ import type { VLApp } from '../VLApp.ts';
 
 /** The switches of whatever circle the user is in. Only what people choose is stored: a default would undo their "off". */
 export class KnUserPushNotificationManager implements NotificationSwitches {
-  readonly receive = new ValueNotifier(false);
+  readonly send: ValueNotifier<boolean> | undefined;
+  readonly receive: ValueNotifier<boolean> | undefined;
+  private readonly pushService: PushService | undefined;
+  private core: ChatCoreManager | undefined;
+  /** The circle from which the push relay has heard that the user wants to be woken. */
+  private registeredIn: ChatCoreManager | undefined;
 
   constructor(
     private readonly app: Pick<VLApp, 'client' | 'localized' | 'overlays'>,
-    private readonly kit: LocalPushKit,
+    private readonly kit: LocalPushKit | undefined,
   ) {
-    const look = () => this.checkAndUpdatePermissionStatus();
-    app.client.login.state.subscribe(look);
-    whenSeenAgain(look);
-    look();
+    const { host, login, needs } = app.client;
+    const { pushRelay } = needs.operator.endpoints;
+    if (pushRelay) {
+      this.send = new ValueNotifier(false);
+      this.pushService = host.pushService;
+    }
+    if (kit) this.receive = new ValueNotifier(false);
+    login.state.subscribe(() => this.follow());
+    login.addObserver({ onLogout: () => this.stopService() });
+    whenSeenAgain(() => this.checkAndUpdatePermissionStatus());
+    this.follow();
+  }
+
+  get hearsWhileClosed(): boolean {
+    return this.pushService !== undefined;
+  }
+
+  get allowReceiveNotification(): boolean {
+    this.checkAndUpdatePermissionStatus();
+    return this.receive?.value ?? false;
   }
 
   /** People can take the permission back in their browser, which tells nobody. */
   checkAndUpdatePermissionStatus(): void {
     const config = this.core?.circleConfig.current.value;
-    const isWanted = config !== undefined && config.allowReceiveNotification !== false;
-    this.receive.value = isWanted && this.kit.permission === 'granted';
+    if (this.send) this.send.value = config !== undefined && config.allowSendNotification !== false;
+    if (!this.receive) return;
+    // Without a choice it depends on what works: a phone that nobody wakes would promise too much.
+    const isWorking = !this.pushService || this.registeredIn === this.core;
+    this.receive.value = this.mayReceive && (config?.allowReceiveNotification ?? isWorking);
   }
 
-  get allowReceiveNotification(): boolean {
+  setAllowSendNotification(isOn: boolean): void {
+    this.core?.circleConfig.saveConfig({ allowSendNotification: isOn });
     this.checkAndUpdatePermissionStatus();
-    return this.receive.value;
   }
 
   async setAllowReceiveNotification(isOn: boolean): Promise<void> {
-    const { core } = this;
+    const { core, pushService } = this;
     if (!core) return;
-    if (isOn && !(await this.kit.requestPermission())) return this.sayHowToAllow();
+    if (isOn && !(await this.kit?.requestPermission())) return this.sayHowToAllow();
+    if (isOn && pushService) await this.register(core);
     core.circleConfig.saveConfig({ allowReceiveNotification: isOn });
+    this.checkAndUpdatePermissionStatus();
+    if (isOn && !pushService) this.registerSoon(core);
+    if (!isOn) this.unregister(core);
+  }
+
+  /** For whoever has just entered a circle, or allowed notices. */
+  begin(): void {
+    if (this.core && this.mayReceive) this.registerSoon(this.core);
     this.checkAndUpdatePermissionStatus();
   }
 
-  private get core(): ChatCoreManager | undefined {
-    return this.app.client.login.state.value.core;
+  private follow(): void {
+    const { core } = this.app.client.login.state.value;
+    if (core === this.core) return;
+    this.core = core;
+    this.begin();
+  }
+
+  private get mayReceive(): boolean {
+    const isOff = this.core?.circleConfig.current.value.allowReceiveNotification === false;
+    return this.core !== undefined && !isOff && this.kit?.permission === 'granted';
+  }
+
+  private registerSoon(core: ChatCoreManager): void {
+    if (core.notifications.serverRelay)
+      core.circle.work.start('Registering with the push relay', this.register(core));
+  }
+
+  /** Fails when the relay does not take it. */
+  private async register(core: ChatCoreManager): Promise<void> {
+    const { account, notifications } = core;
+    const me = account.currentPubKey;
+    const answer = await notifications.updateNotificationDeviceId(me);
+    if (!answer.status) throw failureOf(answer);
+    if (!notifications.isRegistrationWanted) return; // any more
+    await this.pushService?.start(notifications.serverRelay, me, (challenge) =>
+      notifications.generateAuthJson(challenge),
+    );
+    this.registeredIn = core;
+    this.checkAndUpdatePermissionStatus();
+  }
+
+  /** Off is off, whatever the relay answers. */
+  private unregister({ circle, notifications }: ChatCoreManager): void {
+    this.registeredIn = undefined;
+    this.stopService();
+    if (notifications.serverRelay)
+      circle.work.start('Leaving the push relay', notifications.removeNotification());
+  }
+
+  private stopService(): void {
+    this.pushService?.stop().catch(console.error);
   }
 
   private sayHowToAllow(): void {

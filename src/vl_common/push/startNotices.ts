@@ -8,10 +8,10 @@ import { openTappedChat } from './openTappedChat.ts';
 export async function startNotices(app: VLApp): Promise<KnPushIntegration | undefined> {
   const { hub, host, login } = app.client;
   const kit = await host.openPushKit?.();
-  if (!kit) return undefined;
   const settings = new KnUserPushNotificationManager(app, kit);
-  hub.notifications = settings;
-  askForNotices(app, kit, () => settings.checkAndUpdatePermissionStatus());
+  if (settings.send || settings.receive) hub.notifications = settings;
+  if (!kit) return undefined;
+  askForNotices(app, kit, () => settings.begin());
   kit.onTap((chatId) => {
     if (!login.state.value.account) return false;
     // A call that rings is on the screen already.

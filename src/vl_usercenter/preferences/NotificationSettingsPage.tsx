@@ -1,4 +1,7 @@
-import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
+import {
+  KnSectionListView,
+  type SectionListViewItem,
+} from '../../vl_common/component/list/KnSectionListView.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
@@ -12,34 +15,42 @@ export function NotificationSettingsPage({ switches }: { switches: NotificationS
   const text = useText();
   const { overlays } = useApp();
   const [, during] = useOneAtATime();
-  const { receive } = switches;
+  const { hearsWhileClosed, receive, send } = switches;
+  const setReceiving = (isOn: boolean) =>
+    during(() => VLLoading.during(overlays, () => switches.setAllowReceiveNotification(isOn)));
+
+  const items: SectionListViewItem[] = [];
+  if (send)
+    items.push({
+      items: [
+        {
+          kind: 'switcher',
+          icon: 'chat_send',
+          title: text('vl_usercenter.allow_send_notification'),
+          value$: send,
+          onChanged: (isOn) => switches.setAllowSendNotification(isOn),
+        },
+      ],
+      footer: text('vl_usercenter.allow_send_notification_tips'),
+    });
+  if (receive)
+    items.push({
+      items: [
+        {
+          kind: 'switcher',
+          icon: 'icon_setting_notification',
+          title: text('vl_usercenter.allow_receive_notification'),
+          value$: receive,
+          onChanged: setReceiving,
+        },
+      ],
+      footer: hearsWhileClosed
+        ? text('vl_usercenter.allow_receive_notification_tips')
+        : text('vl_usercenter.allow_receive_notification_while_open'),
+    });
   return (
     <KnScaffold appBar={<KnAppBar title={text('vl_usercenter.notification')} />}>
-      <KnSectionListView
-        items={[
-          ...(receive
-            ? [
-                {
-                  items: [
-                    {
-                      kind: 'switcher' as const,
-                      icon: 'icon_setting_notification' as const,
-                      title: text('vl_usercenter.allow_receive_notification'),
-                      value$: receive,
-                      onChanged: (isOn: boolean) =>
-                        during(() =>
-                          VLLoading.during(overlays, () =>
-                            switches.setAllowReceiveNotification(isOn),
-                          ),
-                        ),
-                    },
-                  ],
-                  footer: text('vl_usercenter.allow_receive_notification_while_open'),
-                },
-              ]
-            : []),
-        ]}
-      />
+      <KnSectionListView items={items} />
     </KnScaffold>
   );
 }

@@ -6,6 +6,7 @@ import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
 import { trace } from '../../../nostr/trace.ts';
 import { isUnreadable } from '../../../nostr/Unreadable.ts';
 import { messageOf } from '../../../platform/messageOf.ts';
+import type { NotificationHelper } from '../../account/NotificationHelper.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
 import type {
@@ -49,6 +50,7 @@ export class Calling implements GroupEventHandler {
   constructor(
     private readonly circle: OpenCircle,
     private readonly groups: Groups,
+    private readonly notifications: NotificationHelper,
     private readonly callBacks: { calls: CallingCallBacks; groups: GroupsCallBacks },
   ) {
     this.journal = new CallJournal(circle, groups, callBacks.groups);
@@ -123,7 +125,9 @@ export class Calling implements GroupEventHandler {
     const end = String(currentUnixTimestampSeconds() + LIFETIME);
     // Who was away learns from the end that somebody has called.
     const expiration = state === SignalingState.disconnect ? undefined : end;
-    return groups.chat.sendMessageToMLSGroup(group, event, expiration);
+    const answer = await groups.chat.sendMessageToMLSGroup(group, event, expiration);
+    if (answer.status && state === SignalingState.offer) this.notifications.wake([place.receiver]);
+    return answer;
   }
 
   /** An offer that the relay does not have was no call, whatever the user has done meanwhile. */

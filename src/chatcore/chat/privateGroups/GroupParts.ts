@@ -1,6 +1,7 @@
 import type { Event } from '../../../nostr/Event.ts';
 import type { Write } from '../../../platform/SqlStore.ts';
 import type { Account } from '../../account/Account.ts';
+import type { NotificationHelper } from '../../account/NotificationHelper.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import type { BlockList } from '../contacts/BlockList.ts';
 import type { MessageDBISAR } from '../messages/MessageDBISAR.ts';
@@ -41,6 +42,7 @@ export interface GroupParts {
   readonly account: Account;
   readonly blockList: BlockList;
   readonly messages: Messages;
+  readonly notifications: NotificationHelper;
   readonly records: GroupRecords;
   readonly keyPackages: KeyPackageManager;
   readonly memberKeyPackages: MemberKeyPackages;

@@ -2,6 +2,7 @@ import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Account } from '../../account/Account.ts';
+import type { NotificationHelper } from '../../account/NotificationHelper.ts';
 import type { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { plainName } from '../../common/plainName.ts';
@@ -49,6 +50,7 @@ export class Groups {
     circle: OpenCircle,
     account: Account,
     messages: Messages,
+    notifications: NotificationHelper,
     callBacks: GroupsCallBacks,
   ) {
     this.keyPackages = new KeyPackageManager(circle);
@@ -58,6 +60,7 @@ export class Groups {
       account,
       blockList: new BlockList(account),
       messages,
+      notifications,
       records: new GroupRecords(circle, account, () => this.peopleChanged?.()),
       keyPackages: this.keyPackages,
       memberKeyPackages: new MemberKeyPackages(circle, account, this.keyPackages),

@@ -64,6 +64,7 @@ export interface Operator {
     webHost?: Endpoint;
     mintHost?: Endpoint;
     relayGroupsServer?: Endpoint;
+    /** Wakes phones whose app is closed. A page that is served over https reaches it only with wss://. */
     pushRelay?: Endpoint;
   };
 }

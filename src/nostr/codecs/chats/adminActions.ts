@@ -8,6 +8,8 @@ import type { GroupModeration } from './GroupModeration.ts';
 interface Action {
   groupId: string;
   content?: string;
+  /** Now, when it is left out or 0. */
+  createdAt?: number;
 }
 
 interface Status {
@@ -87,11 +89,11 @@ export const adminActions = {
 
 function encodeAction(
   { kind }: GroupActionKind,
-  { groupId, content }: Action,
+  { groupId, content, createdAt }: Action,
   tags: string[][],
   signer: Signer,
 ): Promise<Event> {
-  return Event.from({ kind, tags: [...tags, ['h', groupId]], content }, signer);
+  return Event.from({ kind, tags: [...tags, ['h', groupId]], content, createdAt }, signer);
 }
 
 function statusTags(status: Status): string[][] {

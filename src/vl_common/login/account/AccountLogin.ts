@@ -1,4 +1,5 @@
 import type { DBISAR } from '../../../chatcore/common/database/DBISAR.ts';
+import { inTime } from '../../../chatcore/common/thread/inTime.ts';
 import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
 import { Failure } from '../../../platform/Failure.ts';
@@ -17,6 +18,9 @@ import { initAccountDatabase } from './initAccountDatabase.ts';
 
 /** Whose data is to go. It stays until nothing is left. */
 const DELETED_PUBKEY = 'login_manager_deleted_pubkey';
+
+/** In milliseconds, for the push relay. */
+const LONGEST_GOODBYE = 2000;
 
 /** Whoever gets the device later finds nothing to sign with. */
 const NO_ACCESS = {
@@ -122,10 +126,18 @@ export class AccountLogin {
       await signerApps.remember(account.pubkey, undefined);
       await this.current.updateAccount(NO_ACCESS).catch(console.error);
     }
+    await inTime(this.endPush(), LONGEST_GOODBYE);
     await this.signOut();
     if (account) await paths.deleteProfile(account.pubkey).catch(console.error);
     paths.clearAllTempFolders().catch(console.error);
     this.observers.tell('onLogout');
+  }
+
+  /** Nobody wakes this device for somebody who has logged out. */
+  private async endPush(): Promise<void> {
+    const notifications = this.current.state.value.core?.notifications;
+    if (notifications?.isRegistrationWanted)
+      await notifications.removeNotification().catch(console.error);
   }
 
   /** Everything of the account on this device. Answers whether nothing is left. */

@@ -51,7 +51,7 @@ export class GroupChat {
       isOpen: (message) => inbox.hasCaughtUp(this.groupOf(message)),
       readersOf: (message) => this.groupOf(message).members,
       prepare: ({ groupId }) => outbox.sendChanges(groupId),
-      deliver: (outgoing) => this.deliver(outgoing),
+      deliver: (outgoing) => this.deliverAndWake(outgoing),
     };
     this.unsent = new UnsentMessages(circle, messages, way, {
       added: (message) => callBacks.groupMessageCallBack(message),
@@ -142,6 +142,13 @@ export class GroupChat {
       ({ status, groupEventId }) => status === MessageStatus.sent || groupEventId,
     );
     return sent.map(({ messageId }) => messageId);
+  }
+
+  /** Whoever is woken finds the message on the relay. */
+  private async deliverAndWake(outgoing: Outgoing): Promise<Omit<OKEvent, 'eventId'>> {
+    const answer = await this.deliver(outgoing);
+    if (answer.status) this.parts.notifications.wake(this.groupOf(outgoing.record).members);
+    return answer;
   }
 
   /** The message is stored together with the key that it uses up. */

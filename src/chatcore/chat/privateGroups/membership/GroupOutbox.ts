@@ -203,7 +203,9 @@ export class GroupOutbox {
     const { connect, needs, relay, signer } = this.parts.circle;
     const event = Nip104.encodeWelcomeEvent({ welcome, relays: [relay] }, signer);
     const wrap = await Nip17.encode(event, { receiver }, signer, needs.nostr);
-    return connect.sendEvent(wrap, { toRelays: [relay] });
+    const answer = await connect.sendEvent(wrap, { toRelays: [relay] });
+    if (answer.status) this.parts.notifications.wake([receiver]);
+    return answer;
   }
 
   private repeatLater(privateGroupId: string): void {

@@ -1,0 +1,104 @@
+import { asList, parseJson } from '../../nostr/checked.ts';
+import { Nip42 } from '../../nostr/codecs/Nip42.ts';
+import { Event } from '../../nostr/Event.ts';
+import { frames } from '../../nostr/frames.ts';
+import { generateNewKeychain } from '../../nostr/Keychain.ts';
+import type { OKEvent } from '../../nostr/OKEvent.ts';
+import { KeySigner } from '../../nostr/signers/KeySigner.ts';
+import type { RelayGroup } from '../chat/relayGroups/RelayGroup.ts';
+import { newRelayGroup } from '../chat/relayGroups/RelayGroupDBISAR.ts';
+import type { CircleConfig } from '../circle/CircleConfig.ts';
+import type { OpenCircle } from '../circle/OpenCircle.ts';
+import { RelayKind } from '../common/network/RelayKind.ts';
+import { Turns } from '../common/thread/Turns.ts';
+
+/** Asks the push relay to wake somebody. */
+const PUSH_TRIGGER = 20285;
+
+/**
+ * The push relay wakes phones whose app is closed. It learns from a group of the user's own there, named by their key, that
+ * they want it: the description is the request for events that name them.
+ */
+export class NotificationHelper {
+  /** There may be none. */
+  readonly serverRelay: string;
+  /** Whom the registration is to name, or nobody. */
+  private deviceId = '';
+  private readonly turns = new Turns();
+
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly config: CircleConfig,
+    private readonly relayGroups: RelayGroup,
+  ) {
+    this.serverRelay = circle.needs.operator.endpoints.pushRelay?.address ?? '';
+  }
+
+  /** The last choice since the circle was entered. */
+  get isRegistrationWanted(): boolean {
+    return this.deviceId !== '';
+  }
+
+  /** One after the other, so that the last one holds. Fails when the relay does not say what it has. */
+  updateNotificationDeviceId(deviceId: string): Promise<OKEvent> {
+    this.deviceId = deviceId;
+    const turn = this.turns.run('registration', () => this.register(deviceId));
+    return this.circle.work.track(turn);
+  }
+
+  removeNotification(): Promise<OKEvent> {
+    return this.updateNotificationDeviceId('');
+  }
+
+  /** For the phone's push service, which never gets the key: what proves to the push relay who is there. */
+  async generateAuthJson(challenge: string): Promise<string> {
+    const { serverRelay: relay } = this;
+    return frames.auth(await Nip42.encode({ challenge, relay }, this.circle.signer));
+  }
+
+  /** For what people would read. Nobody waits for it, and nobody hears when it fails. */
+  wake(people: readonly string[]): void {
+    const others = people.filter((pubKey) => pubKey !== this.circle.signer.publicKey);
+    const isAllowed = this.config.current.value.allowSendNotification !== false;
+    if (!this.serverRelay || !isAllowed || !others.length) return;
+    this.circle.work.track(this.sendNotification(others).catch(() => {}));
+  }
+
+  /** Signed by a key that signs nothing else: whoever listens there learns who is written to, but not by whom. */
+  private async sendNotification(people: readonly string[]): Promise<void> {
+    const { connect, needs } = this.circle;
+    if (!(await this.connect())) return;
+    const signer = new KeySigner(await generateNewKeychain(needs.nostr), needs.nostr);
+    const tags = people.map((pubKey) => ['p', pubKey]);
+    const event = await Event.from({ kind: PUSH_TRIGGER, tags }, signer);
+    await connect.sendEvent(event, { toRelays: [this.serverRelay], isForNow: true });
+  }
+
+  private async register(deviceId: string): Promise<OKEvent> {
+    const { relayGroups, serverRelay: relay } = this;
+    const { publicKey } = this.circle.signer;
+    const silence = { eventId: '', status: false, message: 'server disconnected' };
+    if (!(await this.connect())) return { ...silence, isUnanswered: true };
+    const found = await relayGroups.searchGroupMetadataFromRelay(publicKey, relay);
+    if (found?.relayPubkey && isRequestOf(deviceId, found.about))
+      return { eventId: '', status: true, message: 'already updated' };
+    const group = found ?? newRelayGroup({ groupId: publicKey, relay, author: publicKey });
+    // A relay that has the group all the same refuses to make it, and lets its owner describe it.
+    const creation = found ? undefined : await relayGroups.createGroup(group);
+    if (creation?.isUnanswered) return creation;
+    return relayGroups.editMetadata(group, frames.request(deviceId, [{ '#p': [publicKey] }]));
+  }
+
+  private connect(): Promise<boolean> {
+    return this.circle.connect.connect(this.serverRelay, RelayKind.notification);
+  }
+}
+
+function isRequestOf(deviceId: string, about: string): boolean {
+  try {
+    const [type, id] = asList(parseJson(about));
+    return type === 'REQ' && id === deviceId;
+  } catch {
+    return false;
+  }
+}
