@@ -10,6 +10,7 @@ const screens: Record<string, () => Promise<Screen>> = {
   conversation: async () => (await import('./conversation.ts')).conversation,
   busyGroup: async () => (await import('./busyGroup.ts')).busyGroup,
   manyChats: async () => (await import('./manyChats.ts')).manyChats,
+  notices: async () => (await import('./notices.ts')).notices,
   avatars: async () => (await import('./avatars.ts')).avatars,
   photo: async () => (await import('./photo.tsx')).photo,
   groupPage: async () => (await import('./groupPage.ts')).groupPage,
