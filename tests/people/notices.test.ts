@@ -54,6 +54,9 @@ test('while people do something else they hear once of each chat, and a tap lead
   await join(ada, 'Ben');
   await expectConversation(ada, '1: Hi');
 
+  const otherTab = await ada.context().newPage(); // which does not have the app
+  await otherTab.goto('/');
+  await expect(button(otherTab, 'Try again')).toBeVisible();
   await setVisibility(ada, 'hidden');
   for (const text of ['2: Are', '3: you', '4: there?']) await write(ben, text);
   await write(cem, '2: <b>Cake</b>');
@@ -69,7 +72,15 @@ test('while people do something else they hear once of each chat, and a tap lead
   await setVisibility(ada, 'visible');
   await expectConversation(ada, '1: Hello', '2: <b>Cake</b>');
   await expect.poll(() => noticesOf(ada)).toEqual([]);
-  await button(ada, 'Back').click();
+  await otherTab.close();
+
+  await setVisibility(ada, 'hidden');
+  await write(cem, '3: More cake');
+  await expect.poll(() => noticesOf(ada)).toEqual([['Cem', '3: More cake']]);
+  await tapNotice(ada.context(), 'Cem');
+  await setVisibility(ada, 'visible');
+  await expectConversation(ada, '1: Hello', '2: <b>Cake</b>', '3: More cake');
+  await button(ada, 'Back').click(); // from the only page of this chat
   await expect(ada.getByRole('heading', { name: 'Chats' })).toBeVisible();
 
   await setVisibility(ada, 'hidden');

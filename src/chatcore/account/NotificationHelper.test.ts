@@ -6,6 +6,7 @@ import { test } from '../../../tests/clients/clients.ts';
 import { add, meet, say, startGroup } from '../../../tests/clients/groups.ts';
 import { Person } from '../../../tests/clients/Person.ts';
 import { type Script, ScriptedRelay } from '../../../tests/support/ScriptedRelay.ts';
+import { ModerationDBISAR } from '../chat/relayGroups/ModerationDBISAR.ts';
 
 /** Somebody in the circle whose push relay is another one. */
 async function signUpWith(
@@ -41,6 +42,7 @@ test('of several choices in a row the last one holds, and the registration is in
       ['closed'],
     ]),
   );
+  expect(await ann.core.circle.database.find(ModerationDBISAR)).toHaveLength(choices.length);
   expect(await notifications.updateNotificationDeviceId(me)).toMatchObject({
     message: 'already updated',
   });
