@@ -65,6 +65,29 @@ async function renameFiles(from: string, to: string): Promise<void> {
   });
 }
 
+test('a page that was just left may hold a file a moment longer than its lock', async () => {
+  const workers = watchWorkers();
+  await (await openWords('held')).add('still here');
+  workers[0]?.terminate();
+  await holdOneFile();
+  expect(await (await openWords('held')).read()).toEqual(['still here']);
+});
+
+/** For half a second. Only workers can open a file like this. */
+async function holdOneFile(): Promise<void> {
+  const code = `
+    const root = await navigator.storage.getDirectory();
+    const databases = await root.getDirectoryHandle('databases');
+    const { value } = await (await databases.getDirectoryHandle('.opaque')).values().next();
+    const open = () => value.createSyncAccessHandle().catch(open);
+    const file = await open();
+    setTimeout(() => file.close(), 500);
+    postMessage('held');`;
+  const address = URL.createObjectURL(new Blob([code], { type: 'text/javascript' }));
+  const worker = new Worker(address, { type: 'module' });
+  await new Promise((resolve) => worker.addEventListener('message', resolve, { once: true }));
+}
+
 test('who finds the databases in use gets them once the other tab is closed', async () => {
   watchWorkers();
   const { storage } = browserHost();

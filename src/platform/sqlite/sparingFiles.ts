@@ -2,6 +2,9 @@ import { named } from './sqliteErrors.ts';
 
 /** What stands before the content of each file. */
 const NAME_SIZE = 4096;
+/** In milliseconds. */
+const LONGEST_HOLD = 3000;
+const PAUSE = 50;
 
 /** The types of a page lack it: only workers have it. */
 interface SyncFile {
@@ -34,7 +37,7 @@ export async function sparingFiles<Result>(open: () => Promise<Result>): Promise
     },
   });
   FileSystemFileHandle.prototype.createSyncAccessHandle = function () {
-    const file = createSyncAccessHandle.call(this).then(protect);
+    const file = onceFree(() => createSyncAccessHandle.call(this)).then(protect);
     opening.push(file);
     return file;
   };
@@ -50,6 +53,20 @@ export async function sparingFiles<Result>(open: () => Promise<Result>): Promise
   } finally {
     Object.assign(FileSystemDirectoryHandle.prototype, { getFileHandle, removeEntry });
     FileSystemFileHandle.prototype.createSyncAccessHandle = createSyncAccessHandle;
+  }
+}
+
+/** A page that was just left or reloaded may hold a file a moment longer than its lock. */
+async function onceFree(open: () => Promise<SyncFile>): Promise<SyncFile> {
+  const end = performance.now() + LONGEST_HOLD;
+  for (;;) {
+    try {
+      return await open();
+    } catch (error) {
+      const isHeld = error instanceof DOMException && error.name === 'NoModificationAllowedError';
+      if (!isHeld || performance.now() > end) throw error;
+      await new Promise((resolve) => setTimeout(resolve, PAUSE));
+    }
   }
 }
 
