@@ -1,6 +1,6 @@
 import { expect, onTestFinished, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
-import { say, startGroup } from '../../../tests/clients/groups.ts';
+import { add, meet, say, sees, startGroup } from '../../../tests/clients/groups.ts';
 import { keepChats, openChat, textsIn } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { getDatabaseName } from '../../chatcore/common/database/getDatabaseName.ts';
@@ -29,6 +29,20 @@ test('what is written quickly is there at once, and arrives in its order', async
   expect(textsIn(await openChat(ann, group))).toEqual(shown);
   const [, , , two] = await bob.core.messages.loadMessagesFromDB({ groupId: group.privateGroupId });
   expect(two?.content).toBe(texts[1]);
+});
+
+test('whoever has a chat of two open does not go on with one person once a third has joined', async ({
+  ann,
+  bob,
+  cid,
+}) => {
+  const group = await startGroup(bob, [ann]);
+  const chat = await openChat(ann, group);
+  expect(chat.otherUser).toBe(bob.signer.publicKey);
+  await meet(bob, cid);
+  await add(bob, group, cid);
+  await sees(ann, group, [ann, bob, cid]);
+  expect(chat.otherUser).toBeUndefined();
 });
 
 test('a text that could not be signed stays with its writer, and with what it answers', async ({

@@ -36,8 +36,6 @@ import { MessageDataController } from './MessageDataController.ts';
 /** A conversation from opening to closing it, or until all is sent: what the page shows, and whatever people do there. */
 export class ChatGeneralHandler implements ChatParts, OpenChat {
   readonly author: UIUser;
-  /** The other one of two people. */
-  readonly otherUser: string | undefined;
   readonly isSelfChat: boolean;
   readonly dataController: MessageDataController;
   readonly replyHandler: ChatReplyHandler;
@@ -53,6 +51,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   /** The page opens with the cursor in the field. */
   isForWriting = false;
 
+  private readonly firstOther: string | undefined;
   private readonly drafts: ChatDraftManager;
   /** They have left the field, and nobody has stored them yet. */
   private readonly underWay = new Set<{ text: string }>();
@@ -80,7 +79,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.author = toUser(me, core);
     this.isSelfChat = isSelfChat(session, me);
     const isOfTwo = session.isSingleChat || session.chatType === ChatType.private;
-    this.otherUser = isOfTwo && !this.isSelfChat ? getOtherPubkey(session, me) : undefined;
+    this.firstOther = isOfTwo && !this.isSelfChat ? getOtherPubkey(session, me) : undefined;
     this.dataController = new MessageDataController(core, hub, chatTypeKey);
     this.replyHandler = new ChatReplyHandler(session.chatId, hub);
     this.highlightMessageHandler = new ChatHighlightMessageHandler(core, chatTypeKey);
@@ -109,6 +108,13 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
         if (answered && ids.has(answered)) this.replyHandler.updateReplyMessage(undefined);
       },
     });
+  }
+
+  /** The other one of two people. Nobody any more once a third one has joined them. */
+  get otherUser(): string | undefined {
+    const group = this.core.groups.groups.get(this.session.chatId)?.value;
+    const isGroup = group !== undefined && group.members.length > 0 && !group.isDirectMessage;
+    return isGroup ? undefined : this.firstOther;
   }
 
   /** With what another app has handed over for this chat. */

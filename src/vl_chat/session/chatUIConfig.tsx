@@ -15,12 +15,11 @@ import { SystemMessage } from './SystemMessage.tsx';
 
 /** What this app puts into the conversation view. */
 export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
-  const { app, core, gestures, menu, otherUser, session } = chat;
-  const chatId = otherUser && session.chatId;
+  const { app, core, gestures, menu, session } = chat;
   return {
     avatarBuilder: ({ author }) => (
       <HeldToMention chat={chat} pubkey={author.id}>
-        <AuthorAvatar author={author} app={app} chatId={chatId} />
+        <AuthorAvatar author={author} app={app} chatId={chat.otherUser && session.chatId} />
       </HeldToMention>
     ),
     contextMenuBuilder: (message, bubble) => (
