@@ -100,6 +100,15 @@ describe('two commits at once', () => {
     await expectUnity(group, [ann, bob, cid]);
   });
 
+  test('a name that lost does not come back after a later one', async ({ ann, bob }) => {
+    const group = await ann.createGroup([bob], [bob]);
+    await bob.prepareRename(group, 'Trip to Rome');
+    await bob.receive([await ann.rename(group, 'Picnic')]);
+    await bob.rename(group, 'Trip to Paris');
+    expect(await bob.dueCommit(group)).toBeUndefined();
+    expect(await bob.nameOf(group)).toBe('Trip to Paris');
+  });
+
   test.for([
     { first: 'name', renames: 0 },
     { first: 'addition', renames: 1 },

@@ -192,13 +192,15 @@ function namesOf(departures: readonly Departure[]): string[] {
   return departures.map(({ member }) => member);
 }
 
-/** The commit that counts may have done the same. */
+/** The commit that counts may have done the same, and the user may have chosen another name since. */
 function stillToDo(
   { id, change, isFromEarlierStay }: OwnCommit,
-  { epochs }: GroupNotes,
+  { epochs, ownCommits }: GroupNotes,
   state: ClientState,
 ): Change {
   const leaves = leavesOf(state);
+  const lastRenaming = ownCommits.findLast((commit) => commit.change.name !== undefined);
+  const isNameDone = lastRenaming?.id !== id || change.name === groupDataOf(state).name;
   // Once the relay had it, those whom it added may have followed an invitation that leads astray.
   const areAstray = isFromEarlierStay || epochs.some((epoch) => epoch.id === id);
   const isIn = (member: string, keyPackage: string) => {
@@ -210,7 +212,7 @@ function stillToDo(
   return {
     add: change.add.filter(({ member, keyPackage }) => areAstray || !isIn(member, keyPackage)),
     remove: change.remove.filter((member) => leaves.some((leaf) => leaf.member === member)),
-    name: change.name === groupDataOf(state).name ? undefined : change.name,
+    name: isNameDone ? undefined : change.name,
   };
 }
 
