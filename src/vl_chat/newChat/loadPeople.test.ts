@@ -1,5 +1,6 @@
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
+import { keysOf } from '../../../tests/clients/groups.ts';
 import { UserList } from '../../vl_common/search/UserList.ts';
 import { loadPeople } from './loadPeople.ts';
 
@@ -18,5 +19,24 @@ test('the members of a hosted circle are listed by name, also those nobody has m
   });
   await loadPeople(list, bob.core);
   await expect.poll(() => names).toContain('Ann');
+  list.dispose();
+});
+
+test('whoever has joined a hosted circle since the last time is there without a network, too', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const { invitationCode } = peers.tenants.create('family');
+  await ann.acceptInvitation(invitationCode);
+  await expect.poll(() => ann.core.tenant.info.value?.members).toHaveLength(1);
+  await bob.acceptInvitation(invitationCode);
+  const list = new UserList(ann.core);
+  await loadPeople(list, ann.core);
+  await expect.poll(() => ann.core.tenant.info.value?.members, { timeout: 5000 }).toHaveLength(2);
+
+  vi.spyOn(ann.core.circleMembers, 'listMembers').mockRejectedValue(new Error('No network'));
+  await expect(loadPeople(list, ann.core, keysOf([ann]))).rejects.toThrow('No network');
+  expect(list.users.value.map(({ value }) => value.pubKey)).toEqual(keysOf([bob]));
   list.dispose();
 });

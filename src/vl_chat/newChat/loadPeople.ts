@@ -20,9 +20,13 @@ export async function loadPeople(
   };
   if (!isPaidRelay(circle.relay, circle.needs.operator))
     return show(await groups.keyPackages.store.getAllUsersWithLocalKeyPackages());
-  await show(core.tenant.info.value?.members.map(({ pubkey }) => pubkey) ?? []);
+  const known = core.tenant.info.value?.members.map(({ pubkey }) => pubkey) ?? [];
+  await show(known);
   const members = await core.circleMembers.listMembers();
-  if (members.length) await show(members);
+  if (!members.length) return;
+  // Otherwise whoever is new would be missing as soon as there is no network.
+  if (new Set([...known, ...members]).size > known.length) core.tenant.makeSure();
+  await show(members);
 }
 
 /** Those of the found people who can be written to. */
