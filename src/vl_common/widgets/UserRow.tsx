@@ -15,7 +15,7 @@ interface UserRowProps {
   name?: string;
   /** Tells apart people with the same name. */
   showsKey?: boolean;
-  /** What they are here. */
+  /** What they are here, or what they say about themselves. */
   note?: string;
   trailing?: ReactNode;
   /** A button of its own beside the row. */
@@ -43,7 +43,11 @@ export function UserRow(props: UserRowProps) {
             {Nip19.encodePubkey(shown.pubKey)}
           </KnText.bodySmall>
         ) : (
-          note
+          note && (
+            <KnText.bodyMedium maxLines={1} dir="auto">
+              {note}
+            </KnText.bodyMedium>
+          )
         )
       }
       trailing={trailing}
