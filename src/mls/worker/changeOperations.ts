@@ -1,11 +1,13 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
-import { createProposal, encodeMlsMessage, type Proposal } from 'ts-mls';
+import { type ClientState, createProposal, encodeMlsMessage, type Proposal } from 'ts-mls';
 import { Failure } from '../../platform/Failure.ts';
 import type { MlsEngine, Unsent } from '../MlsEngine.ts';
 import type { EngineParts } from './EngineParts.ts';
 import type { Group } from './Group.ts';
 import { type Change, counts, NO_CHANGE } from './GroupNotes.ts';
+import { groupDataOf } from './groupData.ts';
 import { conversationKeyOf, exporterSecretOf, sealGroupEvent } from './groupEvent.ts';
+import { membersOf } from './members.ts';
 import {
   canRemoveDeparted,
   dueChange,
@@ -26,6 +28,7 @@ export function changeOperations(parts: EngineParts) {
       if (waitingCommit(group)) {
         throw new Failure('BusyGroupError', 'The last change of this group is still on its way');
       }
+      if (isDone(wanted, await group.state())) return;
       await prepareCommit(group, wanted, parts);
       const { notes } = group;
       group.notes = { ...notes, mustSign: [...new Set([...notes.mustSign, ...mustSign])] };
@@ -102,6 +105,13 @@ export function changeOperations(parts: EngineParts) {
       return { event: sealGroupEvent({ nostrGroupId, conversationKey }, serialized) };
     },
   } satisfies Partial<MlsEngine>;
+}
+
+/** Another admin may have had the same idea. */
+function isDone({ remove, name }: Change, state: ClientState): boolean {
+  const members = membersOf(state);
+  const areGone = remove.length > 0 && !remove.some((member) => members.includes(member));
+  return areGone || name === groupDataOf(state).name;
 }
 
 function refuseOutsider(group: Group): void {

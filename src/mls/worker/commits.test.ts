@@ -100,6 +100,15 @@ describe('two commits at once', () => {
     await expectUnity(group, [ann, bob, cid]);
   });
 
+  test('what another admin has just done is no failure', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob, cid], [bob]);
+    await bob.receive([await ann.rename(group, 'Picnic'), await ann.remove(group, cid)]);
+    const engine = await bob.engine();
+    await engine.renameGroup(group.id, 'Picnic');
+    await engine.removeMembers(group.id, keysOf([cid]));
+    expect(await bob.dueCommit(group)).toBeUndefined();
+  });
+
   test('a name that lost does not come back after a later one', async ({ ann, bob }) => {
     const group = await ann.createGroup([bob], [bob]);
     await bob.prepareRename(group, 'Trip to Rome');

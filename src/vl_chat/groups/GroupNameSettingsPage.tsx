@@ -21,8 +21,7 @@ export function GroupNameSettingsPage({ group }: { group: GroupDBISAR }) {
       save={async (value) => {
         const newName = typedName(value);
         if (!newName) throw new Failure('NoGroupNameError', 'A group needs a name');
-        if (newName !== name)
-          await changeGroup(app, () => groups.updatePrivateGroupName(privateGroupId, newName));
+        await changeGroup(app, () => groups.updatePrivateGroupName(privateGroupId, newName));
       }}
     />
   );
