@@ -118,3 +118,26 @@ test('whoever opens the app long after an unanswered call reads of it, and hears
   expect(heard()).toEqual([]);
   vi.useRealTimers();
 });
+
+test('a call that the relay never heard of leaves no line, whoever hangs up before', async ({
+  ann,
+  bob,
+}) => {
+  const chat = await startGroup(ann, [bob]);
+  const { calling, groups } = ann.core;
+  const place = {
+    offerId: 'call',
+    privateGroupId: chat.privateGroupId,
+    receiver: bob.signer.publicKey,
+  };
+  const unheard = { eventId: '', status: false, message: 'Time Out' };
+  vi.spyOn(groups.chat, 'sendMessageToMLSGroup').mockResolvedValueOnce(unheard);
+  await Promise.all([
+    calling.send(place, 'offer', JSON.parse(offer)),
+    calling.send(place, 'disconnect', { reason: 'hangUp', media: 'audio' }),
+  ]);
+  await say(ann, chat, 'Did it ring?');
+  await hears(bob, chat, 'Did it ring?');
+  for (const person of [ann, bob])
+    expect(await messagesIn(person, chat)).toMatchObject([{ type: 'text' }]);
+});

@@ -46,6 +46,8 @@ export class Calling implements GroupEventHandler {
   private readonly journal: CallJournal;
   private lastSending: Promise<unknown> = Promise.resolve();
   private lastNote: Promise<unknown> = Promise.resolve();
+  /** Calls whose offer no relay has confirmed: nobody has missed them. */
+  private readonly unheard = new Set<string>();
 
   constructor(
     private readonly circle: OpenCircle,
@@ -120,13 +122,17 @@ export class Calling implements GroupEventHandler {
     body: object,
   ): Promise<OKEvent> {
     const { circle, groups } = this;
-    const signal = { ...place, groupId: place.privateGroupId, content: JSON.stringify(body) };
+    // Whoever knows the call stops ringing, and nobody else learns of it.
+    const said = this.unheard.has(place.offerId) ? { ...body, reason: 'error' } : body;
+    const signal = { ...place, groupId: place.privateGroupId, content: JSON.stringify(said) };
     const event = await encoders[state](signal, circle.signer);
     const end = String(currentUnixTimestampSeconds() + LIFETIME);
     // Who was away learns from the end that somebody has called.
     const expiration = state === SignalingState.disconnect ? undefined : end;
     const answer = await groups.chat.sendMessageToMLSGroup(group, event, expiration);
-    if (answer.status && state === SignalingState.offer) this.notifications.wake([place.receiver]);
+    if (state !== SignalingState.offer) return answer;
+    if (answer.status) this.notifications.wake([place.receiver]);
+    else this.unheard.add(place.offerId);
     return answer;
   }
 
@@ -134,6 +140,7 @@ export class Calling implements GroupEventHandler {
   private note(signal: CallSignal, sending: Promise<OKEvent>): void {
     if (signal.state === 'candidate') return;
     this.inTurn(async () => {
+      if (this.unheard.has(signal.offerId)) return;
       await this.journal.note(signal);
       if (signal.state !== 'offer') return;
       const { status } = await sending.catch(() => ({ status: false }));
