@@ -104,7 +104,11 @@ export class Calling implements GroupEventHandler {
         ),
       ),
     );
-    const isNew = ({ offerId }: CallSignal) => calls[ids.indexOf(offerId)]?.isNew;
+    /** An offer may come twice, also at once. */
+    const isNew = (signal: CallSignal) => {
+      const first = signals.find(({ offerId }) => offerId === signal.offerId);
+      return signal === first && calls[ids.indexOf(signal.offerId)]?.isNew;
+    };
     return {
       writes: calls.flatMap(({ writes }) => writes),
       tell() {
