@@ -18,6 +18,7 @@ const screens: Record<string, () => Promise<Screen>> = {
   qrCode: async () => (await import('./qrCode.ts')).qrCode,
   settings: async () => (await import('./settings.ts')).settings,
   share: async () => (await import('./share.ts')).share,
+  voice: async () => (await import('./voice.ts')).voice,
 };
 
 function load(name: string): Promise<Screen> {

@@ -7,6 +7,7 @@ import type { LocalPushKit } from '../platform/LocalPushKit.ts';
 import type { OpenPicture } from '../platform/OpenPicture.ts';
 import type { Preferences } from '../platform/Preferences.ts';
 import type { PushService } from '../platform/PushService.ts';
+import type { OpenVoice, RecordVoice } from '../platform/RecordVoice.ts';
 import type { SafePlace } from '../platform/SafePlace.ts';
 import type { SecureStore } from '../platform/SecureStore.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
@@ -24,6 +25,8 @@ export interface Host {
   readonly openLine: OpenLine;
   readonly files: Files;
   readonly openPicture: OpenPicture;
+  readonly recordVoice: RecordVoice;
+  readonly openVoice: OpenVoice;
   readonly newAvatar: typeof newAvatar;
   readonly preferences: Preferences;
   readonly secureStore: SecureStore;

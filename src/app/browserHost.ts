@@ -2,6 +2,7 @@ import { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.t
 import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
 import { openPicture } from '../platform/browser/openPicture.ts';
 import { safePlace } from '../platform/browser/safePlace.ts';
+import type { VoiceFile } from '../platform/browser/VoiceFile.ts';
 import { xhrUpload } from '../platform/browser/xhrUpload.ts';
 import type { Files } from '../platform/Files.ts';
 import type { LocalPushKit } from '../platform/LocalPushKit.ts';
@@ -28,6 +29,9 @@ export function browserHost(): Host {
     new Worker(new URL('./workers/filesWorker.ts', import.meta.url), { type: 'module' });
   const startAlgorithms = () =>
     new Worker(new URL('./workers/algorithmWorker.ts', import.meta.url), { type: 'module' });
+  const startVoice = () =>
+    new Worker(new URL('./workers/voiceWorker.ts', import.meta.url), { type: 'module' });
+  const voiceFile = new WorkerThread<VoiceFile>(startVoice).tasks;
   const storage = new WorkerThread<StorageTasks & SecretTasks>(startStorage).tasks;
   return {
     threads: new ThreadPoolManager(
@@ -46,6 +50,11 @@ export function browserHost(): Host {
     },
     files: new WorkerThread<Files>(startFiles, PATIENCE).tasks,
     openPicture,
+    async recordVoice() {
+      const { recordVoice } = await import('../platform/browser/recordVoice.ts');
+      return recordVoice(voiceFile);
+    },
+    openVoice: (file) => voiceFile.open(file),
     newAvatar,
     openPushKit: 'Notification' in globalThis ? openPushKit : undefined,
     preferences: new BrowserPreferences(),

@@ -25,11 +25,22 @@ export function newDevice(): Host {
     },
     files: memoryFiles(),
     openPicture: async (file) => URL.createObjectURL(file),
+    recordVoice: async () => {
+      throw new Error('There is no microphone');
+    },
+    openVoice,
     newAvatar: async (photo) =>
       new File([photo], `avatar_${crypto.randomUUID()}.png`, { type: 'image/png' }),
     preferences: memoryPreferences(),
     secureStore: memorySecureStore(),
   };
+}
+
+/** What begins like this lasts as long as it says. */
+async function openVoice(file: Blob) {
+  const [, seconds] = /^voice (\d+)/.exec(await file.text()) ?? [];
+  if (!seconds) throw new Error('There is no sound in it');
+  return { file, seconds: Number(seconds) };
 }
 
 /** Nothing here can draw. What begins like this is a photo of the size that it says. */

@@ -2,6 +2,7 @@ import type { UICustomMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import type { ChatParts } from '../handler/ChatParts.ts';
 import { type CustomMessage as Content, CustomMessageType } from '../message/customMessage.ts';
 import { PreviewText } from '../session/PreviewText.tsx';
+import { AudioMessagePage } from './AudioMessagePage.tsx';
 import { ChatCallMessage } from './ChatCallMessage.tsx';
 import { ChatImageMessage } from './ChatImageMessage.tsx';
 import { ChatNoteMessage } from './ChatNoteMessage.tsx';
@@ -24,6 +25,8 @@ export function CustomMessage({ message, chat }: CustomMessageProps) {
       return <ChatTemplateMessage {...content} />;
     case CustomMessageType.note:
       return <ChatNoteMessage note={content} />;
+    case CustomMessageType.voice:
+      return <AudioMessagePage voice={content} chat={chat} />;
     default:
       return <PreviewText message={message} />;
   }

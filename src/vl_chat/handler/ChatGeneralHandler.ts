@@ -31,6 +31,7 @@ import { ChatMenuHandler } from './ChatMenuHandler.ts';
 import { ChatMessageSender } from './ChatMessageSender.ts';
 import type { ChatParts } from './ChatParts.ts';
 import { ChatReplyHandler } from './ChatReplyHandler.ts';
+import { ChatVoiceHandler } from './ChatVoiceHandler.ts';
 import { MessageDataController } from './MessageDataController.ts';
 
 /** A conversation from opening to closing it, or until all is sent: what the page shows, and whatever people do there. */
@@ -46,6 +47,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   readonly gestures: ChatGestureHandler;
   readonly menu: ChatMenuHandler;
   readonly inputMore: ChatInputMoreHandler;
+  readonly voice: ChatVoiceHandler;
   /** While the page is drawn. */
   chatState: ChatState | null = null;
   /** The page opens with the cursor in the field. */
@@ -87,6 +89,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.gestures = new ChatGestureHandler(this, this.sender, () => this.chatState?.inputFocus());
     this.menu = new ChatMenuHandler(this);
     this.inputMore = new ChatInputMoreHandler(this, this.scrollToNewestMessage);
+    this.voice = new ChatVoiceHandler(this, this.scrollToNewestMessage);
     this.drafts = new ChatDraftManager(core.circle, hub);
     this.mentionHandler = new ChatMentionHandler(
       core,

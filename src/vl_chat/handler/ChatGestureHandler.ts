@@ -1,13 +1,17 @@
 import type { CallMedia } from '../../platform/CallLine.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { AudioPlayerSingleton } from '../../vl_common/media/AudioPlayerSingleton.ts';
 import { CommonImageGallery } from '../../vl_common/page/CommonImageGallery.tsx';
 import { openWebPage } from '../../vl_common/page/openWebPage.ts';
 import { InviteLink } from '../../vl_common/scheme/InviteLink.ts';
 import { isModuleActionURI } from '../../vl_common/scheme/moduleActionLink.ts';
 import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
-import { type CustomMessage, CustomMessageType } from '../message/customMessage.ts';
+import { Voices } from '../../vl_common/upload/Voices.ts';
+import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
+import { type CustomMessage, CustomMessageType, type Voice } from '../message/customMessage.ts';
 import { personIn } from '../message/personIn.ts';
 import { type Picture, sourceOf } from '../message/pictureMessage.ts';
 import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
@@ -36,6 +40,9 @@ export class ChatGestureHandler {
       void this.imageMessagePressHandler(message, content);
     if (type === CustomMessageType.template || type === CustomMessageType.note)
       this.cardPressHandler(content.link);
+    // Before that it is not on the disk.
+    if (type === CustomMessageType.voice && message.remoteId)
+      void this.audioMessagePressHandler(content);
   };
 
   /** With the other one of two. Whoever is in a call already is led back to it. */
@@ -44,6 +51,22 @@ export class ChatGestureHandler {
     const privateGroupId = session.groupId || session.chatId;
     if (peer) await app.modules.module('vl_call')?.startCall({ media, peer, privateGroupId });
   };
+
+  /** Plays it, or pauses. */
+  private async audioMessagePressHandler(voice: Voice): Promise<void> {
+    const { app, core } = this.chat;
+    const { client, localized, overlays } = app;
+    const player = AudioPlayerSingleton.of(core, client.mediaTurn);
+    const { value: playing } = player.playing;
+    if (playing?.id === voice.encrypted && !playing.isPaused) return player.pause();
+    try {
+      const load = async () => (await Voices.of(core, client).open(voice)).file;
+      await player.play(voice.encrypted, load);
+    } catch (error) {
+      const words = explainFailure(error, localized.text, 'vl_chat.voice_not_loaded');
+      CommonToast.show(overlays, words);
+    }
+  }
 
   /** With all other photos of the conversation beside it. */
   private async imageMessagePressHandler(

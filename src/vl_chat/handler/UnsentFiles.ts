@@ -22,11 +22,25 @@ type App = Pick<VLApp, 'client' | 'localized' | 'overlays'>;
 const REPETITION_DELAY = 30_000;
 const SILENT_SERVER = 'SilentFileServerError';
 
+/** What becomes of each kind once a server has its file. */
+const KINDS = {
+  [CustomMessageType.imageSending]: {
+    fileType: 'image',
+    type: MessageType.encryptedImage,
+    notTaken: 'vl_chat.photos_not_taken',
+  },
+  [CustomMessageType.voice]: {
+    fileType: 'voice',
+    type: MessageType.encryptedAudio,
+    notTaken: 'vl_chat.voice_not_taken',
+  },
+} as const;
+
 /** What is stored of a message whose file no server has yet. */
 const IS_HELD = `status = ${MessageStatus.sending} AND plaintEvent = '' AND type = '${MessageType.template}'`;
 
 /**
- * The photos that still have to get to a file server, in all chats of the circle. They go by themselves, one after the
+ * The photos and voices that still have to get to a file server, in all chats of the circle. They go by themselves, one after the
  * other, whatever page is open and also after a restart. Only then is the message made, signed and sent.
  */
 export class UnsentFiles {
@@ -66,7 +80,7 @@ export class UnsentFiles {
   /** Until none is left, and people hear once of all that could not go. */
   private async sendAll(chat: string): Promise<void> {
     const { signal } = this.core.circle.work;
-    let failure: unknown;
+    let failure: { error: unknown; message: MessageDBISAR } | undefined;
     while (this.isOnline()) {
       const [next, ...others] = (await this.findWaiting()).filter((one) => chatOf(one) === chat);
       if (!next) break;
@@ -75,7 +89,7 @@ export class UnsentFiles {
       } catch (error) {
         if (signal.aborted) return; // it goes on with the next stay
         if (await this.isNetworkLost(error)) return this.repeatLater();
-        failure = error;
+        failure = { error, message: next };
         // The others would wait a minute each for the same silence.
         await this.markAsFailed(isSilence(error) ? [next, ...others] : [next]);
       }
@@ -85,15 +99,16 @@ export class UnsentFiles {
 
   private async send(message: MessageDBISAR): Promise<void> {
     const { app, core } = this;
-    const { messageId, createTime, decryptContent } = message;
-    const custom = parseCustomMessage(decryptContent, true);
-    if (custom?.type !== CustomMessageType.imageSending) throw new Error('This is no photo');
-    const { fileId, encrypted, encryptedNonce, ...size } = custom.content;
+    const { messageId, createTime } = message;
+    const held = heldFileOf(message);
+    if (!held) throw new Error('This has no file');
+    const { type, fileType, content } = held;
+    const { fileId, encrypted, encryptedNonce } = content;
+    const size = 'width' in content ? content : {};
     const files = app.client.filesOf(core);
-    const link = generateUrlWithInfo(await uploadLocked(fileId, 'image', files), size);
+    const link = generateUrlWithInfo(await uploadLocked(fileId, fileType, files), size);
     // Nobody has to sign what was deleted meanwhile.
     if (!(await core.messages.loadMessageDBFromDB(messageId))) return;
-    const type = MessageType.encryptedImage;
     const secret = { decryptSecret: encrypted, decryptNonce: encryptedNonce };
     const encryptedFile = encryptedFileOf({ type, ...secret });
     const outgoing = { type, content: link, encryptedFile, createdAt: createTime };
@@ -114,13 +129,13 @@ export class UnsentFiles {
     }
   }
 
-  private tell(failure: unknown): void {
+  private tell({ error, message }: { error: unknown; message: MessageDBISAR }): void {
     const { localized, overlays } = this.app;
-    const notTaken = 'vl_chat.photos_not_taken';
+    const notTaken = heldFileOf(message)?.notTaken;
     const words =
-      nameOf(failure) === SILENT_SERVER
+      notTaken && nameOf(error) === SILENT_SERVER
         ? localized.text(notTaken)
-        : explainFailure(failure, localized.text, notTaken);
+        : explainFailure(error, localized.text, notTaken);
     CommonToast.show(overlays, words);
   }
 
@@ -146,6 +161,13 @@ export class UnsentFiles {
       this.sendSoon();
     }, REPETITION_DELAY);
   }
+}
+
+function heldFileOf({ decryptContent }: MessageDBISAR) {
+  const custom = parseCustomMessage(decryptContent, true);
+  if (custom?.type !== CustomMessageType.imageSending && custom?.type !== CustomMessageType.voice)
+    return undefined;
+  return { ...KINDS[custom.type], content: custom.content };
 }
 
 function chatOf({ groupId, receiver }: MessageDBISAR): string {

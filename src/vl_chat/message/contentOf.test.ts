@@ -52,7 +52,7 @@ test.each([
   ['call', '{"media": "video"}', { type: 'custom' }, 'vl_chat.video_call'],
   ['call', 'no JSON', unsupported, 'vl_common.message_type_unknown'],
   ['system', '{"kind":"removed"}', { type: 'system' }, '{"kind":"removed"}'],
-  ['audio', url, unsupported, 'vl_common.message_type_audio'],
+  ['encryptedAudio', url, { type: 'custom' }, 'vl_common.message_type_audio'],
   ['file', url, unsupported, 'vl_common.message_type_file'],
 ])('%s: %s', (type, decryptContent, content, preview) => {
   const secret = { decryptSecret: 'k', decryptNonce: 'n' };

@@ -7,6 +7,7 @@ import type {
   UISystemMessage,
   UITextMessage,
 } from '../../vl_chat_ui/models/UIMessage.ts';
+import { LOCKED_VOICE } from '../../vl_common/upload/Voices.ts';
 import {
   type CustomMessage,
   CustomMessageType,
@@ -14,6 +15,7 @@ import {
   mediaMessage,
   parseCustomMessage,
   readObject,
+  voiceMessage,
 } from './customMessage.ts';
 
 export const UNSUPPORTED =
@@ -50,6 +52,9 @@ export function contentOf(message: MessageDBISAR): Content {
     case 'video':
     case 'encryptedVideo':
       return medium(CustomMessageType.video);
+    case 'audio':
+    case 'encryptedAudio':
+      return custom(voiceOf(message));
     case 'template':
       // What has come, or gone, has an event.
       return custom(parseCustomMessage(content, !message.plaintEvent));
@@ -87,9 +92,16 @@ function custom(metadata: CustomMessage | undefined): Content {
   return { type: 'custom', metadata, viewWithoutBubble: withoutBubble.includes(metadata.type) };
 }
 
-/** Of a photo or film that is neither locked nor in the message. */
-function openLinkOf({ type, content }: CustomMessage): string {
-  if (type !== CustomMessageType.imageSending && type !== CustomMessageType.video) return '';
+function voiceOf(message: MessageDBISAR): CustomMessage {
+  const { decryptContent: url, decryptSecret: encrypted, decryptNonce: encryptedNonce } = message;
+  const isLocked = message.tags.includes(`["file-type","${LOCKED_VOICE}"]`);
+  const mimeType = isLocked ? LOCKED_VOICE : '';
+  return voiceMessage({ url, encrypted, encryptedNonce, mimeType });
+}
+
+/** Of a photo, film or voice that is neither locked nor in the message. */
+function openLinkOf({ content }: CustomMessage): string {
+  if (!('encrypted' in content)) return '';
   const { url, encrypted } = content;
   return encrypted || isImageBase64(url) ? '' : url;
 }

@@ -15,6 +15,8 @@ export const CustomMessageType = {
   /** A picture, also after it was sent. */
   imageSending: '7',
   video: '8',
+  /** What is sent is only the link to its file. */
+  voice: 'voice',
 } as const;
 
 const mediaFields = {
@@ -39,6 +41,10 @@ const fieldsOf = {
   },
   [CustomMessageType.imageSending]: mediaFields,
   [CustomMessageType.video]: mediaFields,
+  [CustomMessageType.voice]: {
+    texts: ['fileId', 'url', 'encrypted', 'encryptedNonce', 'mimeType'],
+    numbers: ['seconds'],
+  },
 } as const;
 
 type Fields = typeof fieldsOf;
@@ -57,6 +63,13 @@ export type CustomMessage =
 
 /** A photo or a film. */
 export type MediaMessage = Extract<CustomMessage, { type: '7' | '8' }>;
+
+/** What somebody has said. */
+export type Voice = Content<'voice'>;
+
+export function voiceMessage(content: Partial<Voice>): CustomMessage {
+  return build(CustomMessageType.voice, content);
+}
 
 /**
  * Nothing for everything else. Only what was written here can name a file of this device: a photo or film that is still

@@ -15,9 +15,6 @@ export function sessionMessageText(message: MessageDBISAR, text: Text): string {
       return content;
     case 'text':
       return textPreview(readableText(content), text);
-    case 'audio':
-    case 'encryptedAudio':
-      return text('vl_common.message_type_audio');
     case 'file':
     case 'encryptedFile':
       return text('vl_common.message_type_file');
@@ -43,6 +40,8 @@ export function messagePreviewText(message: WrittenContent, text: Text): string 
       return content.sourceScheme || text('vl_common.message_type_template').trim();
     case CustomMessageType.imageSending:
       return text('vl_common.message_type_image');
+    case CustomMessageType.voice:
+      return text('vl_common.message_type_audio');
     case CustomMessageType.video:
       return text('vl_common.message_type_video');
   }

@@ -17,6 +17,7 @@ export async function toChatUIMessage(
 ): Promise<UIMessage> {
   const { messageId, sender, createTime, replyId, plaintEvent, expiration } = message;
   const { account } = core;
+  const content = contentOf(message);
   const roomId = chatIdOf(message, account.currentPubKey);
   const isMe = sender === account.currentPubKey;
   const [reactions, repliedMessage] = await Promise.all([
@@ -30,7 +31,8 @@ export async function toChatUIMessage(
     author: toUser(sender, core),
     createdAt: createTime * 1000,
     status: getStatus(message, isMe),
-    showsProgress: !plaintEvent, // its file is still on its way
+    // Photos and films do while their file is on its way.
+    showsProgress: !plaintEvent && 'viewWithoutBubble' in content && content.viewWithoutBubble,
     isMe,
     roomId,
     repliedMessageId: replyId || undefined,
@@ -38,7 +40,7 @@ export async function toChatUIMessage(
     sourceKey: plaintEvent,
     expiration,
     reactions,
-    ...contentOf(message),
+    ...content,
   };
 }
 

@@ -58,6 +58,7 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
         onMessagesSeen={chat.highlightMessageHandler.sees}
         highlightMessageWidget={<ChatHighlightMessageWidget chat={chat} />}
         mentionListWidget={<MentionUserList mentionHandler={chat.mentionHandler} />}
+        voiceRecorder={chat.voice.recorder}
         replyWidget={<ReplyMessageWidget replyHandler={replyHandler} />}
       />
     </KnScaffold>

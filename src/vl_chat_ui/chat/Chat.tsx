@@ -6,6 +6,7 @@ import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { Input, type InputType } from '../input/Input.tsx';
 import type { InputMoreItem } from '../input/InputMoreItem.ts';
 import type { TextField } from '../input/StyledField.tsx';
+import type { VoiceRecorder } from '../input/VoiceRecorder.ts';
 import styles from './Chat.module.css';
 import { ChatList, type ChatListProps, type ChatListState } from './ChatList.tsx';
 
@@ -42,6 +43,7 @@ export interface ChatProps extends ChatListProps {
   /** What can be sent beside texts. */
   inputMoreItems?: readonly InputMoreItem[];
   onContentInserted?: (picture: File) => void;
+  voiceRecorder?: VoiceRecorder | undefined;
   /** The message that is being answered, above the field. */
   replyWidget?: ReactNode;
   /** Buttons that lead elsewhere in the conversation. They lie above the bar, like the people who can be named. */
@@ -63,7 +65,6 @@ export function Chat(props: ChatProps) {
     scrollToNewestMessage: () => list.current?.scrollToNewestMessage(),
     inputFocus: () => input.current?.focus(),
     changeInputType(type) {
-      if (type === 'more') input.current?.blur(); // the keyboard makes room
       inputType$.value = type;
     },
     get inputField() {
@@ -102,6 +103,7 @@ export function Chat(props: ChatProps) {
           inputType$={inputType$}
           inputMoreItems={props.inputMoreItems}
           onContentInserted={props.onContentInserted}
+          voiceRecorder={props.voiceRecorder}
         />
       )}
     </div>

@@ -5,6 +5,7 @@ import {
   memo,
   type ReactNode,
   type RefObject,
+  useEffect,
   useLayoutEffect,
   useRef,
   useSyncExternalStore,
@@ -17,12 +18,15 @@ import { directionOf } from './directionOf.ts';
 import styles from './Input.module.css';
 import type { InputMoreItem } from './InputMoreItem.ts';
 import { InputMorePage } from './InputMorePage.tsx';
+import { InputVoicePage } from './InputVoicePage.tsx';
 import { MoreButton } from './MoreButton.tsx';
 import { SendButton } from './SendButton.tsx';
 import { StyledField, type TextField } from './StyledField.tsx';
+import { VoiceButton } from './VoiceButton.tsx';
+import type { VoiceRecorder } from './VoiceRecorder.ts';
 
 /** What stands below the field. */
-export type InputType = 'default' | 'more';
+export type InputType = 'default' | 'more' | 'voice';
 
 interface InputProps {
   field: RefObject<TextField | null>;
@@ -35,6 +39,8 @@ interface InputProps {
   inputType$: ValueNotifier<InputType>;
   /** Without any there is no "+". */
   inputMoreItems?: readonly InputMoreItem[] | undefined;
+  /** Without one there is no microphone. */
+  voiceRecorder?: VoiceRecorder | undefined;
   /** For a picture from the clipboard, or from a keyboard that has some. */
   onContentInserted?: ((picture: File) => void) | undefined;
 }
@@ -42,13 +48,17 @@ interface InputProps {
 /** React has no part in typing: a long text would cost it too much with every key. */
 export const Input = memo(function Input(props: InputProps) {
   const { field, isStyled, text$, onSendPressed, onFocusGained, replyWidget } = props;
-  const { inputType$, inputMoreItems = [], onContentInserted } = props;
+  const { inputType$, inputMoreItems = [], onContentInserted, voiceRecorder } = props;
   const inputType = useNotifier(inputType$);
   const hint = useText()('vl_chat_ui.chat_input_hint_text');
   const isBlank = useSyncExternalStore(text$.subscribe, () => !text$.value.trim());
   const direction = useSyncExternalStore(text$.subscribe, () => directionOf(text$.value));
 
   const wasLeftWithFocus = useRef(false);
+
+  useEffect(() => {
+    if (inputType !== 'default') field.current?.blur(); // the keyboard makes room
+  }, [field, inputType]);
 
   useLayoutEffect(() => {
     const show = () => {
@@ -125,11 +135,16 @@ export const Input = memo(function Input(props: InputProps) {
               {...common}
             />
           )}
-          <SendButton onPressed={isBlank ? undefined : () => void send()} />
+          {isBlank && voiceRecorder ? (
+            <VoiceButton recorder={voiceRecorder} inputType$={inputType$} />
+          ) : (
+            <SendButton onPressed={isBlank ? undefined : () => void send()} />
+          )}
         </div>
       </div>
-      <div className={styles.panel} data-open={inputType === 'more' || undefined}>
+      <div className={styles.panel} data-open={inputType !== 'default' || undefined}>
         {inputType === 'more' && <InputMorePage moreItems={inputMoreItems} />}
+        {inputType === 'voice' && voiceRecorder && <InputVoicePage recorder={voiceRecorder} />}
       </div>
     </div>
   );

@@ -13,18 +13,26 @@ export interface LockedFile {
   encryptedNonce: string;
 }
 
+/** A name and a key, for one file only. */
+export function newLock(): LockedFile {
+  return {
+    fileId: crypto.randomUUID(),
+    encrypted: generate64RandomHexChars(),
+    encryptedNonce: generate64RandomHexChars().slice(32),
+  };
+}
+
 /** When this resolves the file is on the disk: a note to oneself has no other copy. Fails when the device is full. */
 export async function keepLocked(
   file: Blob,
   { imageCache }: CircleFiles,
   { runAlgorithmTask }: ThreadPoolManager,
+  lock = newLock(),
 ): Promise<LockedFile> {
-  const encrypted = generate64RandomHexChars();
-  const encryptedNonce = generate64RandomHexChars().slice(32);
-  const fileId = crypto.randomUUID();
+  const { fileId, encrypted, encryptedNonce } = lock;
   const locked = await runAlgorithmTask.encryptFile(file, encrypted, encryptedNonce);
   await imageCache.keepFile(fileId, locked);
-  return { fileId, encrypted, encryptedNonce };
+  return lock;
 }
 
 /** Gives the link under which others find the file. */

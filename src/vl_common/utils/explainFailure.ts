@@ -7,6 +7,7 @@ const TEXTS: Record<string, string> = {
   BusyCallDevicesError: 'vl_chat.call_devices_are_busy',
   BusyCameraError: 'vl_common.camera_is_busy',
   CallDevicesRefusedError: 'vl_chat.str_permission_call_hint',
+  CallIsOnError: 'vl_chat.wait_for_call',
   CameraRefusedError: 'vl_common.str_permission_camera_hint',
   DiskFullError: 'vl_common.device_is_full',
   ForeignKeyError: 'vl_common.key_is_wrong',
@@ -20,9 +21,11 @@ const TEXTS: Record<string, string> = {
   NoMeshError: 'vl_common.mesh_is_missing',
   NoMicrophoneError: 'vl_chat.call_microphone_is_missing',
   NoTorError: 'vl_common.tor_is_missing',
+  NoVoiceMicrophoneError: 'vl_chat_ui.microphone_is_missing',
   OldBrowserError: 'vl_common.browser_is_too_old',
   TorStartError: 'vl_common.tor_has_not_started',
   UndeletedAccountError: 'vl_usercenter.delete_account_failed',
+  VoiceRefusedError: 'vl_chat_ui.no_recording_permission',
 
   // Relays and servers
   LateChangeError: 'vl_common.change_goes_later',

@@ -15,7 +15,7 @@ const fileTypes: string[] = ['image', 'video', 'audio', 'file'];
 /** Whatever the file is: more than its kind is nobody's business before it is opened. */
 const mimeTypes: Record<string, string> = {
   encryptedImage: 'image/png',
-  encryptedAudio: 'audio/mp3',
+  encryptedAudio: 'audio/mp4',
   encryptedVideo: 'video/mp4',
 };
 
@@ -34,6 +34,8 @@ export interface OutgoingMessage {
 /** A message that has no event yet, since its file is still on its way. */
 export interface HeldMessage extends Pick<OutgoingMessage, 'type' | 'content'> {
   createdAt: number;
+  /** For one that is on the screen already. */
+  messageId?: string;
 }
 
 export interface SendOptions {
@@ -56,10 +58,9 @@ export function encryptedFileOf({
 
 /** The record of a message without an event, which has a name of its own until then. */
 export function recordHeld(
-  { type, content, createdAt }: HeldMessage,
+  { type, content, createdAt, messageId = crypto.randomUUID() }: HeldMessage,
   place: Partial<MessageDBISAR>,
 ): MessageDBISAR {
-  const messageId = crypto.randomUUID();
   const words = { type, content, decryptContent: content };
   return newMessage({ messageId, createTime: createdAt, ...words, ...place });
 }

@@ -1,0 +1,122 @@
+import {
+  ADTS,
+  AudioSample,
+  AudioSampleSource,
+  BlobSource,
+  BufferTarget,
+  canEncodeAudio,
+  EncodedAudioPacketSource,
+  EncodedPacketSink,
+  Input,
+  type InputAudioTrack,
+  MP3,
+  MP4,
+  Mp4OutputFormat,
+  OGG,
+  Output,
+  WAVE,
+} from 'mediabunny';
+import type { VoiceNote } from '../RecordVoice.ts';
+
+/** Writes AAC while people speak, so that the file is there when they stop. For a worker, one recording at a time. */
+export class VoiceFile {
+  private output = newOutput();
+  private source: AudioSampleSource | undefined;
+  private sampleRate = 0;
+  private length = 0;
+  private written: Promise<void> = Promise.resolve();
+
+  /** What was begun before is forgotten. */
+  async begin(sampleRate: number): Promise<void> {
+    const output = newOutput();
+    this.output = output;
+    this.source = new AudioSampleSource({ codec: 'aac', bitrate: 48_000 });
+    this.sampleRate = sampleRate;
+    this.length = 0;
+    this.written = Promise.resolve();
+    output.addAudioTrack(this.source);
+    this.write(async () => {
+      await prepareEncoder();
+      await output.start();
+    });
+  }
+
+  async add(data: Float32Array<ArrayBuffer>): Promise<void> {
+    const { source, sampleRate, length } = this;
+    if (!source) return;
+    this.length += data.length;
+    this.write(async () => {
+      const timestamp = length / sampleRate;
+      const form = { format: 'f32-planar', numberOfChannels: 1 } as const;
+      const sample = new AudioSample({ data, sampleRate, timestamp, ...form });
+      await source.add(sample);
+      sample.close();
+    });
+  }
+
+  /** Fails when anything before has failed, or this worker is a new one and has only heard the end. */
+  async finish(): Promise<Blob> {
+    const { output, source, written } = this; // the next one may begin meanwhile
+    if (!source) throw new Error('The beginning of the recording is lost');
+    this.source = undefined;
+    await written;
+    await output.finalize();
+    return contentOf(output);
+  }
+
+  /**
+   * Fails when there is no sound in it. Raw AAC does not say how long it lasts, and browsers guess wrongly: it is put
+   * into an MP4, where it does. All else stays as it is.
+   */
+  async open(file: Blob): Promise<VoiceNote> {
+    const input = new Input({
+      source: new BlobSource(file),
+      formats: [MP4, ADTS, MP3, OGG, WAVE],
+    });
+    try {
+      const track = await input.getPrimaryAudioTrack();
+      if (!track) throw new Error('There is no sound in it');
+      const seconds = await track.computeDuration();
+      if ((await input.getFormat()) !== ADTS) return { file, seconds };
+      return { file: await copySound(track), seconds };
+    } finally {
+      input.dispose();
+    }
+  }
+
+  private write(step: () => Promise<void>): void {
+    this.written = this.written.then(step);
+    this.written.catch(() => {}); // `finish` tells it
+  }
+}
+
+type Mp4 = Output<Mp4OutputFormat, BufferTarget>;
+
+function newOutput(): Mp4 {
+  const format = new Mp4OutputFormat({ fastStart: 'in-memory' });
+  return new Output({ format, target: new BufferTarget() });
+}
+
+function contentOf({ target }: Mp4): Blob {
+  return new Blob([target.buffer ?? ''], { type: 'audio/mp4' });
+}
+
+/** The same AAC in an MP4. Nothing is encoded anew. */
+async function copySound(track: InputAudioTrack): Promise<Blob> {
+  const output = newOutput();
+  const source = new EncodedAudioPacketSource('aac');
+  output.addAudioTrack(source);
+  await output.start();
+  const decoderConfig = (await track.getDecoderConfig()) ?? undefined;
+  for await (const packet of new EncodedPacketSink(track).packets())
+    await source.add(packet, { decoderConfig });
+  await output.finalize();
+  return contentOf(output);
+}
+
+/** Browsers on Linux have none. It is large, so it comes with the first recording. */
+async function prepareEncoder(): Promise<void> {
+  if (await canEncodeAudio('aac')) return;
+  const { registerAacEncoder } = await import('@mediabunny/aac-encoder');
+  registerAacEncoder();
+}

@@ -1,0 +1,77 @@
+import { useEffect } from 'react';
+import { LONGEST_VOICE } from '../../platform/RecordVoice.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { whenHidden } from '../../platform/whenHidden.ts';
+import { CommonImage } from '../../vl_common/component/image/CommonImage.tsx';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import styles from './InputVoicePage.module.css';
+import { useHold } from './useHold.ts';
+import type { VoiceRecorder } from './VoiceRecorder.ts';
+
+const NOTHING = new ValueNotifier(0);
+
+/** Below the field: a button to hold while talking, and how long that has taken. */
+export function InputVoicePage({ recorder }: { recorder: VoiceRecorder }) {
+  const text = useText();
+  const state = useNotifier(recorder.state);
+  const isRecording = state.step === 'recording';
+  const recorded = useNotifier(isRecording ? state.recording.seconds : NOTHING);
+  const hold = useHold({
+    recorder,
+    onDown: () => void recorder.press(),
+    onUp: () => recorder.release(),
+  });
+  // A phone may end a page that nobody sees, and the finger with it.
+  useEffect(() => whenHidden(() => recorder.interrupt()), [recorder]);
+
+  useEffect(() => () => recorder.drop(), [recorder]);
+
+  const isKept = state.step === 'kept';
+  const seconds = isKept ? state.voice.seconds : recorded;
+  const durationInSeconds = (Math.floor(seconds * 10) / 10).toFixed(1);
+  const hint = text(isKept ? 'vl_chat_ui.voice_waits' : 'vl_chat_ui.record_hint', {
+    durationInSeconds,
+  });
+  return (
+    <div className={styles.page}>
+      <span className={styles.waves}>
+        <CommonImage name="recorder_bg_color" width="100%" height="100%" fit="contain" />
+      </span>
+      <div className={styles.cancel} role="status">
+        {isRecording && state.isCancelling && (
+          <KnText.bodyMedium>{text('vl_chat_ui.release_to_cancel')}</KnText.bodyMedium>
+        )}
+      </div>
+      <button
+        type="button"
+        className={styles.button}
+        aria-label={text('vl_chat_ui.record_voice')}
+        aria-pressed={isRecording}
+        disabled={isKept}
+        {...hold}
+        onClick={({ detail }) => {
+          // From the keyboard, or from a screen reader, where nobody can hold it.
+          if (!detail) isRecording ? recorder.release() : void recorder.press();
+        }}
+      >
+        <CommonImage name="recorder_btn_active" size={Adapt.px(90)} />
+        <svg aria-hidden="true" className={styles.ring} viewBox="0 0 101 101">
+          <circle cx="50.5" cy="50.5" r="48.5" />
+          <circle
+            cx="50.5"
+            cy="50.5"
+            r="48.5"
+            pathLength={LONGEST_VOICE}
+            strokeDasharray={`${isRecording ? seconds : 0} ${LONGEST_VOICE}`}
+          />
+        </svg>
+      </button>
+      <div className={styles.hint}>
+        <KnText.bodyMedium>{hint}</KnText.bodyMedium>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,72 @@
+import { useEffect, useRef } from 'react';
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import type { InputType } from './Input.tsx';
+import styles from './SendButton.module.css';
+import { SendButton } from './SendButton.tsx';
+import { useHold } from './useHold.ts';
+import type { VoiceRecorder } from './VoiceRecorder.ts';
+
+interface VoiceButtonProps {
+  recorder: VoiceRecorder;
+  inputType$: ValueNotifier<InputType>;
+}
+
+/** In milliseconds. Whoever lets go sooner wants to see the panel. */
+const TAP = 300;
+
+/**
+ * In the place of the send button while there is no text. A tap opens the panel; held, it records at once. Where a voice
+ * waits it is the send button.
+ */
+export function VoiceButton({ recorder, inputType$ }: VoiceButtonProps) {
+  const text = useText();
+  const press = useRef({ start: 0, wasOpen: false });
+  const isWaiting = useNotifier(recorder.state).step === 'kept';
+  const isOpen = useNotifier(inputType$) === 'voice';
+
+  useEffect(() => {
+    if (isWaiting) inputType$.value = 'voice';
+  }, [inputType$, isWaiting]);
+
+  function send() {
+    recorder.sendKept();
+    inputType$.value = 'default';
+  }
+
+  function onDown() {
+    press.current = { start: performance.now(), wasOpen: isOpen };
+    inputType$.value = 'voice';
+    void recorder.press();
+  }
+
+  function onUp() {
+    const { start, wasOpen } = press.current;
+    const isTap = performance.now() - start < TAP;
+    // While the browser asks for the microphone, the panel stays: people have to press again.
+    const hasRecorded = recorder.state.value.step !== 'opening';
+    if (isTap) recorder.drop();
+    else recorder.release();
+    if (isTap ? wasOpen : hasRecorded) inputType$.value = 'default';
+  }
+
+  const hold = useHold({ recorder, onDown, onUp });
+  if (isWaiting) return <SendButton onPressed={send} />;
+  return (
+    <button
+      type="button"
+      className={styles.button}
+      aria-label={text('vl_chat_ui.record_voice')}
+      aria-expanded={isOpen}
+      {...hold}
+      onClick={({ detail }) => {
+        // From the keyboard, or from a screen reader.
+        if (!detail) inputType$.value = isOpen ? 'default' : 'voice';
+      }}
+    >
+      <KnIcon icon="mic" size="1.5rem" color="currentColor" />
+    </button>
+  );
+}

@@ -1,0 +1,53 @@
+import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { minutesAndSeconds } from '../../vl_common/utils/VLDateUtils.ts';
+import styles from './VoiceMessage.module.css';
+
+interface VoiceMessageProps {
+  /** In seconds. None until the voice is here. */
+  duration?: number | undefined;
+  /** In seconds. None at rest. */
+  position?: number | undefined;
+  isPlaying: boolean;
+}
+
+/** What somebody has said: a button, dots that fill, and how long it is. The bubble around it hears of a tap. */
+export function VoiceMessage({ duration, position, isPlaying }: VoiceMessageProps) {
+  const text = useText();
+  const dots = dotsOf(duration ?? 0);
+  const filled = position === undefined || !duration ? dots : (position / duration) * dots;
+  return (
+    <span className={styles.voice}>
+      <button
+        type="button"
+        className={styles.button}
+        aria-label={text(isPlaying ? 'vl_chat_ui.pause_voice' : 'vl_chat_ui.play_voice')}
+      >
+        <KnIcon
+          icon={isPlaying ? 'chat_voice_pause_icon' : 'chat_voice_play_icon'}
+          size={Adapt.px(32)}
+          color="currentColor"
+        />
+      </button>
+      <span className={styles.dots} aria-hidden="true">
+        {Array.from({ length: dots }, (_, i) => (
+          <span key={i} data-filled={i < filled || undefined} />
+        ))}
+      </span>
+      <span className={styles.time}>
+        <KnText.labelMedium>
+          {duration === undefined ? '' : minutesAndSeconds(Math.floor(position ?? duration))}
+        </KnText.labelMedium>
+      </span>
+    </span>
+  );
+}
+
+/** From 4 to 13: a voice that is twice as long has some more. */
+export function dotsOf(duration: number): number {
+  const seconds = Math.floor(duration);
+  if (seconds <= 0) return 4;
+  return seconds > 60 ? 13 : Math.floor((Math.log(seconds) * 9) / Math.log(60) + 4);
+}

@@ -1,0 +1,78 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { Failure } from '../../platform/Failure.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { MediaTurn } from './MediaTurn.ts';
+
+export interface Playing {
+  /** Names the voice, whatever page shows it. */
+  readonly id: string;
+  readonly isPaused: boolean;
+}
+
+/** The one player of a circle's voices: the next one ends the last. It plays on when its chat is left. */
+export class AudioPlayerSingleton {
+  /** None at rest. */
+  readonly playing = new ValueNotifier<Playing | undefined>(undefined);
+  /** In seconds. */
+  readonly position = new ValueNotifier(0);
+  private readonly player = new Audio();
+
+  static of(core: ChatCoreManager, turn: MediaTurn): AudioPlayerSingleton {
+    const player = players.get(core) ?? new AudioPlayerSingleton(turn);
+    if (!players.has(core)) void core.circle.work.hasLeft.then(player.stop);
+    players.set(core, player);
+    return player;
+  }
+
+  private constructor(private readonly turn: MediaTurn) {
+    const { player } = this;
+    player.ontimeupdate = () => {
+      this.position.value = player.currentTime;
+    };
+    player.onplay = () => this.tell(false);
+    player.onpause = () => this.tell(true); // the phone may do so, too
+    player.onended = this.stop;
+  }
+
+  /** Goes on where the same one was paused. Fails when there is nothing to hear, or a call is on. */
+  async play(id: string, load: () => Promise<Blob>): Promise<void> {
+    if (!this.turn.take(this.pause)) throw new Failure('CallIsOnError', 'The call has the speaker');
+    const isCurrent = () => this.playing.value?.id === id;
+    try {
+      if (!isCurrent()) {
+        this.stop();
+        this.playing.value = { id, isPaused: false };
+        const file = await load();
+        if (!isCurrent()) return; // people have chosen another one meanwhile
+        this.player.src = URL.createObjectURL(file);
+      }
+      await this.player.play();
+    } catch (error) {
+      if (!isCurrent() || (error instanceof Error && error.name === 'AbortError')) return;
+      this.stop();
+      throw error;
+    }
+  }
+
+  readonly pause = (): void => {
+    if (this.player.src) this.player.pause();
+    else this.stop(); // it is not there yet
+  };
+
+  readonly stop = (): void => {
+    const { player } = this;
+    this.playing.value = undefined;
+    this.position.value = 0;
+    if (!player.src) return;
+    URL.revokeObjectURL(player.src);
+    player.removeAttribute('src');
+    player.load();
+  };
+
+  private tell(isPaused: boolean): void {
+    const { value: playing } = this.playing;
+    if (playing && playing.isPaused !== isPaused) this.playing.value = { ...playing, isPaused };
+  }
+}
+
+const players = new WeakMap<ChatCoreManager, AudioPlayerSingleton>();

@@ -1,0 +1,129 @@
+import type { Page } from 'playwright';
+import { inject } from 'vitest';
+import { expectConversation, join, meet, openChat, write } from './chatting.ts';
+import { expect, test } from './people.ts';
+import { createAccount } from './signUp.ts';
+
+const button = (page: Page, name: string) =>
+  page.getByRole('main').last().getByRole('button', { name, exact: true });
+const microphone = (page: Page) => button(page, 'Record a voice message').first();
+const voicesIn = (page: Page) => button(page, 'Play');
+
+/** Gives the function with which it leaves, or something else takes it away. */
+async function fingerOn(page: Page, place: ReturnType<typeof microphone>) {
+  await place.tap({ trial: true }); // once it stands still
+  const { x = 0, y = 0, width = 0, height = 0 } = (await place.boundingBox()) ?? {};
+  const phone = await page.context().newCDPSession(page);
+  const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
+  await phone.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  return (type: 'touchEnd' | 'touchCancel' = 'touchEnd') =>
+    phone.send('Input.dispatchTouchEvent', { type, touchPoints: [] });
+}
+
+async function talk(page: Page, seconds: number): Promise<void> {
+  const leave = await fingerOn(page, microphone(page));
+  await expect(page.getByText(`release to send (${seconds}.`)).toBeVisible();
+  await leave();
+}
+
+test('a friend hears with one tap what somebody has said, though the app was killed meanwhile', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, '1: Hello');
+  await expectConversation(ada, '1: Hello');
+  await ada.route('**/upload', () => {});
+  await talk(ada, 2);
+  await expect(ada.getByText('00:02')).toBeVisible();
+  await expect(ada.getByRole('main').last().getByRole('progressbar')).toBeVisible();
+  await ada.close();
+
+  const back = await ada.context().newPage();
+  await back.goto('/');
+  await openChat(back, 'Ben');
+  await expect(ben.getByText('00:02')).toBeVisible();
+  await voicesIn(ben).tap();
+  await expect(button(ben, 'Pause')).toBeVisible();
+  await expect(voicesIn(ben)).toBeVisible();
+
+  await talk(ben, 1);
+  await expect(voicesIn(back)).toHaveCount(2);
+  await voicesIn(back).last().tap();
+  await expect(button(back, 'Pause')).toBeVisible();
+  await expect(voicesIn(back)).toHaveCount(2);
+  await expect(voicesIn(ben)).toHaveCount(2);
+});
+
+test('a voice plays on when its chat is left, until somebody talks, in a hosted circle, too', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  const [adasName, bensName] = [`Ada ${Date.now()}`, `Ben ${Date.now()}`];
+  for (const [page, name] of [
+    [ada, adasName],
+    [ben, bensName],
+  ] as const) {
+    await page.goto(`/sovna/invite?${inject('invitation')}`);
+    await createAccount(page, name);
+    await page.getByRole('button', { name: 'Join circle' }).click();
+    await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
+  }
+  await ben.getByRole('button', { name: 'New message' }).click();
+  await ben.getByRole('main').last().getByRole('button', { name: adasName }).click();
+  await ben.getByRole('button', { name: 'Send a message' }).click();
+  await ben.getByRole('button', { name: 'Continue' }).click();
+  await write(ben, '1: Hello');
+  await join(ada, bensName);
+  await talk(ben, 9);
+  await voicesIn(ada).tap();
+  await expect(button(ada, 'Pause')).toBeVisible();
+  await ada.getByRole('button', { name: 'Back' }).click();
+  await openChat(ada, bensName);
+  await expect(button(ada, 'Pause')).toBeVisible();
+  await talk(ada, 1);
+  await expect(voicesIn(ada)).toHaveCount(2);
+  await expect(ada.getByText('00:09')).toHaveCount(0); // it waits where it was
+});
+
+test('what was said waits when something takes the finger or the microphone, and a refusal says what to do', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, '1: Hello');
+  await expectConversation(ada, '1: Hello');
+  const phone = await ada.context().newCDPSession(ada);
+  const { targetInfo } = await phone.send('Target.getTargetInfo');
+
+  const isReady = ada.getByText('Your voice message is ready to send');
+  const interrupt = await fingerOn(ada, microphone(ada));
+  await expect(ada.getByText('release to send (1.')).toBeVisible();
+  await interrupt('touchCancel');
+  await expect(isReady).toBeVisible();
+  await ada.getByRole('textbox', { name: 'Message' }).tap();
+  await expect(isReady).toBeHidden();
+
+  await microphone(ada).tap();
+  const leave = await fingerOn(ada, button(ada, 'Record a voice message').last());
+  await expect(ada.getByText('release to send (2.')).toBeVisible();
+  await phone.send('Browser.setPermission', {
+    permission: { name: 'microphone' },
+    setting: 'denied',
+    origin: new URL(ada.url()).origin,
+    browserContextId: targetInfo.browserContextId,
+  });
+  await expect(isReady).toBeVisible();
+  await leave();
+  await expect(voicesIn(ada)).toHaveCount(0);
+  await button(ada, 'Send').tap();
+  await expect(voicesIn(ben)).toBeVisible();
+
+  await ada.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () =>
+      Promise.reject(new DOMException('Refused', 'NotAllowedError'));
+  });
+  const leaveAgain = await fingerOn(ada, microphone(ada));
+  await expect(ada.getByText('Allow microphone access in your settings')).toBeVisible();
+  await leaveAgain();
+  await write(ada, '2: So I write');
+  await expectConversation(ben, '1: Hello', '2: So I write');
+});
