@@ -3,6 +3,7 @@ import type { Plugin } from 'vite';
 const POLICY = [
   "script-src 'self' 'wasm-unsafe-eval'",
   "img-src 'self' blob: data:",
+  "media-src 'self' blob:",
   "object-src 'none'",
   "frame-src 'none'",
   "form-action 'none'",

@@ -3,7 +3,10 @@ import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import type { Plugin } from 'vite';
 
-const SOURCE = new URL('../src/app/serviceWorker.js', import.meta.url);
+/** In one file, where the first one that answers a request is the only one. */
+const SOURCES = ['openedFiles.js', 'serviceWorker.js'].map(
+  (name) => new URL(`../src/app/${name}`, import.meta.url),
+);
 const FILE_NAME = 'serviceWorker.js';
 
 /** Ends the service worker that a built app has left behind at this address, and what it stored. */
@@ -29,7 +32,7 @@ export function offlineStart(): Plugin {
       const files = readdirSync(dir, { recursive: true, encoding: 'utf8' })
         .filter((file) => file !== FILE_NAME && statSync(join(dir, file)).isFile())
         .sort();
-      const source = readFileSync(SOURCE, 'utf8');
+      const source = SOURCES.map((file) => readFileSync(file, 'utf8')).join('\n');
       const version = createHash('sha256').update(source);
       for (const file of files) version.update(file).update(readFileSync(join(dir, file)));
       const addresses = files.map((file) =>

@@ -5,6 +5,7 @@ import type { Connections } from '../platform/Connections.ts';
 import type { Files } from '../platform/Files.ts';
 import type { LocalPushKit } from '../platform/LocalPushKit.ts';
 import type { OpenPicture } from '../platform/OpenPicture.ts';
+import type { ServeParts } from '../platform/PartedFile.ts';
 import type { Preferences } from '../platform/Preferences.ts';
 import type { PushService } from '../platform/PushService.ts';
 import type { OpenVoice, RecordVoice } from '../platform/RecordVoice.ts';
@@ -27,6 +28,7 @@ export interface Host {
   readonly openPicture: OpenPicture;
   readonly recordVoice: RecordVoice;
   readonly openVoice: OpenVoice;
+  readonly serveParts: ServeParts;
   readonly newAvatar: typeof newAvatar;
   readonly preferences: Preferences;
   readonly secureStore: SecureStore;

@@ -55,6 +55,10 @@ export function browserHost(): Host {
       return recordVoice(voiceFile);
     },
     openVoice: (file) => voiceFile.open(file),
+    async serveParts(file) {
+      const { serveParts } = await import('../platform/browser/serveParts.ts');
+      return serveParts(file);
+    },
     newAvatar,
     openPushKit: 'Notification' in globalThis ? openPushKit : undefined,
     preferences: new BrowserPreferences(),

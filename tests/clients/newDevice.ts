@@ -17,7 +17,7 @@ import { memorySecureStore } from '../support/memorySecureStore.ts';
 export function newDevice(): Host {
   const databases = sqliteStore('');
   return {
-    threads: new ThreadPoolManager(thread(tasks), thread({ ...algorithmTasks, reducePhoto })),
+    threads: new ThreadPoolManager(thread(tasks), thread({ ...algorithmTasks, ...drawing })),
     storage: thread(storageTasks(() => databases)).tasks,
     connections: { openSocket, httpFetch: fetch, httpUpload: fetch },
     openLine: async () => {
@@ -29,6 +29,7 @@ export function newDevice(): Host {
       throw new Error('There is no microphone');
     },
     openVoice,
+    serveParts: async () => undefined,
     newAvatar: async (photo) =>
       new File([photo], `avatar_${crypto.randomUUID()}.png`, { type: 'image/png' }),
     preferences: memoryPreferences(),
@@ -43,12 +44,20 @@ async function openVoice(file: Blob) {
   return { file, seconds: Number(seconds) };
 }
 
-/** Nothing here can draw. What begins like this is a photo of the size that it says. */
-async function reducePhoto(file: Blob) {
-  const [, width, height] = /^photo (\d+)x(\d+)/.exec(await file.text()) ?? [];
-  if (!width) throw new Error('This is no photo');
-  return { file, width: Number(width), height: Number(height) };
-}
+/** Nothing here can draw. What begins like this is a photo of the size that it says, or a film of that length. */
+const drawing = {
+  async reducePhoto(file: Blob) {
+    const [, width, height] = /^photo (\d+)x(\d+)/.exec(await file.text()) ?? [];
+    if (!width) throw new Error('This is no photo');
+    return { file, width: Number(width), height: Number(height) };
+  },
+  async lookAtFilm(film: Blob) {
+    const [, seconds] = /^film (\d+)/.exec(await film.text()) ?? [];
+    if (!seconds) throw new Error('This is no film');
+    return { width: 40, height: 30, seconds: Number(seconds), still: new Blob(['a still']) };
+  },
+  reduceFilm: async (film: Blob) => film,
+};
 
 function thread<Tasks extends object>(tasks: Tasks): WorkerThread<Tasks> {
   return new WorkerThread(() => {

@@ -13,6 +13,18 @@ export const algorithmTasks: AlgorithmTasks = {
   sha256Hex,
   reducePicture,
   reducePhoto,
+  async lookAtFilm(film) {
+    const { lookAtFilm } = await import('../../platform/browser/lookAtFilm.ts');
+    return lookAtFilm(film);
+  },
+  async lookAtParts(size, read) {
+    const { lookAtParts } = await import('../../platform/browser/lookAtFilm.ts');
+    return lookAtParts(size, read);
+  },
+  async reduceFilm(film, onProgress) {
+    const { reduceFilm } = await import('../../platform/browser/reduceFilm.ts');
+    return reduceFilm(film, onProgress);
+  },
   async readQrCode(picture) {
     // Large, and most people never scan anything.
     const { readQrCode } = await import('../../platform/browser/readQrCode.ts');

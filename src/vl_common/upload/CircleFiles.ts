@@ -2,8 +2,11 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { Files } from '../../platform/Files.ts';
 import type { OpenPicture } from '../../platform/OpenPicture.ts';
+import type { ServeParts } from '../../platform/PartedFile.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { AccountPathManager } from '../login/account/AccountPathManager.ts';
 import { FileServerHelper } from './FileServerHelper.ts';
+import type { Films } from './Films.ts';
 import { KnCacheManager } from './KnCacheManager.ts';
 import { Pictures } from './Pictures.ts';
 import { S3Credentials } from './S3Credentials.ts';
@@ -13,6 +16,7 @@ import { UploadUtils } from './UploadUtils.ts';
 interface Place {
   files: Files;
   openPicture: OpenPicture;
+  serveParts: ServeParts;
   paths: AccountPathManager;
   threads: ThreadPoolManager;
 }
@@ -23,12 +27,17 @@ export class CircleFiles {
   readonly uploads: UploadUtils;
   /** By the file's id, for `UploadManager`. That comes with the first chat, not with the first screen. */
   readonly chatUploads = new Map<string, ChatUpload>();
+  /** By the file's id: what has a place in its chat already, but is not on the disk yet. */
+  readonly inTheMaking = new ValueNotifier<ReadonlySet<string>>(new Set());
   readonly imageCache: KnCacheManager;
+  /** They come with the first film, not with the first screen. */
+  readonly films: () => Promise<Films>;
   readonly pictures: Pictures;
 
-  constructor(core: ChatCoreManager, { files, openPicture, paths, threads }: Place) {
+  constructor(core: ChatCoreManager, { files, openPicture, serveParts, paths, threads }: Place) {
     const { id, needs, signer, work } = core.circle;
     const credentials = new S3Credentials(core);
+    let opened: Films | undefined;
     const folder = paths.getCircleImageCachePath(signer.publicKey, id);
     this.fileServers = new FileServerHelper(core, credentials);
     this.uploads = new UploadUtils(
@@ -42,7 +51,12 @@ export class CircleFiles {
       needs.operator.pomfHost,
     );
     this.imageCache = new KnCacheManager(core, credentials, files, folder);
-    this.pictures = new Pictures(this.imageCache, threads, openPicture, work.signal);
+    this.films = async () => {
+      const { Films } = await import('./Films.ts');
+      opened ??= new Films(this.imageCache, threads, serveParts);
+      return opened;
+    };
+    this.pictures = new Pictures(this.imageCache, this.films, threads, openPicture, work.signal);
   }
 
   /** Others see the picture under the link that this gives; here it is there at once. */

@@ -9,7 +9,7 @@ const MOST_DOWNLOADS = 10;
 /** In milliseconds. After that, others need not wait for a download any longer. */
 const SLOW = 10_000;
 /** In bytes. Whoever names an address may name one that never ends. */
-const LARGEST_FILE = 100 * 2 ** 20;
+export const LARGEST_FILE = 100 * 2 ** 20;
 
 /** Files from elsewhere, kept in a folder of the circle until the circle goes. */
 export class KnCacheManager {
@@ -68,14 +68,25 @@ export class KnCacheManager {
     await this.files.remove(this.pathOf(name));
   }
 
+  /** `range` in HTTP's words: "bytes=0-". Nothing of it is stored. */
+  async askForPart(url: string, range: string): Promise<Response> {
+    const { needs, work } = this.core.circle;
+    const address = await this.addressOf(url);
+    return needs.httpFetch(address, { headers: { range }, signal: work.signal });
+  }
+
   private async download(url: string): Promise<Blob> {
     const { needs, work } = this.core.circle;
-    const address = url.startsWith('s3://') ? await this.presign(url) : url;
+    const address = await this.addressOf(url);
     return whileMoving(address, work.signal, async (signal, moved) => {
       const response = await needs.httpFetch(address, { signal });
       if (!response.ok) throw new Error(`The file is not there (${response.status})`);
       return withinLimits(response, moved).blob();
     });
+  }
+
+  private async addressOf(url: string): Promise<string> {
+    return url.startsWith('s3://') ? this.presign(url) : url;
   }
 
   private async presign(url: string): Promise<string> {

@@ -32,10 +32,10 @@ test('a picture that was put into the cache here opens by its name', async ({ an
 test('pictures leave the memory some time after the screen, and at the end of the stay', async ({
   ann,
 }) => {
-  const { imageCache } = ann.client.filesOf(ann.core);
+  const { films, imageCache } = ann.client.filesOf(ann.core);
   const { threads, openPicture } = ann.client.host;
   const stay = new AbortController();
-  const pictures = new Pictures(imageCache, threads, openPicture, stay.signal);
+  const pictures = new Pictures(imageCache, films, threads, openPicture, stay.signal);
   const show = (i: number) =>
     pictures.show({ url: `data:image/png;base64,${btoa(`picture ${i}`)}` });
   const [staying, gone] = [show(0), show(1)];

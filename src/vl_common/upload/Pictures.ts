@@ -1,5 +1,6 @@
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { OpenPicture } from '../../platform/OpenPicture.ts';
+import type { Films } from './Films.ts';
 import type { KnCacheManager } from './KnCacheManager.ts';
 
 /** Decoded, so that nobody can fill the phone's memory with one message. */
@@ -15,6 +16,8 @@ export interface PictureSource {
   fileId?: string;
   decryptKey?: string;
   decryptNonce?: string;
+  /** The file is a film, and its first picture is meant. */
+  isFilm?: boolean;
   /** A small copy, this wide and high in pixels, for lists. */
   thumbnail?: number;
 }
@@ -39,6 +42,7 @@ export class Pictures {
 
   constructor(
     private readonly cache: KnCacheManager,
+    private readonly films: () => Promise<Films>,
     private readonly threads: ThreadPoolManager,
     private readonly openPicture: OpenPicture,
     private readonly signal: AbortSignal,
@@ -49,7 +53,7 @@ export class Pictures {
   /** The same address for everybody who shows the picture. */
   show(source: PictureSource): ShownPicture {
     const { url, fileId = '', decryptKey = '', decryptNonce = '', thumbnail = 0 } = source;
-    const id = [url, fileId, decryptKey, decryptNonce, thumbnail].join(' ');
+    const id = [url, fileId, decryptKey, decryptNonce, thumbnail, source.isFilm].join(' ');
     const picture = this.shown.get(id) ?? {
       address: thumbnail
         ? this.openThumbnail(source, thumbnail)
@@ -74,10 +78,12 @@ export class Pictures {
 
   /** For whoever needs the picture itself. */
   async open<Opened>(
-    { url, fileId, decryptKey, decryptNonce }: PictureSource,
+    source: PictureSource,
     open: (picture: Blob) => Promise<Opened>,
   ): Promise<Opened> {
     this.signal.throwIfAborted();
+    if (source.isFilm) return open(await (await this.films()).stillOf(source));
+    const { url, fileId, decryptKey, decryptNonce } = source;
     const { decryptFile } = this.threads.runAlgorithmTask;
     const unlock = async (file: Blob) =>
       open(decryptKey ? await decryptFile(file, decryptKey, decryptNonce) : file);

@@ -35,6 +35,11 @@ export async function keepLocked(
   return lock;
 }
 
+/** In the circle's cache: a film's first picture. `film` is its `fileId`, or its link once it has one. */
+export function nameOfStill(film: string): string {
+  return `${film}_varloThumbnailSnapshot`;
+}
+
 /** Gives the link under which others find the file. */
 export async function uploadLocked(
   fileId: string,

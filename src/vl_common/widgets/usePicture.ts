@@ -28,11 +28,11 @@ export function usePicture({ owner = '', ...picture }: WantedPicture) {
   const client = useContext(AppContext)?.client;
   const { core } = useNotifier<Partial<LoginState>>(client?.login.state ?? nobody);
   const strangers = useNotifier(core?.groups.strangers ?? noStrangers);
-  const { fileId, decryptKey, decryptNonce, thumbnail } = picture;
+  const { fileId, decryptKey, decryptNonce, isFilm, thumbnail } = picture;
   const url = strangers.has(owner) ? undefined : picture.url;
   const [loaded, setLoaded] = useState<Loaded>({});
   const [attempt, setAttempt] = useState(0);
-  const of = [url, fileId, decryptKey, decryptNonce, thumbnail].join(' ');
+  const of = [url, fileId, decryptKey, decryptNonce, isFilm, thumbnail].join(' ');
   useEffect(() => {
     if (!(url || fileId) || !client || !core) return;
     let isWanted = true;
@@ -47,7 +47,7 @@ export function usePicture({ owner = '', ...picture }: WantedPicture) {
       isNetworkBack ||= circleRelayStatus.value === ConnectStatus.open;
       tryAgain();
     });
-    const source = { url: url ?? '', fileId, decryptKey, decryptNonce, thumbnail };
+    const source = { url: url ?? '', fileId, decryptKey, decryptNonce, isFilm, thumbnail };
     const picture = client.filesOf(core).pictures.show(source);
     picture.address.then(
       (address) => show({ address }),
@@ -62,7 +62,7 @@ export function usePicture({ owner = '', ...picture }: WantedPicture) {
       stopWaiting();
       picture.leave();
     };
-  }, [client, core, attempt, of, url, fileId, decryptKey, decryptNonce, thumbnail]);
+  }, [client, core, attempt, of, url, fileId, decryptKey, decryptNonce, isFilm, thumbnail]);
   const { address, error } = loaded.of === of ? loaded : {};
   return { address, error, onError: () => setLoaded({ of, error: new Error('No picture') }) };
 }

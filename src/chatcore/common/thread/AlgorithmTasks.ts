@@ -1,3 +1,5 @@
+import type { FilmFacts, ReadPart } from '../../../platform/FilmFacts.ts';
+
 export interface ReducedPhoto {
   file: Blob;
   width: number;
@@ -19,6 +21,12 @@ export interface AlgorithmTasks {
   reducePicture(picture: Blob, size: number): Promise<Blob>;
   /** As others get it: not too large, the right way up, and without the place. Fails when it cannot be opened. */
   reducePhoto(photo: Blob): Promise<ReducedPhoto>;
+  /** Fails when it is no film. */
+  lookAtFilm(film: Blob): Promise<FilmFacts>;
+  /** The same for a film that lies elsewhere. */
+  lookAtParts(size: number, read: ReadPart): Promise<FilmFacts>;
+  /** For one that is too large for others. Tells how far it is, from 0 to 1. */
+  reduceFilm(film: Blob, onProgress: (share: number) => void): Promise<Blob>;
   /** The first text in a picture, if there is one. */
   readQrCode(picture: Blob | ImageBitmap): Promise<string | undefined>;
 }
