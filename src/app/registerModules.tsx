@@ -50,6 +50,11 @@ export async function registerModules(app: VLApp): Promise<void> {
         const { core } = app.client.login.state.value;
         return core && tryDecodeNostrScheme(text, core.account);
       },
+      async ChatVideoPlayPage({ videoUrl: url }) {
+        const { CommonVideoPage } = await import('../vl_common/page/CommonVideoPage.tsx');
+        const options = { isLooping: true, hidingDelay: 1000, pauseTitle: 'Toggle Video Src' };
+        await CommonVideoPage.show(app, { url }, options);
+      },
     }),
     localized.registerLocale('vl_chat_ui'),
     modules.registerFeatureModule('vl_usercenter', {

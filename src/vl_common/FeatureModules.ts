@@ -60,6 +60,8 @@ export interface FeatureModules {
     sendSystemMsg(notice: { chatId: string; localTextKey: string }): Promise<void>;
     /** The content of a card that shows whose key the text is. Nothing for any other text. */
     getTryDecodeNostrScheme(text: string): Promise<string | undefined>;
+    /** A film at an address. */
+    ChatVideoPlayPage?(film: { videoUrl: string }): Promise<void>;
   };
   vl_call: {
     /** Leads whoever is in a call already back to it. What is in the way is said on the screen. */

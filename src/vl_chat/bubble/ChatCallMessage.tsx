@@ -3,7 +3,7 @@ import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { minutesAndSeconds, twoDigits } from '../../vl_common/utils/VLDateUtils.ts';
+import { formatDuration } from '../../vl_common/utils/VLDateUtils.ts';
 import styles from './ChatCallMessage.module.css';
 
 interface ChatCallMessageProps {
@@ -21,7 +21,7 @@ export function ChatCallMessage({ call, isMe }: ChatCallMessageProps) {
   const look = `${styles.icon} ${isMe ? styles.own : ''} ${duration ? '' : styles.unanswered}`;
   const reason = outcomes[state]?.[isMe ? 'caller' : 'called'];
   const outcome = duration
-    ? text('vl_chat.call_duration', { duration: formatDuration(duration) })
+    ? text('vl_chat.call_duration', { duration: formatDuration(duration / 1000) })
     : reason && text(reason);
   return (
     <button type="button" className={styles.call}>
@@ -55,11 +55,3 @@ const outcomes: Partial<Record<CallMessageState, { caller: string; called: strin
     called: 'vl_chat.call_busy_not_answered',
   },
 };
-
-/** `05:09`, and after an hour `01:05:09`. */
-function formatDuration(milliseconds: number): string {
-  const seconds = Math.floor(milliseconds / 1000);
-  const hours = Math.floor(seconds / 3600);
-  const rest = minutesAndSeconds(seconds % 3600);
-  return hours ? `${twoDigits(hours)}:${rest}` : rest;
-}

@@ -6,15 +6,25 @@ export const ImagePickerUtils = {
   pickImage: async (): Promise<File | undefined> => (await pick({}))[0],
   /** As many as people like, in the order in which the album gives them. */
   pickImages: (): Promise<File[]> => pick({ multiple: true }),
+  pickVideos: (): Promise<File[]> => pick({ multiple: true, accept: 'video/*' }),
   /** A new photo, where the device has a camera app; elsewhere it is the album again. */
   openCamera: async (capture: Camera = 'user'): Promise<File | undefined> =>
     (await pick({ capture }))[0],
 };
 
-function pick(options: { capture?: Camera; multiple?: boolean }): Promise<File[]> {
+interface Options {
+  accept?: string;
+  capture?: Camera;
+  multiple?: boolean;
+}
+
+function pick({ accept = 'image/*', ...options }: Options): Promise<File[]> {
   return new Promise((resolve) => {
-    const input = Object.assign(document.createElement('input'), { type: 'file', ...options });
-    input.accept = 'image/*';
+    const input = Object.assign(document.createElement('input'), {
+      type: 'file',
+      accept,
+      ...options,
+    });
     input.onchange = () => resolve([...(input.files ?? [])]);
     input.oncancel = () => resolve([]);
     input.click();

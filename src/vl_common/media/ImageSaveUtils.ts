@@ -5,9 +5,9 @@ import type { PictureSource } from '../upload/Pictures.ts';
 import { explainFailure } from '../utils/explainFailure.ts';
 import type { VLApp } from '../VLApp.ts';
 import { nameOfPicture } from './nameOfPicture.ts';
+import { saveFile } from './saveFile.ts';
 
 export const ImageSaveUtils = {
-  /** A browser shows by itself what it saves, and nobody else hears whether it did. */
   async saveImageToGallery(
     { client, localized, overlays }: VLApp,
     core: ChatCoreManager,
@@ -25,9 +25,5 @@ export const ImageSaveUtils = {
 };
 
 async function download(picture: Blob): Promise<void> {
-  const link = document.createElement('a');
-  link.download = await nameOfPicture(picture);
-  link.href = URL.createObjectURL(picture);
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000); // the browser may ask for the place first
+  saveFile(picture, await nameOfPicture(picture));
 }

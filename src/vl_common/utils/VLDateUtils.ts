@@ -28,6 +28,14 @@ export function minutesAndSeconds(seconds: number): string {
   return `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;
 }
 
+/** `05:09`, and an hour later `01:05:09`. */
+export function formatDuration(seconds: number): string {
+  const whole = Math.floor(seconds);
+  const hours = Math.floor(whole / 3600);
+  const rest = minutesAndSeconds(whole % 3600);
+  return hours ? `${twoDigits(hours)}:${rest}` : rest;
+}
+
 /** Rounded days between two of them are right also when the clocks were changed. */
 function midnight(date: Date): number {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();

@@ -39,6 +39,7 @@ import keyboard_arrow_down from '@material-symbols/svg-400/rounded/keyboard_arro
 import language from '@material-symbols/svg-400/rounded/language.svg?raw';
 import lightbulb from '@material-symbols/svg-400/rounded/lightbulb.svg?raw';
 import link from '@material-symbols/svg-400/rounded/link.svg?raw';
+import live_tv from '@material-symbols/svg-400/rounded/live_tv.svg?raw';
 import lock from '@material-symbols/svg-400/rounded/lock.svg?raw';
 import login from '@material-symbols/svg-400/rounded/login.svg?raw';
 import mic_off from '@material-symbols/svg-400/rounded/mic_off-fill.svg?raw';
@@ -55,6 +56,7 @@ import phone_forwarded from '@material-symbols/svg-400/rounded/phone_forwarded-f
 import photo_camera from '@material-symbols/svg-400/rounded/photo_camera-fill.svg?raw';
 import photo_library from '@material-symbols/svg-400/rounded/photo_library.svg?raw';
 import play_arrow from '@material-symbols/svg-400/rounded/play_arrow-fill.svg?raw';
+import play_circle from '@material-symbols/svg-400/rounded/play_circle-fill.svg?raw';
 import globe from '@material-symbols/svg-400/rounded/public.svg?raw';
 import qr_code from '@material-symbols/svg-400/rounded/qr_code.svg?raw';
 import qr_code_scanner from '@material-symbols/svg-400/rounded/qr_code_scanner.svg?raw';
@@ -109,6 +111,7 @@ export const icons = {
   key,
   lightbulb,
   link,
+  live_tv,
   lock,
   login,
   mic,
@@ -118,6 +121,7 @@ export const icons = {
   phone_forwarded,
   photo_camera,
   photo_library,
+  play_circle,
   qr_code,
   qr_code_scanner,
   refresh,

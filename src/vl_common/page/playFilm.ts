@@ -1,0 +1,92 @@
+import type { ServedFile } from '../../platform/PartedFile.ts';
+import type { CircleFiles } from '../upload/CircleFiles.ts';
+import type { FilmSource, Films } from '../upload/Films.ts';
+
+/** `lost`: it cannot be fetched. `foreign`: this device cannot play it. */
+export type FilmState = 'loading' | 'ready' | 'lost' | 'foreign';
+
+/** In milliseconds, without a network. */
+const REPETITION_DELAY = 2000;
+
+/** Has the player show a film, and go on at the same place when the network was gone. The returned function ends it. */
+export function playFilm(
+  player: HTMLVideoElement,
+  files: CircleFiles,
+  source: FilmSource,
+  tell: (state: FilmState) => void,
+): () => void {
+  const ending = new AbortController();
+  const { signal } = ending;
+  let served: ServedFile | undefined;
+  let isWhole = false;
+  let hasBegun = false;
+  let isToPlay = true;
+  let place = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  async function open(how: (films: Films) => Promise<ServedFile>): Promise<void> {
+    try {
+      const opened = await how(await files.films());
+      if (signal.aborted) return opened.close();
+      served?.close();
+      served = opened;
+      player.src = opened.address;
+      play();
+    } catch (error) {
+      console.warn('A film cannot be fetched:', error);
+      if (!signal.aborted) tell('lost');
+    }
+  }
+
+  function play(): void {
+    player.play().catch(() => {}); // the browser may want another tap, and errors have an event of their own
+  }
+
+  function goOn(): void {
+    player.load();
+    player.currentTime = place;
+    if (isToPlay) play();
+  }
+
+  const on = (event: string, listen: () => void) =>
+    player.addEventListener(event, listen, { signal });
+  on('play', () => {
+    isToPlay = true;
+  });
+  on('pause', () => {
+    if (!player.error) isToPlay = false; // otherwise nobody has asked for it
+  });
+  on('timeupdate', () => {
+    if (player.readyState) place = player.currentTime;
+  });
+  on('loadedmetadata', () => {
+    hasBegun = true;
+    // What it cannot decode it leaves out: there would be sound alone.
+    if (player.videoWidth) return tell('ready');
+    player.pause();
+    tell('foreign');
+  });
+  on('waiting', () => tell('loading'));
+  on('playing', () => tell(player.videoWidth ? 'ready' : 'foreign'));
+  on('error', () => {
+    const isNetworkLost = hasBegun && player.error?.code !== MediaError.MEDIA_ERR_DECODE;
+    if (isNetworkLost) {
+      tell('loading');
+      timer = setTimeout(goOn, REPETITION_DELAY);
+    } else if (isWhole) {
+      tell('foreign');
+    } else {
+      isWhole = true;
+      void open((films) => films.openWhole(source));
+    }
+  });
+  void open((films) => films.open(source));
+
+  return () => {
+    ending.abort();
+    clearTimeout(timer);
+    player.removeAttribute('src');
+    player.load(); // or it would go on fetching
+    served?.close();
+  };
+}
