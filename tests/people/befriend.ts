@@ -46,20 +46,24 @@ export async function befriend(ada: Page) {
     return event.id;
   }
 
+  /** `claims` is what its message says beside the truth, or instead of it. */
+  const sendFile =
+    (type: '7' | '8') =>
+    async (file: BlobPart, claims: Record<string, unknown> = {}): Promise<string> => {
+      const encrypted = bytesToHex(randomBytes(32));
+      const encryptedNonce = bytesToHex(randomBytes(16));
+      const locked = await encryptFile(new Blob([file]), encrypted, encryptedNonce);
+      const { uploads } = ben.client.filesOf(ben.core);
+      const url = await uploads.uploadFile(new File([locked], 'file'), 'image');
+      const content = { url, encrypted, encryptedNonce, ...claims };
+      return send('template', JSON.stringify({ type, content }));
+    };
+
   return {
     pubkey: account.currentPubKey,
     send,
-
-    /** `claims` is what its message says beside the truth, or instead of it. */
-    async sendPhoto(photo: BlobPart, claims: Record<string, unknown> = {}): Promise<string> {
-      const encrypted = bytesToHex(randomBytes(32));
-      const encryptedNonce = bytesToHex(randomBytes(16));
-      const locked = await encryptFile(new Blob([photo]), encrypted, encryptedNonce);
-      const { uploads } = ben.client.filesOf(ben.core);
-      const url = await uploads.uploadFile(new File([locked], 'photo'), 'image');
-      const content = { url, encrypted, encryptedNonce, ...claims };
-      return send('template', JSON.stringify({ type: '7', content }));
-    },
+    sendPhoto: sendFile('7'),
+    sendFilm: sendFile('8'),
 
     async takeBack(messageId: string): Promise<void> {
       await groups.chat.deleteMLSGroupMessages([messageId], group, true);

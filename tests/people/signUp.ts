@@ -26,6 +26,14 @@ export async function joinRelay(page: Page, address?: string): Promise<void> {
   await page.getByRole('button', { name: 'Join', exact: true }).click();
 }
 
+/** Into a hosted circle. */
+export async function enterByLink(page: Page, name: string, link: string): Promise<void> {
+  await page.goto(link);
+  await createAccount(page, name);
+  await page.getByRole('button', { name: 'Join circle' }).click();
+  await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
+}
+
 /** From the album that the page offers. */
 export async function choosePhoto(page: Page, buffer: Buffer): Promise<void> {
   const [album] = await Promise.all([

@@ -13,7 +13,7 @@ import {
 } from './chatting.ts';
 import { holdBeforeCamera } from './holdBeforeCamera.ts';
 import { expect, test } from './people.ts';
-import { createAccount, signUp } from './signUp.ts';
+import { enterByLink, signUp } from './signUp.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
@@ -129,11 +129,4 @@ async function copyLink(page: Page): Promise<string> {
   await button(page, 'Copy link').click();
   await expect(page.getByText('Copied')).toBeVisible();
   return page.evaluate(() => navigator.clipboard.readText());
-}
-
-async function enterByLink(page: Page, name: string, link: string): Promise<void> {
-  await page.goto(link);
-  await createAccount(page, name);
-  await button(page, 'Join circle').click();
-  await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
 }

@@ -22,11 +22,13 @@ interface ChatImagePreviewWidgetProps {
   proportion: number | undefined;
   /** Above the picture. */
   children?: ReactNode;
+  /** Above it once it is there, or in place of it when it does not come. */
+  whenReady?: ReactNode;
 }
 
 /** A picture in a bubble, which has its final size from the beginning. */
 export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
-  const { source, proportion, children } = props;
+  const { source, proportion, children, whenReady } = props;
   const text = useText();
   const place = useRef<HTMLButtonElement>(null);
   const isNear = useIsNear(place);
@@ -37,23 +39,28 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
   const [shownProportion, setShownProportion] = useState<number>();
   const form = proportion ?? shownProportion ?? USUAL_PROPORTION;
   const hasFailed = error !== undefined && !latest;
+  const { isFilm } = source;
+  const name = text(isFilm ? 'vl_common.message_type_video' : 'vl_common.message_type_image');
   return (
     <button
       ref={place}
       type="button"
+      aria-label={hasFailed && isFilm ? name : undefined}
       className={styles.picture}
       style={{ '--proportion': form } as CSSProperties}
     >
       {hasFailed ? (
-        <KnText.bodyMedium textAlign="center">
-          {text('vl_common.image_failed_to_load')}
-        </KnText.bodyMedium>
+        !isFilm && (
+          <KnText.bodyMedium textAlign="center">
+            {text('vl_common.image_failed_to_load')}
+          </KnText.bodyMedium>
+        )
       ) : (
         <DecryptionOverlay isDecrypting={shownProportion === undefined}>
           {latest && (
             <img
               src={latest}
-              alt={text('vl_common.message_type_image')}
+              alt={name}
               draggable={false}
               onError={onError}
               onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) =>
@@ -64,6 +71,7 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
         </DecryptionOverlay>
       )}
       {children}
+      {(hasFailed || shownProportion !== undefined) && whenReady}
     </button>
   );
 }

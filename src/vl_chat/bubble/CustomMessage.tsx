@@ -7,6 +7,7 @@ import { ChatCallMessage } from './ChatCallMessage.tsx';
 import { ChatImageMessage } from './ChatImageMessage.tsx';
 import { ChatNoteMessage } from './ChatNoteMessage.tsx';
 import { ChatTemplateMessage } from './ChatTemplateMessage.tsx';
+import { ChatVideoMessage } from './ChatVideoMessage.tsx';
 
 interface CustomMessageProps {
   message: UICustomMessage;
@@ -27,6 +28,8 @@ export function CustomMessage({ message, chat }: CustomMessageProps) {
       return <ChatNoteMessage note={content} />;
     case CustomMessageType.voice:
       return <AudioMessagePage voice={content} chat={chat} />;
+    case CustomMessageType.video:
+      return <ChatVideoMessage message={message} film={content} chat={chat} />;
     default:
       return <PreviewText message={message} />;
   }

@@ -5,13 +5,19 @@ import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.t
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { AudioPlayerSingleton } from '../../vl_common/media/AudioPlayerSingleton.ts';
 import { CommonImageGallery } from '../../vl_common/page/CommonImageGallery.tsx';
+import { CommonVideoPage } from '../../vl_common/page/CommonVideoPage.tsx';
 import { openWebPage } from '../../vl_common/page/openWebPage.ts';
 import { InviteLink } from '../../vl_common/scheme/InviteLink.ts';
 import { isModuleActionURI } from '../../vl_common/scheme/moduleActionLink.ts';
 import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
 import { Voices } from '../../vl_common/upload/Voices.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
-import { type CustomMessage, CustomMessageType, type Voice } from '../message/customMessage.ts';
+import {
+  type CustomMessage,
+  CustomMessageType,
+  type MediaMessage,
+  type Voice,
+} from '../message/customMessage.ts';
 import { personIn } from '../message/personIn.ts';
 import { type Picture, sourceOf } from '../message/pictureMessage.ts';
 import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
@@ -43,6 +49,7 @@ export class ChatGestureHandler {
     // Before that it is not on the disk.
     if (type === CustomMessageType.voice && message.remoteId)
       void this.audioMessagePressHandler(content);
+    if (type === CustomMessageType.video) void this.videoMessagePressHandler(content);
   };
 
   /** With the other one of two. Whoever is in a call already is led back to it. */
@@ -66,6 +73,12 @@ export class ChatGestureHandler {
       const words = explainFailure(error, localized.text, 'vl_chat.voice_not_loaded');
       CommonToast.show(overlays, words);
     }
+  }
+
+  private async videoMessagePressHandler(film: MediaMessage['content']): Promise<void> {
+    const { app, core } = this.chat;
+    const { inTheMaking } = app.client.filesOf(core);
+    if (!inTheMaking.value.has(film.fileId)) await CommonVideoPage.show(app, sourceOf(film));
   }
 
   /** With all other photos of the conversation beside it. */

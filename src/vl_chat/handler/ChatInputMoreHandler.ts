@@ -19,6 +19,12 @@ export class ChatInputMoreHandler {
       icon: 'photo_camera',
       action: () => void this.cameraPressHandler(),
     },
+    {
+      id: 'video',
+      title: () => this.chat.app.localized.text('vl_chat_ui.input_more_video'),
+      icon: 'videocam',
+      action: () => void this.videoPressHandler(),
+    },
   ];
   private readonly sender: ChatMediaSender;
 
@@ -43,11 +49,19 @@ export class ChatInputMoreHandler {
     if (photo) await this.send([photo]);
   }
 
-  private async send(photos: File[]): Promise<void> {
-    if (!photos.length) return;
+  private async videoPressHandler(): Promise<void> {
+    const films = await ImagePickerUtils.pickVideos();
+    await this.send(films, async () => {
+      const { ChatFilmSender } = await import('./ChatFilmSender.ts');
+      await new ChatFilmSender(this.chat).sendFilms(films);
+    });
+  }
+
+  private async send(files: File[], store = () => this.sender.sendPhotos(files)): Promise<void> {
+    if (!files.length) return;
     try {
       await this.scrollToNewestMessage();
-      await this.sender.sendPhotos(photos);
+      await store();
     } catch (error) {
       this.chat.showFailure(error);
     }

@@ -10,7 +10,7 @@ import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { Turns } from '../../chatcore/common/thread/Turns.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
-import { linkLocked, uploadLocked } from '../../vl_common/upload/lockedFiles.ts';
+import { linkLocked, nameOfStill, uploadLocked } from '../../vl_common/upload/lockedFiles.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { CustomMessageType, parseCustomMessage } from '../message/customMessage.ts';
@@ -34,14 +34,20 @@ const KINDS = {
     type: MessageType.encryptedAudio,
     notTaken: 'vl_chat.voice_not_taken',
   },
+  [CustomMessageType.video]: {
+    fileType: 'video',
+    type: MessageType.encryptedVideo,
+    notTaken: 'vl_chat.videos_not_taken',
+  },
 } as const;
 
 /** What is stored of a message whose file no server has yet. */
 const IS_HELD = `status = ${MessageStatus.sending} AND plaintEvent = '' AND type = '${MessageType.template}'`;
 
 /**
- * The photos and voices that still have to get to a file server, in all chats of the circle. They go by themselves, one after the
- * other, whatever page is open and also after a restart. Only then is the message made, signed and sent.
+ * The photos, films and voices that still have to get to a file server, in all chats of the circle. They go by
+ * themselves, one after the other, whatever page is open and also after a restart. Only then is the message made, signed
+ * and sent.
  */
 export class UnsentFiles {
   private readonly turns = new Turns();
@@ -52,6 +58,7 @@ export class UnsentFiles {
     private readonly core: ChatCoreManager,
   ) {
     const { connect, relay, work } = core.circle;
+    const stopWaiting = app.client.filesOf(core).inTheMaking.subscribe(() => this.sendSoon());
     const leaveHub = app.client.hub.addObserver({
       didReceiveMessageCallback: ({ plaintEvent }) => {
         if (!plaintEvent) this.sendSoon();
@@ -62,6 +69,7 @@ export class UnsentFiles {
     });
     void work.hasLeft.then(() => {
       leaveHub();
+      stopWaiting();
       clearTimeout(this.repetitionTimer);
     });
     this.sendSoon();
@@ -116,9 +124,11 @@ export class UnsentFiles {
     const strategy = ChatStrategyFactory.getStrategy({ chatType, groupId, chatId }, core);
     const event = await strategy.getSendMessageEvent(outgoing);
     await linkLocked(fileId, link, files);
+    await linkLocked(nameOfStill(fileId), nameOfStill(link), files);
     // From here on it waits like a text, and shows by itself what becomes of it.
     await strategy.doSendMessageAction(outgoing, event, { replaceMessageId: messageId });
     await files.imageCache.removeFile(fileId);
+    await files.imageCache.removeFile(nameOfStill(fileId));
   }
 
   private async markAsFailed(messages: MessageDBISAR[]): Promise<void> {
@@ -139,8 +149,13 @@ export class UnsentFiles {
     CommonToast.show(overlays, words);
   }
 
-  private findWaiting(): Promise<MessageDBISAR[]> {
-    return this.core.circle.database.find(MessageDBISAR, `WHERE ${IS_HELD} ORDER BY createTime`);
+  /** A film that is still being made smaller holds up nothing else. */
+  private async findWaiting(): Promise<MessageDBISAR[]> {
+    const { app, core } = this;
+    const where = `WHERE ${IS_HELD} ORDER BY createTime`;
+    const held = await core.circle.database.find(MessageDBISAR, where);
+    const { value: inTheMaking } = app.client.filesOf(core).inTheMaking;
+    return held.filter((message) => !inTheMaking.has(heldFileOf(message)?.content.fileId ?? ''));
   }
 
   private isOnline(): boolean {
@@ -165,9 +180,14 @@ export class UnsentFiles {
 
 function heldFileOf({ decryptContent }: MessageDBISAR) {
   const custom = parseCustomMessage(decryptContent, true);
-  if (custom?.type !== CustomMessageType.imageSending && custom?.type !== CustomMessageType.voice)
-    return undefined;
-  return { ...KINDS[custom.type], content: custom.content };
+  switch (custom?.type) {
+    case CustomMessageType.imageSending:
+    case CustomMessageType.video:
+    case CustomMessageType.voice:
+      return { ...KINDS[custom.type], content: custom.content };
+    default:
+      return undefined;
+  }
 }
 
 function chatOf({ groupId, receiver }: MessageDBISAR): string {

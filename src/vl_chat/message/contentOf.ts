@@ -27,6 +27,7 @@ const withoutBubble: string[] = [
   CustomMessageType.template,
   CustomMessageType.note,
   CustomMessageType.imageSending,
+  CustomMessageType.video,
 ];
 
 type Content =

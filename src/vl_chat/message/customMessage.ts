@@ -103,6 +103,11 @@ export function templateMetaData({ title, subTitle, icon, link }: ChatCard): str
   );
 }
 
+/** The same for a film. */
+export function videoMetaData(content: Partial<Content<'8'>>): string {
+  return JSON.stringify(build(CustomMessageType.video, content));
+}
+
 /** A call is stored in a form of its own. */
 export function callMessage(text: string): CustomMessage | undefined {
   const content = callContent.read(text);

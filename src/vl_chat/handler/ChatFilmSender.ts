@@ -1,0 +1,118 @@
+import { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import type { FilmFacts } from '../../platform/FilmFacts.ts';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
+import { hidePlace } from '../../vl_common/upload/hidePlace.ts';
+import { LARGEST_FILE } from '../../vl_common/upload/KnCacheManager.ts';
+import { keepLocked, type LockedFile, newLock } from '../../vl_common/upload/lockedFiles.ts';
+import { UploadManager } from '../../vl_common/upload/UploadManager.ts';
+import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
+import { videoMetaData } from '../message/customMessage.ts';
+import type { ChatParts } from './ChatParts.ts';
+import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
+
+/** In bytes. Locked it has 16 more, and nobody takes a larger one. */
+const LARGEST_FILM = LARGEST_FILE - 16;
+/** In seconds, of one that has to be made smaller: with more it would still be too large. */
+const LONGEST_LARGE_FILM = 150;
+
+interface ChosenFilm {
+  film: Blob;
+  facts: FilmFacts;
+  createdAt: number;
+}
+
+/** Puts films into one conversation, as `ChatMediaSender` does it with photos. */
+export class ChatFilmSender {
+  constructor(private readonly chat: ChatParts) {}
+
+  /** In this order, and before all that is written from now on. Whoever leaves the circle waits until they are stored. */
+  async sendFilms(films: readonly Blob[]): Promise<void> {
+    const large = await this.chat.core.circle.work.track(this.storeAll(films));
+    for (const film of large) await this.storeLarge(film);
+  }
+
+  /** Gives those that have to be made smaller first, which takes minutes. */
+  private async storeAll(films: readonly Blob[]): Promise<ChosenFilm[]> {
+    const { app, core, session } = this.chat;
+    const { lookAtFilm } = app.client.host.threads.runAlgorithmTask;
+    const strategy = ChatStrategyFactory.getStrategy(session, core);
+    const chosen: { film: Blob; createdAt: number }[] = [];
+    for (const film of films) chosen.push({ film, createdAt: await strategy.nextTime() });
+    const large: ChosenFilm[] = [];
+    let unopened = 0;
+    let tooLarge = 0;
+    for (const { film, createdAt } of chosen) {
+      const facts = await lookAtFilm(film).catch((error) => {
+        console.warn('A film cannot be opened:', error);
+      });
+      if (!facts) unopened++;
+      else if (film.size <= LARGEST_FILM) await this.store({ film, facts, createdAt });
+      else if (facts.still && facts.seconds <= LONGEST_LARGE_FILM)
+        large.push({ film, facts, createdAt });
+      else tooLarge++;
+    }
+    if (unopened) this.tell('vl_chat.videos_not_opened', unopened);
+    if (tooLarge) this.tell('vl_chat.videos_too_large', tooLarge);
+    return large;
+  }
+
+  private async store({ film, facts, createdAt }: ChosenFilm): Promise<void> {
+    const { app, core } = this.chat;
+    const files = app.client.filesOf(core);
+    const lock = await keepLocked(await hidePlace(film), files, app.client.host.threads);
+    await this.hold(lock, facts, createdAt);
+  }
+
+  /** Its bubble is there at once, and goes again when there can be no smaller film. */
+  private async storeLarge({ film, facts, createdAt }: ChosenFilm): Promise<void> {
+    const { app, core } = this.chat;
+    const { threads } = app.client.host;
+    const { work } = core.circle;
+    const files = app.client.filesOf(core);
+    const { inTheMaking } = files;
+    const lock = newLock();
+    const { fileId } = lock;
+    inTheMaking.value = new Set([...inTheMaking.value, fileId]);
+    let content = '';
+    try {
+      content = await this.hold(lock, facts, createdAt);
+      const progress = UploadManager.getUploadProgress(files, fileId);
+      const reduced = await threads.runAlgorithmTask.reduceFilm(film, (share) => {
+        progress.value = share;
+      });
+      if (!work.signal.aborted) await keepLocked(reduced, files, threads, lock);
+    } catch (error) {
+      if (work.signal.aborted) return;
+      await this.removeHeld(content);
+      const words = explainFailure(error, app.localized.text, 'vl_chat.video_is_too_large');
+      CommonToast.show(app.overlays, words);
+    } finally {
+      inTheMaking.value = new Set([...inTheMaking.value].filter((id) => id !== fileId));
+    }
+  }
+
+  /** Gives what is stored as the message's content. */
+  private async hold(lock: LockedFile, facts: FilmFacts, createdAt: number): Promise<string> {
+    const { app, core, isSelfChat: isLocal, session } = this.chat;
+    const { width, height, still } = facts;
+    const { fileId, encrypted: decryptKey } = lock;
+    const films = await app.client.filesOf(core).films();
+    if (still) await films.keepStill({ url: '', fileId, decryptKey }, still);
+    const content = videoMetaData({ ...lock, width, height });
+    const message = { type: MessageType.template, content, createdAt };
+    await ChatStrategyFactory.getStrategy(session, core).holdMessage(message, { isLocal });
+    return content;
+  }
+
+  private async removeHeld(content: string): Promise<void> {
+    const { circle, messages } = this.chat.core;
+    const held = await circle.database.find(MessageDBISAR, 'WHERE decryptContent = ?', [content]);
+    await messages.deleteMessagesFromDB(held.map(({ messageId }) => messageId));
+  }
+
+  private tell(key: string, count: number): void {
+    const { localized, overlays } = this.chat.app;
+    CommonToast.show(overlays, localized.text(key, { count: String(count) }));
+  }
+}
