@@ -34,8 +34,10 @@ export async function followLink(link: string, app: VLApp, files: SharedFiles): 
   const photos = await findPhotos(shared, app);
   if (path && (!shared.length || photos.length < shared.length))
     CommonToast.show(app.overlays, app.localized.text('vl_chat.file_cannot_be_shared'));
-  if (text || photos.length)
+  if (text || photos.length) {
+    app.overlays.closeAll();
     await app.modules.module('vl_chat')?.ChatChooseSharePage?.({ text, photos });
+  }
   if (path) await files.forget();
 }
 

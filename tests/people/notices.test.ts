@@ -57,6 +57,10 @@ test('while people do something else they hear once of each chat, and a tap lead
   const otherTab = await ada.context().newPage(); // which does not have the app
   await otherTab.goto('/');
   await expect(button(otherTab, 'Try again')).toBeVisible();
+  await ada.getByRole('main').last().getByText('1: Hi').click({ button: 'right' });
+  await ada.getByRole('menuitem', { name: 'Delete' }).click();
+  const question = ada.getByText('Delete this message?');
+  await expect(question).toBeVisible();
   await setVisibility(ada, 'hidden');
   for (const text of ['2: Are', '3: you', '4: there?']) await write(ben, text);
   await write(cem, '2: <b>Cake</b>');
@@ -70,6 +74,7 @@ test('while people do something else they hear once of each chat, and a tap lead
 
   expect(await tapNotice(ada.context(), 'Cem')).toBe('');
   await setVisibility(ada, 'visible');
+  await expect(question).toHaveCount(0); // it would lie above the chat
   await expectConversation(ada, '1: Hello', '2: <b>Cake</b>');
   await expect.poll(() => noticesOf(ada)).toEqual([]);
   await otherTab.close();

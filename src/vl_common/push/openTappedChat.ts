@@ -5,8 +5,9 @@ import type { VLApp } from '../VLApp.ts';
 /** For a tap on the notice of a chat. One that is open comes back, and where there is none any more people see the list. */
 export async function openTappedChat(
   chatId: string,
-  { client, modules, navigator }: Pick<VLApp, 'client' | 'modules' | 'navigator'>,
+  { client, modules, navigator, overlays }: VLApp,
 ): Promise<void> {
+  overlays.closeAll();
   const { sessions } = client.hub;
   const session = await sessions?.getSessionModel(chatId);
   if (!session) return navigator.popToRoot();

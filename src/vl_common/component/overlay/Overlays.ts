@@ -78,4 +78,9 @@ export class Overlays {
     close?.();
     return close !== undefined;
   }
+
+  /** For a page that people have asked for elsewhere, as with a tap on a notice: it would open below all this. */
+  closeAll(): void {
+    for (const close of this.closers.toReversed()) close();
+  }
 }
