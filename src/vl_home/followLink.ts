@@ -17,6 +17,7 @@ interface SharedFiles {
 /** Does what a link is for that has opened the app. Anybody can send such links. */
 export async function followLink(link: string, app: VLApp, files: SharedFiles): Promise<void> {
   if (CHAT.test(link)) {
+    await somewhereToWrite(app);
     const chatId = new URLSearchParams(link.replace(CHAT, '')).get('id');
     if (chatId) await openTappedChat(chatId, app);
     return;
@@ -52,16 +53,17 @@ async function findPhotos(files: readonly Blob[], { client }: VLApp): Promise<Bl
   return photos;
 }
 
-/** Somebody new may still have to join a circle. */
-function somewhereToWrite({ client }: VLApp): Promise<void> {
+/** Somebody new may still have to join a circle. The pages on the way there close a moment later, with all above them. */
+async function somewhereToWrite({ client, navigator }: VLApp): Promise<void> {
   const { state } = client.login;
-  return new Promise((resolve) => {
+  if (state.value.core) return;
+  const { stack } = navigator;
+  await new Promise<void>((resolve) => {
     const look = () => {
-      if (!state.value.core) return;
-      leave();
+      if (!state.value.core || stack.canPop) return;
+      for (const leave of leaving) leave();
       resolve();
     };
-    const leave = state.subscribe(look);
-    look();
+    const leaving = [state.subscribe(look), stack.entries.subscribe(look)];
   });
 }

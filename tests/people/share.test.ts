@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { qrCode } from '../support/qrCode.ts';
 import { handOver, meet } from './chatting.ts';
 import { expect, test } from './people.ts';
-import { signUp } from './signUp.ts';
+import { createAccount, joinRelay } from './signUp.ts';
 
 const question = (page: Page) => page.getByRole('alertdialog');
 const messages = (page: Page, text: string) => page.getByRole('main').last().getByText(text);
@@ -67,10 +67,15 @@ test('a shared photo reaches the tab that has the app open, and nobody else can 
   await expect(photos).toHaveCount(1);
 });
 
-test('what is shared before there is an account waits for it', async ({ person }) => {
+test('what is shared before there is an account waits for that and for a circle', async ({
+  person,
+}) => {
   const page = await person();
   await page.evaluate(() => navigator.serviceWorker.ready);
   await handOver(page, { title: 'Cake' });
-  await signUp(page, 'Cid');
+  await createAccount(page, 'Cid');
+  await joinRelay(page);
   await expect(page.getByText('There’s no chat to send this to yet.')).toBeVisible();
+  await page.getByRole('button', { name: 'Back' }).last().click();
+  await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
 });
