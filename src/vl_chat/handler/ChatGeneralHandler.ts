@@ -166,8 +166,8 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     const sending = new ChatMediaSender(this).sendPhotos(photos);
     sending.catch((error) => this.showFailure(error));
     if (!text || (await this.sendText(text))) return;
-    const { inputController } = this;
-    inputController.value = [inputController.value, text].filter(Boolean).join('\n');
+    const { mentionHandler } = this;
+    mentionHandler.showDraft([mentionHandler.encoded, text].filter(Boolean).join('\n'));
   }
 
   /** Nothing happens when the message is not stored. */
