@@ -110,7 +110,7 @@ test('what the relay has refused can be sent again', async () => {
   await startChat();
   await ann.evaluate(() => person.refuseNext());
   await write(ann, 'Are you there?');
-  const mark = ann.getByRole('button', { name: 'Send this message again?' });
+  const mark = ann.getByRole('button', { name: 'Not sent. Send again' });
   await mark.click();
   await ann.getByRole('alertdialog').getByRole('button', { name: 'Send' }).click();
   await expect(bob.getByText('Are you there?')).toBeVisible();

@@ -20,7 +20,7 @@ export function MessageStatus({ status, onTap }: { status?: UIMessageStatus; onT
   const isFailed = status === UIMessageStatus.error;
   const icon = isFailed ? 'message_status_fail_icon' : 'message_status_warn_icon';
   const label = text(
-    isFailed ? 'vl_chat.message_resend_hint' : 'vl_chat.gift_wrapped_message_warning',
+    isFailed ? 'vl_chat_ui.not_sent_send_again' : 'vl_chat.gift_wrapped_message_warning',
   );
   return (
     <button type="button" className={styles.button} aria-label={label} onClick={onTap}>

@@ -3,6 +3,7 @@ import { test } from '../../../../tests/clients/clients.ts';
 import { areTogether, say, startGroup } from '../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { eventually } from '../../../../tests/support/eventually.ts';
+import { isGroupEvent, MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
 import type { SignalingState } from '../../../nostr/codecs/chats/Nip100.ts';
 import { Event } from '../../../nostr/Event.ts';
 import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
@@ -140,4 +141,33 @@ test('a call that the relay never heard of leaves no line, whoever hangs up befo
   await hears(bob, chat, 'Did it ring?');
   for (const person of [ann, bob])
     expect(await messagesIn(person, chat)).toMatchObject([{ type: 'text' }]);
+});
+
+test('nobody rings for a call that was lost together with the connection', async ({
+  peers,
+  ann,
+  bob,
+}) => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  await ann.enterCircle(relay.url);
+  const chat = await startGroup(ann, [bob]);
+  const heard = listen(bob);
+  const swallowed = new Promise<void>((resolve) => {
+    relay.toRelay = (frame) => {
+      if (!isGroupEvent(frame)) return frame;
+      resolve();
+      return undefined;
+    };
+  });
+  const { privateGroupId } = chat;
+  const place = { offerId: 'call', privateGroupId, receiver: bob.signer.publicKey };
+  const sending = ann.core.calling.send(place, 'offer', JSON.parse(offer));
+  await swallowed;
+  relay.toRelay = (frame) => frame;
+  relay.goAway();
+  relay.comeBack();
+  expect(await sending).toMatchObject({ status: false });
+  await say(ann, chat, 'Did it ring?');
+  await hears(bob, chat, 'Did it ring?');
+  expect(heard()).toEqual([]);
 });

@@ -133,8 +133,10 @@ export class Calling implements GroupEventHandler {
     const end = String(currentUnixTimestampSeconds() + LIFETIME);
     // Who was away learns from the end that somebody has called.
     const expiration = state === SignalingState.disconnect ? undefined : end;
-    const answer = await groups.chat.sendMessageToMLSGroup(group, event, expiration);
-    if (state !== SignalingState.offer) return answer;
+    // Nobody's phone rings for a call that was given up while the network was away.
+    const isForNow = state === SignalingState.offer;
+    const answer = await groups.chat.sendMessageToMLSGroup(group, event, { expiration, isForNow });
+    if (!isForNow) return answer;
     if (answer.status) this.notifications.wake([place.receiver]);
     else this.unheard.add(place.offerId);
     return answer;

@@ -106,11 +106,12 @@ export class GroupChat {
   async sendMessageToMLSGroup(
     { mlsGroupId }: GroupDBISAR,
     event: Event,
-    expiration?: string,
+    { expiration, isForNow }: { expiration?: string; isForNow?: boolean } = {},
   ): Promise<OKEvent> {
     const { engine } = this.parts.circle;
     if (!mlsGroupId) return { eventId: '', status: false, message: 'invalid mls group' };
-    return this.publish((await engine.createMessageForGroup(mlsGroupId, event, expiration)).event);
+    const made = await engine.createMessageForGroup(mlsGroupId, event, expiration);
+    return this.publish(made.event, isForNow);
   }
 
   /**
@@ -171,10 +172,10 @@ export class GroupChat {
     return this.parts.records.get(groupId) ?? newGroup({ privateGroupId: groupId });
   }
 
-  private async publish(event: Event): Promise<OKEvent> {
+  private async publish(event: Event, isForNow?: boolean): Promise<OKEvent> {
     const { connect, relay } = this.parts.circle;
     await inTime(connect.waitForRelayConnection({ relay }), LONGEST_RECONNECT);
-    return connect.sendEvent(event, { toRelays: [relay] });
+    return connect.sendEvent(event, { toRelays: [relay], isForNow });
   }
 
   /**
