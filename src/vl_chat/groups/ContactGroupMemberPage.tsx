@@ -9,12 +9,12 @@ import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { isFoundBy } from '../../vl_common/search/isFoundBy.ts';
 import type { User } from '../../vl_common/search/UserList.ts';
-import { userSections } from '../../vl_common/search/userSections.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { EmptyList } from '../../vl_common/widgets/EmptyList.tsx';
+import { peopleSections } from '../../vl_common/widgets/peopleSections.tsx';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
 import { openMember } from './openMember.tsx';
 
@@ -89,24 +89,14 @@ function useNames(users: readonly User[]): void {
 function Members({ groupId, users }: { groupId: string; users: readonly User[] }) {
   // The page is there at once, also in a large group: the other rows follow it.
   const drawn = useDeferredValue(Number.POSITIVE_INFINITY, FIRST_ROWS);
-  const sorted = userSections(users, ({ value }) => value);
+  const everybody = peopleSections(users, (user) => <Member groupId={groupId} user={user} />);
   let room = drawn;
-  const sections = sorted.flatMap(({ letter, items }) => {
+  const sections = everybody.flatMap(({ header, items }) => {
     const rows = items.slice(0, room);
     room -= rows.length;
-    return rows.length ? [{ letter, rows }] : [];
+    return rows.length ? [{ header, items: rows }] : [];
   });
-  return (
-    <KnSectionListView
-      items={sections.map(({ letter, rows }) => ({
-        header: letter,
-        items: rows.map((user) => ({
-          kind: 'custom',
-          customWidget: <Member key={user.value.pubKey} groupId={groupId} user={user} />,
-        })),
-      }))}
-    />
-  );
+  return <KnSectionListView items={sections} />;
 }
 
 function Member({ groupId, user }: { groupId: string; user: User }) {

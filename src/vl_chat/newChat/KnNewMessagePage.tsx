@@ -12,11 +12,11 @@ import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { openFindPeoplePage } from '../../vl_common/page/FindPeoplePage.tsx';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { type User, UserList } from '../../vl_common/search/UserList.ts';
-import { userSections } from '../../vl_common/search/userSections.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
+import { peopleRows, peopleSections } from '../../vl_common/widgets/peopleSections.tsx';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
 import { ContactUserInfoPage } from '../contacts/ContactUserInfoPage.tsx';
 import { SelectGroupMembersPage } from '../groups/SelectGroupMembersPage.tsx';
@@ -64,12 +64,7 @@ function People({ list }: { list: UserList }) {
   const menu = useMenu();
   const { currentPubKey } = useCore().account;
   const others = useNotifier(list.users).filter(({ value }) => value.pubKey !== currentPubKey);
-  const sections = userSections(others, ({ value }) => value);
-  const people = sections.map(({ letter, items }) => ({
-    header: letter,
-    items: items.map(toItem),
-  }));
-  return <KnSectionListView items={[{ items: menu }, ...people]} />;
+  return <KnSectionListView items={[{ items: menu }, ...peopleSections(others, toRow)]} />;
 }
 
 function useMenu(): ListViewItem[] {
@@ -106,7 +101,7 @@ function SearchResults({ list }: { list: UserList }) {
   const { results, state } = useNotifier(list.result);
   const query = useNotifier(list.query);
   const text = useText();
-  if (results.length) return <KnSectionListView items={[{ items: results.map(toItem) }]} />;
+  if (results.length) return <KnSectionListView items={[{ items: peopleRows(results, toRow) }]} />;
   if (state === 'searching')
     return (
       <div className={styles.center}>
@@ -123,10 +118,7 @@ function SearchResults({ list }: { list: UserList }) {
   );
 }
 
-const toItem = (user: User): ListViewItem => ({
-  kind: 'custom',
-  customWidget: <PersonRow user={user} />,
-});
+const toRow = (user: User) => <PersonRow user={user} />;
 
 function PersonRow({ user }: { user: User }) {
   const { navigator } = useApp();

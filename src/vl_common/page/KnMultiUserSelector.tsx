@@ -8,13 +8,13 @@ import { KnSectionListView } from '../component/list/KnSectionListView.tsx';
 import { KnAppBar } from '../component/page/KnAppBar.tsx';
 import { KnScaffold } from '../component/page/KnScaffold.tsx';
 import { type User, UserList } from '../search/UserList.ts';
-import { userSections } from '../search/userSections.ts';
 import { Adapt } from '../utils/Adapt.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
 import { useText } from '../utils/useText.ts';
 import { useCore } from '../VLApp.ts';
 import { EmptyList } from '../widgets/EmptyList.tsx';
+import { peopleRows, peopleSections } from '../widgets/peopleSections.tsx';
 import { UserRow } from '../widgets/UserRow.tsx';
 import { VLUserAvatar } from '../widgets/VLUserAvatar.tsx';
 import styles from './KnMultiUserSelector.module.css';
@@ -56,23 +56,15 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
       : [...selected, user];
   }
 
-  const toItem = (user: User) => ({
-    kind: 'custom' as const,
-    customWidget: (
-      <UserRow
-        user={user}
-        trailing={<Mark isSelected={selected.includes(user)} />}
-        isSelected={selected.includes(user)}
-        onTap={() => toggle(user)}
-      />
-    ),
-  });
-  const sections = query
-    ? [{ items: results.map(toItem) }]
-    : userSections(users, ({ value }) => value).map(({ letter, items }) => ({
-        header: letter,
-        items: items.map(toItem),
-      }));
+  const toRow = (user: User) => (
+    <UserRow
+      user={user}
+      trailing={<Mark isSelected={selected.includes(user)} />}
+      isSelected={selected.includes(user)}
+      onTap={() => toggle(user)}
+    />
+  );
+  const sections = query ? [{ items: peopleRows(results, toRow) }] : peopleSections(users, toRow);
 
   return (
     <LoseFocusWrap>

@@ -35,7 +35,7 @@ export function useMembers(circle: Circle): SectionListViewItem | undefined {
   const owner = info.tenantAdminPubkey.toLowerCase();
   const everybody = new Set([account.currentPubKey, ...keysOf(info)]);
   const items = [...everybody].map((pubkey): ListViewItem => {
-    const row = <MemberRow pubkey={pubkey} isOwner={pubkey === owner} />;
+    const row = <MemberRow key={pubkey} pubkey={pubkey} isOwner={pubkey === owner} />;
     return { kind: 'custom', customWidget: row };
   });
   if (tenant.isAdministrator && currentMembers < maxMembers) {

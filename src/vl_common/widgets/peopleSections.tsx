@@ -1,0 +1,39 @@
+import type { ReactNode } from 'react';
+import type { CustomItemModel } from '../component/list/ListViewItem.ts';
+import { SteadyRow } from '../component/list/SteadyRow.tsx';
+import type { User } from '../search/UserList.ts';
+import { userSections } from '../search/userSections.ts';
+
+interface PeopleSection {
+  header: string;
+  items: CustomItemModel[];
+}
+
+/** People as in a phone book, for a list of sections. */
+export function peopleSections(
+  users: readonly User[],
+  rowOf: (user: User) => ReactNode,
+): PeopleSection[] {
+  let place = 0;
+  return userSections(users, ({ value }) => value).map(({ letter, items }) => {
+    const first = place + 1; // after the header
+    place = first + items.length;
+    return { header: letter, items: peopleRows(items, rowOf, first) };
+  });
+}
+
+/** Names come late and move everybody: a tap that was for one person must not choose the next. */
+export function peopleRows(
+  users: readonly User[],
+  rowOf: (user: User) => ReactNode,
+  first = 0,
+): CustomItemModel[] {
+  return users.map((user, i) => ({
+    kind: 'custom',
+    customWidget: (
+      <SteadyRow key={user.value.pubKey} place={first + i}>
+        {rowOf(user)}
+      </SteadyRow>
+    ),
+  }));
+}
