@@ -5,6 +5,7 @@ import { newConnect } from '../../../../../tests/support/newConnect.ts';
 import { newSigner } from '../../../../../tests/support/newSigner.ts';
 import { type Script, ScriptedRelay } from '../../../../../tests/support/ScriptedRelay.ts';
 import { Event } from '../../../../nostr/Event.ts';
+import { readFrames } from '../../../../nostr/worker/readFrames.ts';
 import { fetchEvents } from '../askRelays.ts';
 import { RelayKind } from '../RelayKind.ts';
 
@@ -123,4 +124,30 @@ test('a relay that refuses whoever we are is asked twice, and its answer told', 
   expect(message).toBe('auth-required: members only');
   expect(relay.heardOf('EVENT')).toHaveLength(2);
   expect(relay.heardOf('AUTH')).toHaveLength(1);
+});
+
+test('a question that came too soon is not given up, though its refusal is read after the acceptance', async () => {
+  const refusal = 'auth-required: who are you?';
+  const relay = await ScriptedRelay.start((say, type, first) => {
+    const [, late] = relay.heardOf('REQ');
+    const isKnown = relay.heardOf('AUTH').length > 0;
+    if (type === 'REQ' && isKnown) say('EOSE', first);
+    if (type === 'REQ' && !isKnown && first !== late) say('CLOSED', first, refusal);
+    if (type !== 'AUTH') return;
+    say('CLOSED', late, refusal);
+    say('OK', first.id, true, '');
+  });
+  const connect = await newConnect({
+    readFrames: async (frames) => {
+      const [, late] = relay.heardOf('REQ');
+      // Other relays keep the worker busy.
+      if (frames.includes(JSON.stringify(['CLOSED', late, refusal])))
+        await new Promise((resolve) => setTimeout(resolve, 200));
+      return readFrames(frames);
+    },
+  });
+  await connect.connect(relay.url, RelayKind.circleRelay);
+  relay.say('AUTH', 'a challenge');
+  const answers = [0, 1].map(() => fetchEvents(connect, { kinds: [0] }, [relay.url]));
+  expect(await Promise.all(answers)).toEqual([[], []]);
 });

@@ -50,13 +50,15 @@ export class Authentication {
     }
   }
 
-  /** Answers whether this was about the authentication. */
-  answered({ eventId, status }: OKEvent): boolean {
-    if (this.state !== 'sent' || eventId !== this.eventId) return false;
-    this.state = status ? 'accepted' : 'anonymous';
+  isAnsweredBy({ eventId }: OKEvent): boolean {
+    return this.state === 'sent' && eventId === this.eventId;
+  }
+
+  answered(result: OKEvent): void {
+    if (!this.isAnsweredBy(result)) return;
+    this.state = result.status ? 'accepted' : 'anonymous';
     this.isWanted = false;
-    if (status) this.whenAccepted();
-    return true;
+    if (result.status) this.whenAccepted();
   }
 
   /** The socket is gone: an event that is still being signed answers nobody's challenge. */

@@ -75,7 +75,8 @@ export class Conversation {
         this.subscriptions.closed(message, relay);
         break;
       case 'OK':
-        if (!this.auths.get(relay)?.answered(message)) this.publishing.answered(message, relay);
+        if (this.auths.get(relay)?.isAnsweredBy(message)) this.authenticated(message, relay);
+        else this.publishing.answered(message, relay);
         break;
       case 'NOTICE':
         this.listener.noticed(message, relay);
@@ -83,6 +84,13 @@ export class Conversation {
       case 'AUTH':
         this.needs.work.start('Authenticating', this.authentication(relay).challenged(message));
     }
+  }
+
+  /** The answer may have overtaken refusals from before it, which would count for what is asked again. */
+  private authenticated(result: OKEvent, relay: string): void {
+    const reading = this.incoming.whenRead(relay);
+    const hearing = reading.then(() => this.auths.get(relay)?.answered(result));
+    this.needs.work.start('Authenticating', hearing);
   }
 
   private authentication(relay: string): Authentication {

@@ -52,6 +52,11 @@ export class Incoming {
     }
   }
 
+  /** Resolves when all has been handed on that subscriptions on this relay have got until now. */
+  async whenRead(relay: string): Promise<void> {
+    await this.lastTurns.get(relay);
+  }
+
   /** Spares the worker what is known, and what nobody waits for. */
   private receiveEvent(relay: string, frame: string, subscriptionId: string): void {
     const request = this.subscriptions.find(relay, subscriptionId);
