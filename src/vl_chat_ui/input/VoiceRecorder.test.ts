@@ -77,6 +77,14 @@ test('whatever ends a recording, what was said waits until people send it or dro
   expect(send).toHaveBeenCalledTimes(1);
 });
 
+test('a press just after a recording was ended from outside takes nothing from it', async () => {
+  const { recorder, record } = await startTalking(7);
+  recorder.interrupt();
+  await recorder.press();
+  expect(record).toHaveBeenCalledTimes(1);
+  expect(recorder.state.value).toMatchObject({ step: 'kept', voice: { seconds: 7 } });
+});
+
 test('a finger that leaves while the browser still asks records nothing', async () => {
   const { recorder, record, send } = startRecorder();
   const first = newRecording();

@@ -137,11 +137,16 @@ export class VoiceRecorder {
     }
   };
 
+  /** At once: until its file is there another press would record in its place. */
   private readonly keep = async (voice: SpokenVoice): Promise<void> => {
+    if (this.state.value.step !== 'idle') return;
+    const kept: VoiceState = { step: 'kept', voice };
+    this.state.value = kept;
     try {
       await voice.file;
-      if (this.state.value === IDLE) this.state.value = { step: 'kept', voice };
     } catch (error) {
+      if (this.state.value !== kept) return; // who sends it hears of it there
+      this.state.value = IDLE;
       this.needs.showFailure(error);
     }
   };
