@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright';
 import { expectConversation, meet, openChat, write } from './chatting.ts';
 import { expect, test } from './people.ts';
+import { takePhotos } from './takePhotos.ts';
 
 const TALKED = /^Video call ?Duration 00:\d\d$/;
 
@@ -17,6 +18,15 @@ test('two people see each other, write meanwhile, and find the call once in each
   await ada.getByRole('button', { name: /^Video call ?Ben ?00:\d\d$/ }).click();
   await expectMoving(filmOn(ada));
   await tap(ada, 'Back');
+  await sendPhoto(ada);
+  await ada.getByRole('img', { name: '[Photo]' }).click();
+  await ada
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Video call/ })
+    .click();
+  await expectMoving(filmOn(ada));
+  await tap(ada, 'Back');
+  await tap(ada, 'Close');
   await tap(ada, 'Voice call'); // leads back to the one that is running
   await tap(ada, 'Hang up');
 
@@ -66,6 +76,15 @@ test('whoever has no camera reads so: called, it is over for both; calling, noth
   await tap(ada, 'OK');
   for (const page of [ada, ben]) await expectLine(page, 'Video call');
 });
+
+async function sendPhoto(page: Page): Promise<void> {
+  await tap(page, 'Attach');
+  const [album] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('menuitem', { name: 'Photos' }).click(),
+  ]);
+  await album.setFiles(await takePhotos(page, [400]));
+}
 
 /** As a browser does, in its own word. */
 async function refuseDevices(page: Page, name: string): Promise<void> {

@@ -10,6 +10,7 @@ import { ImageSaveUtils } from '../media/ImageSaveUtils.ts';
 import { ScanUtils } from '../scheme/ScanUtils.ts';
 import { Adapt } from '../utils/Adapt.ts';
 import { useLongPress } from '../utils/useLongPress.ts';
+import { useNotifier } from '../utils/useNotifier.ts';
 import { useText } from '../utils/useText.ts';
 import { useApp, useCore } from '../VLApp.ts';
 import type { Gallery } from './CommonImageGallery.tsx';
@@ -25,6 +26,7 @@ export function ImageGallery(props: ImageGalleryProps) {
   const text = useText();
   const modal = useModal();
   const viewer = useRef<Viewer>(undefined);
+  const banner = useNotifier(useApp().navigator.banner);
   return (
     <Dialog.Root {...modal} disablePointerDismissal>
       <Dialog.Portal>
@@ -38,6 +40,7 @@ export function ImageGallery(props: ImageGalleryProps) {
           }}
           data-dark={props.isDark || undefined}
         >
+          {banner && <div className={styles.banner}>{banner}</div>}
           <Slides {...props} isOpen={modal.open} viewer={viewer} />
         </Dialog.Popup>
       </Dialog.Portal>
