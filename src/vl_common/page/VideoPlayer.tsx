@@ -3,6 +3,7 @@ import { KnButton } from '../component/button/KnButton.tsx';
 import { KnIcon } from '../component/KnIcon.tsx';
 import { KnProgressIndicator } from '../component/KnProgressIndicator.tsx';
 import { KnText } from '../component/KnText.tsx';
+import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { ClosePageContext } from '../component/page/ClosePageContext.ts';
 import { saveFilm } from '../media/saveFilm.ts';
 import type { FilmSource } from '../upload/Films.ts';
@@ -37,7 +38,9 @@ export function VideoPlayer({ film, isLooping, ...options }: VideoPlayerProps) {
   useEffect(() => {
     const giveWay = () => player?.pause();
     const begin = () => {
-      if (!app.client.mediaTurn.take(giveWay)) giveWay();
+      if (app.client.mediaTurn.take(giveWay)) return;
+      giveWay();
+      CommonToast.show(app.overlays, app.localized.text('vl_chat.wait_for_call'));
     };
     player?.addEventListener('play', begin);
     return () => player?.removeEventListener('play', begin);
