@@ -61,6 +61,16 @@ test('a voice of a minute goes by itself, and once', async () => {
   expect(send).toHaveBeenCalledExactlyOnceWith({ file: expect.any(Promise), seconds: 60 });
 });
 
+test('after a minute a finger that has slid up still decides', async () => {
+  const { recorder, recording, send } = await startTalking(59.9);
+  recorder.move(31);
+  recording.seconds.value = 60;
+  recorder.release();
+  await settle();
+  expect(send).not.toHaveBeenCalled();
+  expect(recording.cancel).toHaveBeenCalledOnce();
+});
+
 test('whatever ends a recording, what was said waits until people send it or drop it', async () => {
   const { recorder, recording, send } = await startTalking(7);
   recording.isCutOff.value = true;

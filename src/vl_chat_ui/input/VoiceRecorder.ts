@@ -65,9 +65,9 @@ export class VoiceRecorder {
 
   /** The finger has left by itself. */
   release(): void {
-    const { value: state } = this.state;
-    if (state.step === 'recording' && !state.isCancelling) this.finish(this.send);
-    else if (state.step !== 'kept') this.drop();
+    const { step } = this.state.value;
+    if (step === 'recording' && !this.isCancelling) this.finish(this.send);
+    else if (step !== 'kept') this.drop();
   }
 
   /** Somebody else needs the microphone, or has taken the finger away: nobody has decided to send it. */
@@ -101,11 +101,17 @@ export class VoiceRecorder {
     this.state.value = { step: 'recording', recording, isCancelling: false };
     const { isCutOff, seconds } = recording;
     seconds.subscribe(() => {
-      if (this.isCurrent(recording) && seconds.value >= LONGEST_VOICE) this.finish(this.send);
+      if (!this.isCurrent(recording) || seconds.value < LONGEST_VOICE) return;
+      if (!this.isCancelling) this.finish(this.send); // otherwise the finger decides
     });
     isCutOff.subscribe(() => {
       if (this.isCurrent(recording)) this.interrupt();
     });
+  }
+
+  private get isCancelling(): boolean {
+    const { value: state } = this.state;
+    return state.step === 'recording' && state.isCancelling;
   }
 
   private isCurrent(recording: Recording): boolean {
