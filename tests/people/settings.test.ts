@@ -30,13 +30,13 @@ test('people choose how the app looks before they have a circle, and it starts l
   await tap(page, 'Text size 14');
   expect(await look(page)).toEqual({ theme: 'dark', textSize: '16px' });
   await slider.press('End');
-  expect(await cutWords(page)).toEqual([]);
+  await expectWholeWords(page);
   await tap(page, 'Save');
   await expect(page.getByRole('button', { name: 'Text size 22' })).toBeVisible();
-  expect(await cutWords(page)).toEqual([]);
+  await expectWholeWords(page);
   await tap(page, 'Theme Dark');
   await expect(page.getByRole('radio', { name: 'Dark', exact: true })).toBeChecked();
-  expect(await cutWords(page)).toEqual([]);
+  await expectWholeWords(page);
 
   await page.addInitScript(() => {
     requestAnimationFrame(() => {
@@ -48,10 +48,10 @@ test('people choose how the app looks before they have a circle, and it starts l
   await tap(page, 'Settings');
   const firstFrame = await page.evaluate('firstFrame');
   expect(firstFrame).toEqual({ theme: 'dark', textSize: '25.6px' });
-  expect(await cutWords(page)).toEqual([]);
+  await expectWholeWords(page);
   await tap(page, 'About Sovna');
   await expect(page.getByText(/^\d+\.\d+\.\d+$/)).toBeVisible();
-  expect(await cutWords(page)).toEqual([]);
+  await expectWholeWords(page);
   const isOpened = page.context().waitForEvent('request', (one) => one.url().endsWith('/terms'));
   await tap(page, 'Terms of service');
   await isOpened;
@@ -68,6 +68,11 @@ function look(page: Page) {
     const { colorScheme: theme, fontSize: textSize } = getComputedStyle(document.documentElement);
     return { theme, textSize };
   });
+}
+
+/** Also on a page that is on its way in for another frame. */
+async function expectWholeWords(page: Page): Promise<void> {
+  await expect.poll(() => cutWords(page)).toEqual([]);
 }
 
 /** What stands on the open page, but not all of it. */
