@@ -1,26 +1,20 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { expect as playwrightExpect } from 'playwright/test';
-import { build, preview } from 'vite';
 import { afterAll, beforeAll, test, vi } from 'vitest';
 import { tellAbout } from '../dev/serveApp.ts';
 import { type Peers, startPeers } from '../dev/startPeers.ts';
 import type { ChatPerson } from './support/chatPage.tsx';
 import { chromiumOptions } from './support/chromiumOptions.ts';
+import { servePage } from './support/servePage.ts';
 
 declare const person: ChatPerson;
 
-const PAGE = 'tests/support/chatPage.html';
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
 const expect = playwrightExpect.configure({ timeout: 15_000 });
-const outDir = mkdtempSync(join(tmpdir(), 'chat-'));
 
 let peers: Peers;
-let url: string;
+let served: Awaited<ReturnType<typeof servePage>>;
 let browser: Browser;
-let stopServer: () => Promise<void>;
 let ann: Page;
 let bob: Page;
 
@@ -29,25 +23,21 @@ vi.setConfig({ testTimeout: 90_000 });
 beforeAll(async () => {
   peers = await startPeers();
   tellAbout(peers);
-  await build({ logLevel: 'error', build: { outDir, rollupOptions: { input: PAGE } } });
-  const server = await preview({ build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
-  url = `${server.resolvedUrls?.local[0]}${PAGE}`;
-  stopServer = () => server.close();
+  served = await servePage('tests/support/chatPage.html');
   browser = await chromium.launch(chromiumOptions);
   [ann, bob] = await Promise.all([somebody('Ann'), somebody('Bob')]);
 }, 120_000);
 
 afterAll(async () => {
   await browser.close();
-  await stopServer();
+  await served.close();
   await peers.close();
-  rmSync(outDir, { recursive: true });
 });
 
 async function somebody(name: string): Promise<Page> {
   const context = await browser.newContext(PHONE);
   const page = await context.newPage();
-  await page.goto(url);
+  await page.goto(served.url);
   await enter(page, name);
   return page;
 }
@@ -99,7 +89,7 @@ test('two people write to each other, and find it again', async () => {
   texts.push('While you were away');
   await write(bob, texts[2] ?? '');
   await expect(bob.getByText(texts[2] ?? '')).toBeVisible();
-  await ann.goto(url);
+  await ann.goto(served.url);
   await enter(ann);
   await open(ann, id);
   for (const text of texts) await expect(ann.getByText(text)).toBeVisible();

@@ -2,34 +2,28 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright';
-import { build, preview } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { chromiumOptions } from './support/chromiumOptions.ts';
+import { servePage } from './support/servePage.ts';
 import type { OpenStorage } from './support/storagePage.ts';
 
 declare const openStorage: OpenStorage;
 declare let storage: Awaited<ReturnType<OpenStorage>>;
 
-const PAGE = 'tests/support/storagePage.html';
 const KILLS = 20;
 /** The others end the tab alone, which holds the files and writes them. */
 const BROWSER_KILLS = 4;
 const SECRET = `This is nobody's business: ${crypto.randomUUID()}`;
 
 const directory = mkdtempSync(join(tmpdir(), 'storage-'));
-let url: string;
-let stopServer: () => Promise<void>;
+let served: Awaited<ReturnType<typeof servePage>>;
 
 beforeAll(async () => {
-  const outDir = join(directory, 'app');
-  await build({ logLevel: 'error', build: { outDir, rollupOptions: { input: PAGE } } });
-  const server = await preview({ build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
-  url = `${server.resolvedUrls?.local[0]}${PAGE}`;
-  stopServer = () => server.close();
+  served = await servePage('tests/support/storagePage.html');
 }, 60_000);
 
 afterAll(async () => {
-  await stopServer();
+  await served.close();
   rmSync(directory, { recursive: true, maxRetries: 3 });
 });
 
@@ -40,7 +34,7 @@ function openPhone(name: string): Promise<BrowserContext> {
 
 async function openPage(phone: BrowserContext): Promise<Page> {
   const page = await phone.newPage();
-  await page.goto(url);
+  await page.goto(served.url);
   await page.evaluate(async () => {
     storage = await openStorage();
   });
@@ -101,7 +95,7 @@ function filesHolding(text: string, phone: string): string[] {
 test('on a full device everything saved is still found, and written once there is space', async () => {
   const phone = await openPhone('full');
   const session = await phone.newCDPSession(await phone.newPage());
-  const { origin } = new URL(url);
+  const { origin } = new URL(served.url);
   const limitTo = (quotaSize?: number) =>
     session.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
   const lengths = () => storage.texts().then((texts) => texts.map(({ length }) => length));

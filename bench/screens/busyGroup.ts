@@ -11,15 +11,15 @@ import {
 } from '../../src/vl_common/hub/ChatSessionModelISAR.ts';
 import { middleOf, time } from '../timing.ts';
 import { longTask } from './longTask.ts';
-import { painted, shown } from './painted.ts';
+import { painted, rest, shown } from './painted.ts';
 import type { Screen } from './Screen.ts';
+import { typeLongText } from './typeLongText.ts';
 
 const MEMBERS = 100;
 const MESSAGES = 5000;
 const MENTIONS = 400;
 const PAIRS = 3;
 const TIMES = 7;
-const LONG_TEXT = 'The quick brown fox. '.repeat(1428);
 
 /** Groups in which much is written. Of each two one was read to its end, and of the other nothing. */
 export const busyGroup: Screen = {
@@ -64,7 +64,8 @@ export const busyGroup: Screen = {
       await rest();
     }
     await typeAt();
-    const [ours, theirs] = await typeLongText();
+    await mentionTen();
+    const typing = await typeLongText(field());
     const { account, circle } = core;
     const groupId = account.me.groupsList.at(-1) ?? '';
     const links = [...account.userCache.keys()].slice(0, MEMBERS);
@@ -89,7 +90,7 @@ export const busyGroup: Screen = {
       `tap on a chat with ${MESSAGES} unread messages to its newest page: ${middleOf(unread).toFixed(0)} ms, with none ${middleOf(read).toFixed(0)} ms`,
       `tap to the first of them: ${middleOf(jumps).toFixed(0)} ms`,
       `"@" to the list of ${MEMBERS} members: ${middleOf(lists).toFixed(0)} ms`,
-      `key to letter with 30,000 characters and ten mentions: ${ours.toFixed(0)} ms, in a bare field ${theirs.toFixed(0)} ms`,
+      `key to letter with 30,000 characters and ten mentions: ${typing}`,
       `longest task while a text with ${MENTIONS} mentions arrives: ${receiving}`,
     ];
   },
@@ -141,43 +142,10 @@ async function typeAt(): Promise<void> {
   await shown('main ul li button');
 }
 
-/** Until what follows has come to rest. */
-async function rest(): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve, 600));
-}
-
-/** Beside a bare field of the same size, by turns. */
-async function typeLongText(): Promise<[number, number]> {
-  const bare = document.createElement('textarea');
-  const { font, width } = getComputedStyle(field());
-  Object.assign(bare.style, { position: 'fixed', inset: '0', width, height: '240px', font });
-  document.body.append(bare);
+async function mentionTen(): Promise<void> {
   for (let i = 0; i < 10; i++) {
     field().focus();
     if (i) document.execCommand('insertText', false, '@');
     ((await shown('main ul li button')) as HTMLElement).click();
   }
-  const fields = [field(), bare].map((one) => ({ one, keys: [] as number[] }));
-  for (const { one } of fields) {
-    one.focus();
-    document.execCommand('insertText', false, LONG_TEXT);
-  }
-  for (let round = 0; round < TIMES; round++) {
-    for (const { one, keys } of fields) {
-      bare.hidden = one !== bare;
-      one.focus();
-      one.setSelectionRange(one.value.length, one.value.length);
-      await rest();
-      for (let i = 0; i < 5; i++) {
-        keys.push(
-          await time(async () => {
-            document.execCommand('insertText', false, 'a');
-            await painted();
-          }),
-        );
-      }
-    }
-  }
-  bare.remove();
-  return [middleOf(fields[0]?.keys ?? []), middleOf(fields[1]?.keys ?? [])];
 }

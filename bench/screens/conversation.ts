@@ -8,14 +8,14 @@ import {
 import { middleOf, time } from '../timing.ts';
 import { meetFriend, sendUnsent, textOf } from './friend.ts';
 import { longTask } from './longTask.ts';
-import { painted, shown } from './painted.ts';
+import { painted, rest, shown } from './painted.ts';
 import type { Screen } from './Screen.ts';
+import { typeLongText } from './typeLongText.ts';
 
 const MESSAGES = 20_000;
 const UNREAD = 500;
 const TIMES = 7;
 const SCREENS = 40;
-const LONG_TEXT = 'The quick brown fox. '.repeat(1428);
 
 /** Two people who have written to each other for years. */
 export const conversation: Screen = {
@@ -64,18 +64,13 @@ export const conversation: Screen = {
       `longest task while ${UNREAD} messages arrive there: ${arriving}`,
       `longest task while reading ${SCREENS} screens back: ${reading}`,
       `tap to the own message: ${writing.toFixed(0)} ms`,
-      await type(),
+      `key to letter with 30,000 characters: ${await typeLongText(field())}`,
     ];
   },
 };
 
 const scroller = () => document.querySelector('[data-id]')?.parentElement?.parentElement;
 const field = () => document.querySelector('textarea') as HTMLTextAreaElement;
-
-/** Until what follows has come to rest. */
-async function rest(): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve, 400));
-}
 
 async function readBack(): Promise<void> {
   for (let i = 0; i < SCREENS; i++) {
@@ -106,35 +101,4 @@ async function receive(relay: string): Promise<void> {
   sendUnsent(relay);
   while (!scroller()?.textContent?.includes(textOf(UNREAD - 1))) await painted();
   await rest();
-}
-
-/** Beside a bare field of the same size, by turns. */
-async function type(): Promise<string> {
-  const bare = document.createElement('textarea');
-  const { font, width } = getComputedStyle(field());
-  Object.assign(bare.style, { position: 'fixed', inset: '0', width, height: '240px', font });
-  document.body.append(bare);
-  const fields = [field(), bare].map((one) => ({ one, keys: [] as number[] }));
-  for (const { one } of fields) {
-    one.focus();
-    document.execCommand('insertText', false, LONG_TEXT);
-  }
-  for (let round = 0; round < TIMES; round++) {
-    for (const { one, keys } of fields) {
-      bare.hidden = one !== bare;
-      one.focus();
-      one.setSelectionRange(one.value.length, one.value.length);
-      await rest();
-      for (let i = 0; i < 5; i++) {
-        keys.push(
-          await time(async () => {
-            document.execCommand('insertText', false, 'a');
-            await painted();
-          }),
-        );
-      }
-    }
-  }
-  const [ours = 0, theirs = 0] = fields.map(({ keys }) => middleOf(keys));
-  return `key to letter with 30,000 characters: ${ours.toFixed(0)} ms, in a bare field ${theirs.toFixed(0)} ms`;
 }

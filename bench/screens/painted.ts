@@ -44,3 +44,8 @@ export async function frames(draw: () => boolean): Promise<number[]> {
   }
   return times;
 }
+
+/** Until what follows has come to rest. */
+export async function rest(): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, 600));
+}

@@ -4,7 +4,7 @@ import { inject } from 'vitest';
 import { accessibilityFaults } from '../support/accessibilityFaults.ts';
 import { meet, startGroup, write } from './chatting.ts';
 import { expect, test } from './people.ts';
-import { createAccount, joinRelay, signUp } from './signUp.ts';
+import { createAccount, enterByLink, joinRelay, signUp } from './signUp.ts';
 
 /** A menu belongs to no part of the page. */
 const OPTIONS = { rules: { region: { enabled: false } } };
@@ -272,12 +272,7 @@ test('everybody can use the pages of a circle, until its administrator ends it',
 test('everybody can use the pages of a group', async ({ person }) => {
   const names = ['Gia', 'Hal', 'Ivo'];
   const pages = await Promise.all(names.map(() => person()));
-  for (const [i, page] of pages.entries()) {
-    await page.goto(`/sovna/invite?${inject('invitation')}`);
-    await createAccount(page, names[i] ?? '');
-    await page.getByRole('button', { name: 'Join circle' }).click();
-    await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
-  }
+  await Promise.all(pages.map((page, i) => enterByLink(page, names[i] ?? '')));
   const [gia] = pages as [Page];
   await startGroup(gia, 'Choir', ['Hal', 'Ivo']);
   const visitor = new Visitor(gia);

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { inject, onTestFinished } from 'vitest';
+import { onTestFinished } from 'vitest';
 import { befriend } from './befriend.ts';
 import {
   expectConversation,
@@ -84,8 +84,7 @@ test('a film waits while somebody calls', async ({ person }) => {
 
 test('in a hosted circle a film plays in parts, too', async ({ person }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
-  const link = `/sovna/invite?${inject('invitation')}`;
-  await Promise.all([enterByLink(ada, 'Ada', link), enterByLink(ben, 'Ben', link)]);
+  await Promise.all([enterByLink(ada, 'Ada'), enterByLink(ben, 'Ben')]);
   await ben.getByRole('button', { name: 'New message' }).click();
   await ben.getByRole('searchbox').fill(await readKey(ada));
   await ben.getByRole('main').last().getByRole('button', { name: 'Ada' }).click();

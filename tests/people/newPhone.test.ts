@@ -1,8 +1,7 @@
 import type { Page } from 'playwright';
-import { inject } from 'vitest';
 import { expectConversation, join, openChat, write } from './chatting.ts';
 import { expect, test } from './people.ts';
-import { createAccount } from './signUp.ts';
+import { enterByLink } from './signUp.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
@@ -12,15 +11,7 @@ test('somebody who has lost their phone goes on in a new chat, to which the old 
   const [ada, ben] = await Promise.all([person(), person()]);
   // Others are in this circle, too, and a test that is tried again finds those of the first time.
   const [adasName, bensName] = [`Ada ${Date.now()}`, `Ben ${Date.now()}`];
-  for (const [page, name] of [
-    [ada, adasName],
-    [ben, bensName],
-  ] as const) {
-    await page.goto(`/sovna/invite?${inject('invitation')}`);
-    await createAccount(page, name);
-    await button(page, 'Join circle').click();
-    await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
-  }
+  await Promise.all([enterByLink(ada, adasName), enterByLink(ben, bensName)]);
   await startChat(ben, adasName);
   await write(ben, '1: Hello Ada');
   const waiting = ben.getByText('Waiting for an answer');

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright';
+import { inject } from 'vitest';
 import { expect } from './people.ts';
 
 /** From the first screen to home, the way most people go: in the circle of the local relay. */
@@ -26,8 +27,12 @@ export async function joinRelay(page: Page, address?: string): Promise<void> {
   await page.getByRole('button', { name: 'Join', exact: true }).click();
 }
 
-/** Into a hosted circle. */
-export async function enterByLink(page: Page, name: string, link: string): Promise<void> {
+/** Into a hosted circle: without a link, the one that tests share. */
+export async function enterByLink(
+  page: Page,
+  name: string,
+  link = `/sovna/invite?${inject('invitation')}`,
+): Promise<void> {
   await page.goto(link);
   await createAccount(page, name);
   await page.getByRole('button', { name: 'Join circle' }).click();

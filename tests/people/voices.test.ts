@@ -1,8 +1,7 @@
 import type { Page } from 'playwright';
-import { inject } from 'vitest';
 import { expectConversation, join, meet, openChat, write } from './chatting.ts';
 import { expect, test } from './people.ts';
-import { createAccount } from './signUp.ts';
+import { enterByLink } from './signUp.ts';
 
 const button = (page: Page, name: string) =>
   page.getByRole('main').last().getByRole('button', { name, exact: true });
@@ -59,15 +58,7 @@ test('a voice plays on when its chat is left, until somebody talks, in a hosted 
 }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
   const [adasName, bensName] = [`Ada ${Date.now()}`, `Ben ${Date.now()}`];
-  for (const [page, name] of [
-    [ada, adasName],
-    [ben, bensName],
-  ] as const) {
-    await page.goto(`/sovna/invite?${inject('invitation')}`);
-    await createAccount(page, name);
-    await page.getByRole('button', { name: 'Join circle' }).click();
-    await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
-  }
+  await Promise.all([enterByLink(ada, adasName), enterByLink(ben, bensName)]);
   await ben.getByRole('button', { name: 'New message' }).click();
   await ben.getByRole('main').last().getByRole('button', { name: adasName }).click();
   await ben.getByRole('button', { name: 'Send a message' }).click();
