@@ -7,6 +7,7 @@ import { KnPicker } from '../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import { type ChatSessionModelISAR, isSelfChat } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { ChatSessionUtils } from '../vl_common/hub/ChatSessionUtils.ts';
+import { kindOf } from '../vl_common/hub/chatKinds.ts';
 import { explainFailure } from '../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
@@ -69,15 +70,17 @@ export class SessionActions {
   }
 
   toggleMute(session: ChatSessionModelISAR): void {
-    const { value } = ChatSessionUtils.getMuteNotifier(session, this.core);
-    const muting = ChatSessionUtils.setChatMute(session, !value.mute, this.core);
-    this.core.circle.work.start('Muting a chat', muting);
+    const { core } = this;
+    const kind = kindOf(session);
+    const { mute } = kind.muterOf(session, core).value;
+    const muting = Promise.resolve(kind.setMute?.(session.chatId, !mute, core));
+    core.circle.work.start('Muting a chat', muting);
   }
 
   /** Asks what is to go, and whether that is meant. */
   async delete(session: ChatSessionModelISAR): Promise<void> {
     const { overlays, localized } = this.app;
-    const { value } = ChatSessionUtils.getChatValueNotifier(session, this.core);
+    const { value } = kindOf(session).entityOf(session, this.core);
     const name = ChatSessionUtils.nameOf(value);
     const text = (key: string) => localized.text(key, { userName: name, chatName: name });
 

@@ -4,7 +4,8 @@ import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnListTileActions } from '../vl_common/component/overlay/KnListTileActions.tsx';
 import { type ChatSessionModelISAR, isSelfChat } from '../vl_common/hub/ChatSessionModelISAR.ts';
-import { type ChatEntity, ChatSessionUtils } from '../vl_common/hub/ChatSessionUtils.ts';
+import { ChatSessionUtils } from '../vl_common/hub/ChatSessionUtils.ts';
+import { type ChatEntity, kindOf } from '../vl_common/hub/chatKinds.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useLocalized, useText } from '../vl_common/utils/useText.ts';
@@ -27,12 +28,19 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
   const { session, actions } = props;
   const text = useText();
   const core = useCore();
-  const entity = useNotifier<ChatEntity>(ChatSessionUtils.getChatValueNotifier(session, core));
-  const { mute } = useNotifier<ChatEntity>(ChatSessionUtils.getMuteNotifier(session, core));
+  const kind = kindOf(session);
+  const entity = useNotifier<ChatEntity>(kind.entityOf(session, core));
+  const { mute } = useNotifier<ChatEntity>(kind.muterOf(session, core));
   const { alwaysTop, isArchived } = session;
   const isSelf = isSelfChat(session, core.account.currentPubKey);
   const name = isSelf ? text('vl_chat.file_transfer_assistant') : ChatSessionUtils.nameOf(entity);
 
+  const muteItem = {
+    id: 'mute',
+    label: text(mute ? 'vl_chat.un_mute_item' : 'vl_chat.mute_item'),
+    icon: mute ? 'volume_up' : 'volume_off',
+    onTap: () => actions.toggleMute(session),
+  } as const;
   const menu = [
     {
       id: 'pin',
@@ -46,12 +54,7 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
       icon: 'archive',
       onTap: () => actions.toggleArchive(session),
     },
-    {
-      id: 'mute',
-      label: text(mute ? 'vl_chat.un_mute_item' : 'vl_chat.mute_item'),
-      icon: mute ? 'volume_up' : 'volume_off',
-      onTap: () => actions.toggleMute(session),
-    },
+    ...(kind.setMute ? [muteItem] : []),
     {
       id: 'delete',
       label: text('vl_chat.delete'),

@@ -1,5 +1,5 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
-import { ChatType, type MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { isOfTwo, type MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { failureOf } from '../../nostr/failureOf.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
@@ -80,8 +80,8 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     const me = core.account.currentPubKey;
     this.author = toUser(me, core);
     this.isSelfChat = isSelfChat(session, me);
-    const isOfTwo = session.isSingleChat || session.chatType === ChatType.private;
-    this.firstOther = isOfTwo && !this.isSelfChat ? getOtherPubkey(session, me) : undefined;
+    const hasOther = session.isSingleChat || isOfTwo(session.chatType);
+    this.firstOther = hasOther && !this.isSelfChat ? getOtherPubkey(session, me) : undefined;
     this.dataController = new MessageDataController(core, hub, chatTypeKey);
     this.replyHandler = new ChatReplyHandler(session.chatId, hub);
     this.highlightMessageHandler = new ChatHighlightMessageHandler(core, chatTypeKey);

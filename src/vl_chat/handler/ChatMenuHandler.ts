@@ -5,6 +5,7 @@ import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnPicker, type KnPickerItem } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
+import { kindOf } from '../../vl_common/hub/chatKinds.ts';
 import { copyPicture } from '../../vl_common/media/copyPicture.ts';
 import { ImageSaveUtils } from '../../vl_common/media/ImageSaveUtils.ts';
 import { copyText } from '../../vl_common/page/copyText.ts';
@@ -53,11 +54,12 @@ export class ChatMenuHandler {
   }
 
   private deleteOptions(message: UIMessage): KnPickerItem<DeleteOption>[] {
-    const { app, core, isSelfChat, otherUser } = this.chat;
+    const { app, core, isSelfChat, otherUser, session } = this.chat;
     const { text } = app.localized;
     const option = (label: string, value: DeleteOption) => ({ label, value, isDestructive: true });
     if (isSelfChat) return [option(text('vl_chat.delete'), 'local')];
     const options = [option(text('vl_chat.delete_message_me_action_mode'), 'local')];
+    if (!kindOf(session).canDeleteForAll) return options;
     if (otherUser) {
       const otherName = getUserShowName(core.account.getUserNotifier(otherUser).value);
       const label = text('vl_chat.delete_message_me_and_other_action_mode', { otherName });

@@ -1,17 +1,11 @@
-import { ChatType, type MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { isOfTwo, type MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { type ChatSessionModelISAR, chatIdOf } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 
 /** Which conversation: `loadMessagesFromDB` finds its messages with it. Nothing else is set. */
 export type ChatTypeKey = { readonly groupId: string } | { readonly receiver: string };
 
-/** Nothing for kinds of conversations that cannot be opened. */
-export function keyOfSession({
-  chatType,
-  chatId,
-  groupId,
-}: ChatSessionModelISAR): ChatTypeKey | undefined {
-  if (chatType === ChatType.private) return { receiver: chatId };
-  if (chatType === ChatType.privateGroup) return { groupId: groupId || chatId };
+export function keyOfSession({ chatType, chatId, groupId }: ChatSessionModelISAR): ChatTypeKey {
+  return isOfTwo(chatType) ? { receiver: chatId } : { groupId: groupId || chatId };
 }
 
 export function isInChat(key: ChatTypeKey, message: MessageDBISAR, me: string): boolean {

@@ -8,7 +8,7 @@ import { PrivateChatMessagePage } from './PrivateChatMessagePage.tsx';
 
 /** The one door into a conversation. */
 export const ChatMessagePage = {
-  /** Resolves when the conversation is closed, or at once when it is of a kind that cannot be opened. */
+  /** Resolves when the conversation is closed. */
   async open(
     app: VLApp,
     session: ChatSessionModelISAR,
@@ -16,8 +16,8 @@ export const ChatMessagePage = {
   ): Promise<void> {
     const { anchorMsgId, isPushWithReplace = false, isForWriting = false, shared } = options;
     const { core } = app.client.login.state.value;
+    if (!core) return;
     const key = keyOfSession(session);
-    if (!core || !key) return;
     const chat = ChatGeneralHandler.open(app, core, session, key, anchorMsgId);
     chat.isForWriting = isForWriting;
     core.circle.work.start('Opening a conversation', chat.initializeMessage(shared));

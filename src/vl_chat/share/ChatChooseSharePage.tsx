@@ -10,7 +10,8 @@ import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import type { SharedContent } from '../../vl_common/FeatureModules.ts';
 import { type ChatSessionModelISAR, isSelfChat } from '../../vl_common/hub/ChatSessionModelISAR.ts';
-import { type ChatEntity, ChatSessionUtils } from '../../vl_common/hub/ChatSessionUtils.ts';
+import { ChatSessionUtils } from '../../vl_common/hub/ChatSessionUtils.ts';
+import { type ChatEntity, kindOf } from '../../vl_common/hub/chatKinds.ts';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
@@ -99,7 +100,7 @@ export function ChatChooseSharePage({ shared }: { shared: SharedContent }) {
 function ChatRow({ chat, onTap }: { chat: ChatSessionModelISAR; onTap: () => void }) {
   const core = useCore();
   const nameOf = useNameOf();
-  const entity = useNotifier<ChatEntity>(ChatSessionUtils.getChatValueNotifier(chat, core));
+  const entity = useNotifier<ChatEntity>(kindOf(chat).entityOf(chat, core));
   const isSelf = isSelfChat(chat, core.account.currentPubKey);
   return (
     <ListRow
@@ -121,5 +122,5 @@ function useNameOf(): (chat: ChatSessionModelISAR) => string {
   return (chat) =>
     isSelfChat(chat, core.account.currentPubKey)
       ? text('vl_chat.file_transfer_assistant')
-      : ChatSessionUtils.nameOf(ChatSessionUtils.getChatValueNotifier(chat, core).value);
+      : ChatSessionUtils.nameOf(kindOf(chat).entityOf(chat, core).value);
 }

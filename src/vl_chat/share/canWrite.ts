@@ -1,9 +1,10 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
-import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { isOfTwo } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import {
   type ChatSessionModelISAR,
   getOtherPubkey,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { kindOf } from '../../vl_common/hub/chatKinds.ts';
 import { keyOfSession } from '../manager/ChatTypeKey.ts';
 
 /** Whether the chat, once it is open, has a field to write in. */
@@ -11,9 +12,10 @@ export function canWrite(session: ChatSessionModelISAR, core: ChatCoreManager): 
   const { account, groups } = core;
   const { blockedList } = account.me;
   const key = keyOfSession(session);
-  if (!key) return false;
-  const isOfTwo = session.isSingleChat || session.chatType === ChatType.private;
-  if (isOfTwo && blockedList.includes(getOtherPubkey(session, account.currentPubKey))) return false;
+  if (!kindOf(session).canWrite) return false;
+  const hasOther = session.isSingleChat || isOfTwo(session.chatType);
+  if (hasOther && blockedList.includes(getOtherPubkey(session, account.currentPubKey)))
+    return false;
   if ('receiver' in key) return true;
   const group = groups.groups.get(key.groupId)?.value;
   if (!group?.members.includes(account.currentPubKey)) return false;

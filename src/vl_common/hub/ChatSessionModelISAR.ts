@@ -1,4 +1,8 @@
-import { ChatType, type MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import {
+  ChatType,
+  isOfTwo,
+  type MessageDBISAR,
+} from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { otherPubkey } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import {
@@ -61,7 +65,7 @@ export function getDefaultSession(
   chatId: string,
   sender: string,
 ): ChatSessionModelISAR {
-  const receiver = chatType === ChatType.private ? chatId : '';
+  const receiver = isOfTwo(chatType) ? chatId : '';
   return newSession({ chatType, chatId, sender, receiver });
 }
 
@@ -97,7 +101,7 @@ export function sessionOfMessage(
     content,
     createTime: createTime * 1000,
     chatType: chatType as ChatType,
-    isSingleChat: group ? group.isDirectMessage : chatType === ChatType.private,
+    isSingleChat: group ? group.isDirectMessage : isOfTwo(chatType),
   });
 }
 

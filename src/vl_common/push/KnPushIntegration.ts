@@ -6,6 +6,7 @@ import type { LocalNotice, LocalPushKit } from '../../platform/LocalPushKit.ts';
 import { isHidden, whenSeenAgain } from '../../platform/whenHidden.ts';
 import { type ChatSessionModelISAR, chatIdOf } from '../hub/ChatSessionModelISAR.ts';
 import { ChatSessionUtils } from '../hub/ChatSessionUtils.ts';
+import { kindOf } from '../hub/chatKinds.ts';
 import type { VLChatObserver } from '../hub/VLChatObserver.ts';
 import { shorten } from '../utils/shorten.ts';
 import type { VLApp } from '../VLApp.ts';
@@ -101,7 +102,7 @@ export class KnPushIntegration implements VLChatObserver {
     const row = await this.app.client.hub.sessions?.getSessionModel(chatId);
     const isCurrent = () => isHidden() && this.bursts.get(chatId) === burst;
     if (!core || !row?.unreadCount || !isCurrent()) return;
-    const { mute } = ChatSessionUtils.getMuteNotifier(row, core).value;
+    const { mute } = kindOf(row).muterOf(row, core).value;
     if (mute || !this.settings.allowReceiveNotification) return;
     const texts = this.compose(row, burst.messageIds.size, core);
     await this.kit.showInstant({ thread: chatId, ...texts });
@@ -115,7 +116,7 @@ export class KnPushIntegration implements VLChatObserver {
         title: text('vl_common.new_message'),
         body: text('vl_common.new_messages_content', { count: String(count) }),
       };
-    const name = ChatSessionUtils.nameOf(ChatSessionUtils.getChatValueNotifier(row, core).value);
+    const name = ChatSessionUtils.nameOf(kindOf(row).entityOf(row, core).value);
     return {
       title: shorten(name, LONGEST_NAME),
       body: describeSession(row, text, core.account) || text('vl_common.new_message_content'),

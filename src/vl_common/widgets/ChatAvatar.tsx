@@ -1,5 +1,5 @@
 import { KnIcon } from '../component/KnIcon.tsx';
-import type { ChatEntity } from '../hub/ChatSessionUtils.ts';
+import type { ChatEntity } from '../hub/chatKinds.ts';
 import { useCore } from '../VLApp.ts';
 import { SmartGroupAvatar } from './SmartGroupAvatar.tsx';
 import { VLUserAvatar } from './VLUserAvatar.tsx';

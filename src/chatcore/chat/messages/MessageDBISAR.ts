@@ -3,9 +3,23 @@ import { newRecord, type RecordWith, recordType } from '../../common/database/re
 import { believableTime } from './believableTime.ts';
 import { MessageType } from './MessageType.ts';
 
-/** The kinds of conversations. */
-export const ChatType = { private: 0, privateGroup: 1 } as const;
+/** The kinds of conversations. What differs between them stands in `chatKinds.ts`. */
+export const ChatType = {
+  private: 0,
+  privateGroup: 1,
+  channel: 2,
+  secretChat: 3,
+  relayGroup: 4,
+  /** Everybody nearby. */
+  meshChannel: 5,
+  meshPrivate: 6,
+} as const;
 export type ChatType = (typeof ChatType)[keyof typeof ChatType];
+
+/** With one other person, and no group around the two: the chat has that person's id. */
+export function isOfTwo(chatType: number): boolean {
+  return chatType === ChatType.private || chatType === ChatType.meshPrivate;
+}
 
 export const MessageStatus = {
   sending: 0,
