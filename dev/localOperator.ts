@@ -1,5 +1,5 @@
 import written from '../operator.json' with { type: 'json' };
-import type { Operator } from '../src/chatcore/common/config/Operator.ts';
+import type { ExtendedFeatures, Operator } from '../src/chatcore/common/config/Operator.ts';
 import type { Peers } from './startPeers.ts';
 
 export const { signerApps } = written;
@@ -24,6 +24,7 @@ export function localOperator(
     fileServer: { type: 'filedrop', url: fileUrl },
     presetRelays: Object.fromEntries(presets.map((name) => [name, relayUrl])),
     signerApps,
+    ...(process.env.EXTENDED && { extendedFeatures: localFeatures(fileUrl) }),
     endpoints: {
       publicRelay: { address: relayUrl },
       circleRelay: { address: hostedBase.replace('http', 'ws') },
@@ -33,4 +34,9 @@ export function localOperator(
       pushRelay: { address: relayUrl },
     },
   };
+}
+
+/** What opens the circles to the rest of Nostr. */
+export function localFeatures(fileUrl: string): ExtendedFeatures {
+  return { badges: [], lightningDomain: new URL(fileUrl).host };
 }

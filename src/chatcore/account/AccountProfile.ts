@@ -29,7 +29,7 @@ export class AccountProfile {
   ) {
     const profiles = {
       hasProfile: (pubKey: string) => account.getUserNotifier(pubKey).value.lastUpdatedTime > 0,
-      fetch: (pubKeys: string[]) => this.fetch(pubKeys, userProfileKinds),
+      fetch: (pubKeys: string[]) => this.fetch(pubKeys, userProfileKinds(circle.needs.operator)),
     };
     this.queue = new ProfileQueue(profiles, circle.work);
     circle.connect.addConnectStatusListener((relay, status, relayKinds) => {
@@ -63,7 +63,8 @@ export class AccountProfile {
     const user = await this.account.getUserInfo(pubKey);
     if (!user) return undefined;
     const isMe = user.pubKey === this.account.currentPubKey;
-    await this.fetch([user.pubKey], isMe ? myProfileKinds : userProfileKinds, relays);
+    const kindsOf = isMe ? myProfileKinds : userProfileKinds;
+    await this.fetch([user.pubKey], kindsOf(this.circle.needs.operator), relays);
     return this.account.getUserNotifier(user.pubKey).value;
   }
 

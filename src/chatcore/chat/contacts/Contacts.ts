@@ -110,7 +110,7 @@ export class Contacts {
     const event = await signer.openGiftWrap(wrap);
     const handle = this.handlers[event.kind];
     // What belongs elsewhere must not count as seen: anybody can wrap a message that is on its way to somebody.
-    if (!handle || !isAcceptedEventKind(event.kind))
+    if (!handle || !isAcceptedEventKind(event.kind, this.circle.needs.operator))
       return trace('dropped', event, 'nobody handles its kind');
     if (this.blockList.inBlockList(event.pubkey))
       return trace('dropped', event, 'its sender is blocked');

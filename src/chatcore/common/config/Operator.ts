@@ -32,6 +32,23 @@ export interface WebPages {
   sourceCode?: string;
 }
 
+/** A thank-you that people wear. Its pictures are addresses. */
+export interface Badge {
+  badgeId: string;
+  identifies: string;
+  badgeName: string;
+  description: string;
+  badgeImageUrl: string;
+  thumbUrl: string;
+}
+
+/** What the app has to know to open its circles to the rest of Nostr. */
+export interface ExtendedFeatures {
+  badges: Badge[];
+  /** Takes money for everybody who names no address of their own: "npub…@" and this. */
+  lightningDomain: string;
+}
+
 /** Who runs the servers behind the app. Decided when it is built. What would need one that is absent is not offered. */
 export interface Operator {
   /** Signs the configuration that all clients follow. */
@@ -57,6 +74,8 @@ export interface Operator {
   signerApps: SignerConfigs;
   /** The account that people use who look at the app before it is published. */
   demo?: Demo;
+  /** With them, people also have messages from other apps, public channels and relay groups among their chats. */
+  extendedFeatures?: ExtendedFeatures;
   endpoints: {
     /** Also knows the profiles of people from elsewhere. */
     publicRelay: Endpoint;

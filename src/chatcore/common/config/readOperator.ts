@@ -1,5 +1,12 @@
 import { isValidPubKey } from '../../account/isValidPubKey.ts';
-import type { Endpoint, IceServer, WebPages, WrittenOperator } from './Operator.ts';
+import type {
+  Badge,
+  Endpoint,
+  ExtendedFeatures,
+  IceServer,
+  WebPages,
+  WrittenOperator,
+} from './Operator.ts';
 
 /** Gives the value back, or fails with a sentence that begins with its name. */
 type Reader<Value> = (value: unknown, name: string) => Value;
@@ -7,6 +14,7 @@ type Readers<Type> = { [Name in keyof Type]-?: Reader<Type[Name]> };
 
 const text = textThat('a text', (value) => value !== '');
 const publicKey = textThat('a public key of 64 hexadecimal digits', isValidPubKey);
+const eventId = textThat('the id of an event, 64 hexadecimal digits', isValidPubKey);
 const webAddress = textThat('an address that begins with https://', (value) =>
   ['https:', 'http:'].includes(protocolOf(value)),
 );
@@ -64,6 +72,21 @@ const operator = object<WrittenOperator>({
       relayUrl: relay,
       contactKey: publicKey,
       contactPicture: webAddress,
+    }),
+  ),
+  extendedFeatures: optional(
+    object<ExtendedFeatures>({
+      badges: listOf(
+        object<Badge>({
+          badgeId: eventId,
+          identifies: text,
+          badgeName: text,
+          description: text,
+          badgeImageUrl: webAddress,
+          thumbUrl: webAddress,
+        }),
+      ),
+      lightningDomain: text,
     }),
   ),
   endpoints: object({
