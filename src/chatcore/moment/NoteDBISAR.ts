@@ -10,6 +10,8 @@ export const NoteDBISAR = recordType(
   'noteId',
   {
     noteId: 'text',
+    /** The relay group that it was written in. */
+    groupId: 'text',
     author: 'text',
     /** In seconds. */
     createAt: 'integer',

@@ -12,10 +12,20 @@ export const RelayGroupDBISAR = recordType('RelayGroupDBISAR', 'groupId', {
   private: 'truth',
   /** Only admins let people in. */
   closed: 'truth',
+  /** Of the newest description, and of the lists of members and admins; 0 while there is none. */
   lastUpdatedTime: 'integer',
+  lastMembersUpdatedTime: 'integer',
+  lastAdminsUpdatedTime: 'integer',
+  mute: 'truth',
+  /** Each is a list of a key, a role and the names of what it may do, in JSON. */
+  adminsString: 'text',
   name: 'text',
   about: 'text',
   picture: 'text',
+  pinned: 'texts',
+  members: 'texts',
+  level: 'integer',
+  point: 'integer',
 });
 export type RelayGroupDBISAR = RecordWith<typeof RelayGroupDBISAR.fields>;
 

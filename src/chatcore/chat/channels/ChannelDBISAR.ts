@@ -1,0 +1,27 @@
+import { newRecord, type RecordWith, recordType } from '../../common/database/recordType.ts';
+
+/** A public channel. Times are in seconds. */
+export const ChannelDBISAR = recordType('ChannelDBISAR', 'channelId', {
+  /** Of the event that created it. */
+  channelId: 'text',
+  /** 0 while nobody knows it. */
+  createTime: 'integer',
+  /** Of its newest description; 0 while there is none. */
+  updateTime: 'integer',
+  creator: 'text',
+  name: 'text',
+  about: 'text',
+  picture: 'text',
+  badges: 'text',
+  /** Where its creator says that it is. */
+  relayURL: 'text',
+  mute: 'truth',
+});
+export type ChannelDBISAR = RecordWith<typeof ChannelDBISAR.fields>;
+
+/** One of which nothing else is known than `values`. */
+export function newChannel(
+  values: Partial<ChannelDBISAR> & Pick<ChannelDBISAR, 'channelId'>,
+): ChannelDBISAR {
+  return newRecord(ChannelDBISAR, values);
+}
