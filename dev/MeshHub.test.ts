@@ -3,7 +3,7 @@ import WebSocket from 'ws';
 import { HubRadio } from '../src/platform/browser/HubRadio.ts';
 import { startPeers } from './startPeers.ts';
 
-const openSocket = (url: string) => new WebSocket(url) as unknown as globalThis.WebSocket;
+const openSocket = async (url: string) => new WebSocket(url) as unknown as globalThis.WebSocket;
 
 test('phones find and hear each other without a relay', async () => {
   const peers = await startPeers();

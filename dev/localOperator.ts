@@ -7,7 +7,7 @@ const presets = ['varlo', 'damus', 'nos', 'primal', 'yabu', 'nostrband'];
 
 /** This machine's servers in the place of a real operator's. It publishes nothing: nobody has its key. */
 export function localOperator(
-  { relayUrl, hostedBase, fileUrl }: Peers,
+  { relayUrl, hostedBase, fileUrl, meshUrl }: Peers,
   webOrigin = 'http://localhost:5173',
 ): Operator {
   const files = { address: new URL(fileUrl).host };
@@ -25,6 +25,7 @@ export function localOperator(
     presetRelays: Object.fromEntries(presets.map((name) => [name, relayUrl])),
     signerApps,
     ...(process.env.EXTENDED && { extendedFeatures: localFeatures(fileUrl) }),
+    meshHubUrl: meshUrl,
     endpoints: {
       publicRelay: { address: relayUrl },
       circleRelay: { address: hostedBase.replace('http', 'ws') },

@@ -56,6 +56,7 @@ export class Client {
     );
     if (useTorNetworkNotifier.value) this.tor.initialize().catch(console.error);
     useTorNetworkNotifier.subscribe(() => this.changeWay());
+    const { meshHubUrl } = operator;
     const endpoints = Object.values(operator.endpoints);
     const hostAliases = new Map(endpoints.map(({ address, alias = '' }) => [address, alias]));
     const gate = new VLHttpOverrides(
@@ -66,6 +67,12 @@ export class Client {
     );
     this.needs = {
       operator,
+      openRadio: meshHubUrl
+        ? async () => {
+            const { HubRadio } = await import('../platform/browser/HubRadio.ts');
+            return new HubRadio(meshHubUrl, (url) => gate.openSocket(url));
+          }
+        : undefined,
       hostAliases,
       nostr: host.threads.runOtherTask,
       openStorage: (name, keyHex, tables) =>

@@ -5,6 +5,7 @@ import type { ChatCoreInitConfig } from './ChatCoreInitConfig.ts';
 import type { CoreCallBacks } from './CoreCallBacks.ts';
 import { Calling } from './chat/calls/Calling.ts';
 import { Contacts } from './chat/contacts/Contacts.ts';
+import type { MeshChatService } from './chat/mesh/MeshChatService.ts';
 import { Messages } from './chat/messages/Messages.ts';
 import { Groups } from './chat/privateGroups/Groups.ts';
 import { RelayGroup } from './chat/relayGroups/RelayGroup.ts';
@@ -46,6 +47,7 @@ export class ChatCoreManager {
   readonly calling: Calling;
   readonly contacts: Contacts;
   private readonly config: Config;
+  private nearby: MeshChatService | undefined;
 
   /** Gives a core that runs, or leaves nothing open. */
   static async initChatCoreWithConfig(config: ChatCoreInitConfig): Promise<ChatCoreManager> {
@@ -92,6 +94,11 @@ export class ChatCoreManager {
     });
   }
 
+  /** In a circle without a relay, where the device has a radio. */
+  get mesh(): MeshChatService | undefined {
+    return this.nearby;
+  }
+
   /** Connects last: no event arrives before everybody is ready for it. */
   private async start(): Promise<void> {
     const { connect, relay, work } = this.circle;
@@ -107,6 +114,7 @@ export class ChatCoreManager {
       this.contacts,
     ];
     await Promise.all(services.map((service) => work.track(service.init())));
+    if (!this.circle.hasRelay) return this.startMesh();
     const connecting = connect.connectRelays([relay], RelayKind.circleRelay).then((isConnected) => {
       if (!work.signal.aborted) this.callBacks.stay.relayConnectCallBack(isConnected);
       // The circle may be gone, and its relay with it.
@@ -114,6 +122,18 @@ export class ChatCoreManager {
     });
     work.start('Connecting to the circle', connecting);
     work.start('Waiting for the circle', this.greetRelay());
+  }
+
+  private async startMesh(): Promise<void> {
+    const { account, callBacks, circle, messages } = this;
+    const { MeshChatService } = await import('./chat/mesh/MeshChatService.ts');
+    const radio = await circle.needs.openRadio?.();
+    if (!radio) return;
+    this.nearby = new MeshChatService(circle, account, messages, callBacks, radio);
+    const connecting = this.nearby.start().then((isConnected) => {
+      if (!circle.work.signal.aborted) callBacks.stay.relayConnectCallBack(isConnected);
+    });
+    circle.work.start('Reaching people nearby', connecting);
   }
 
   /** What is to be done once in each stay, as soon as the relay answers. */

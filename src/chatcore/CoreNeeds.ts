@@ -1,5 +1,6 @@
 import type { NostrTasks } from '../nostr/NostrTasks.ts';
 import type { HttpUpload } from '../platform/Connections.ts';
+import type { MeshRadio } from '../platform/MeshRadio.ts';
 import type { Table } from '../platform/SqlStore.ts';
 import type { Operator } from './common/config/Operator.ts';
 import type { CircleStorage } from './common/database/CircleStorage.ts';
@@ -8,6 +9,8 @@ import type { CircleStorage } from './common/database/CircleStorage.ts';
 export interface CoreNeeds {
   readonly nostr: NostrTasks;
   readonly operator: Operator;
+  /** Reaches people nearby, without a network. Many devices have none. */
+  readonly openRadio?: (() => Promise<MeshRadio>) | undefined;
   /** Other addresses of relays, for `openSocket`. They outlive a stay in a circle. */
   readonly hostAliases: Map<string, string>;
   /** The one way to a relay: a socket that is about to open. It takes a while, or fails, where Tor is asked for. */

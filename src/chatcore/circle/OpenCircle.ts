@@ -54,6 +54,11 @@ export class OpenCircle {
     this.catchUp = new CatchUp(this.connect, this.database, this.work);
   }
 
+  /** Without one there are only people nearby: they take nothing but texts, and know nobody's key. */
+  get hasRelay(): boolean {
+    return this.relay !== '';
+  }
+
   /** Before the first relay is connected. */
   async load(): Promise<void> {
     await Promise.all([this.eventCache.loadAllEventsFromDB(), this.catchUp.loadMarks()]);

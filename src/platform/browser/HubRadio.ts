@@ -6,19 +6,20 @@ const ID_LENGTH = 8;
 export class HubRadio implements MeshRadio {
   onMessage?: (peerId: string, bytes: Uint8Array) => void;
   onPeer?: (peerId: string) => void;
+  readonly near = new Set<string>();
   private socket: WebSocket | undefined;
 
   constructor(
     private readonly hubUrl: string,
-    private readonly openSocket: (url: string) => WebSocket,
+    private readonly openSocket: (url: string) => Promise<WebSocket>,
   ) {}
 
-  start(peerId: string): Promise<void> {
-    const socket = this.openSocket(`${this.hubUrl}?id=${encodeURIComponent(peerId)}`);
+  async start(peerId: string): Promise<void> {
+    const socket = await this.openSocket(`${this.hubUrl}?id=${encodeURIComponent(peerId)}`);
     this.socket = socket;
     socket.binaryType = 'arraybuffer';
     socket.onmessage = ({ data }) => this.receive(data);
-    return new Promise((resolve, reject) => {
+    await new Promise<void>((resolve, reject) => {
       socket.onopen = () => resolve();
       socket.onclose = () => reject(new Error('The mesh hub does not answer'));
     });
@@ -26,7 +27,7 @@ export class HubRadio implements MeshRadio {
 
   async send(bytes: Uint8Array<ArrayBuffer>): Promise<boolean> {
     const { socket } = this;
-    if (!socket || socket.readyState !== socket.OPEN) return false;
+    if (!socket || socket.readyState !== socket.OPEN || !this.near.size) return false;
     socket.send(bytes);
     return true;
   }
@@ -34,12 +35,16 @@ export class HubRadio implements MeshRadio {
   async stop(): Promise<void> {
     this.socket?.close();
     this.socket = undefined;
+    this.near.clear();
   }
 
   private receive(data: string | ArrayBuffer): void {
     if (typeof data === 'string') {
-      const { found } = JSON.parse(data);
-      if (found) this.onPeer?.(found);
+      const { found, lost } = JSON.parse(data);
+      this.near.delete(lost);
+      if (!found) return;
+      this.near.add(found);
+      this.onPeer?.(found);
       return;
     }
     const sender = new TextDecoder().decode(data.slice(0, ID_LENGTH));

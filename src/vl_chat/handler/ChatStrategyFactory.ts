@@ -7,7 +7,9 @@ import type {
 } from '../../chatcore/chat/messages/outgoingMessage.ts';
 import type { Event } from '../../nostr/Event.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
+import { Failure } from '../../platform/Failure.ts';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { keyOfSession } from '../manager/ChatTypeKey.ts';
 
 /** How a kind of conversation sends. */
 export interface ChatStrategy {
@@ -29,11 +31,26 @@ type Place = Pick<ChatSessionModelISAR, 'chatId' | 'chatType' | 'groupId'>;
 
 export const ChatStrategyFactory = {
   getStrategy(session: Place, core: ChatCoreManager): ChatStrategy {
+    if (!core.circle.hasRelay) return meshChatStrategy(session, core);
     return session.chatType === ChatType.privateGroup
       ? groupChatStrategy(session.groupId || session.chatId, core)
       : privateChatStrategy(session.chatId, core);
   },
 };
+
+function meshChatStrategy(session: Place, { mesh }: ChatCoreManager): ChatStrategy {
+  const place = keyOfSession(session);
+  if (!mesh) throw new Failure('NoMeshError', 'This device reaches nobody nearby');
+  return {
+    getSendMessageEvent: async (message) => mesh.getSendMessageEvent({ ...message, ...place }),
+    doSendMessageAction: (message, event, options) =>
+      mesh.sendMessage({ ...message, ...place }, event, options),
+    nextTime: async () => mesh.nextTime(),
+    holdMessage: async () => {
+      throw new Error('People nearby take no files');
+    },
+  };
+}
 
 function groupChatStrategy(privateGroupId: string, { groups }: ChatCoreManager): ChatStrategy {
   return {

@@ -4,7 +4,11 @@ import { type ChatSessionModelISAR, chatIdOf } from '../../vl_common/hub/ChatSes
 /** Which conversation: `loadMessagesFromDB` finds its messages with it. Nothing else is set. */
 export type ChatTypeKey = { readonly groupId: string } | { readonly receiver: string };
 
-export function keyOfSession({ chatType, chatId, groupId }: ChatSessionModelISAR): ChatTypeKey {
+export function keyOfSession({
+  chatType,
+  chatId,
+  groupId,
+}: Pick<ChatSessionModelISAR, 'chatId' | 'chatType' | 'groupId'>): ChatTypeKey {
   return isOfTwo(chatType) ? { receiver: chatId } : { groupId: groupId || chatId };
 }
 

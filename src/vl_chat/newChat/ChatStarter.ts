@@ -1,5 +1,6 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { KeyPackageError } from '../../chatcore/chat/privateGroups/keyPackages/KeyPackageError.ts';
 import type { KeyPackageSelection } from '../../chatcore/chat/privateGroups/keyPackages/MemberKeyPackages.ts';
@@ -8,7 +9,11 @@ import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
-import { isSelfChat, sessionOfGroup } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import {
+  getDefaultSession,
+  isSelfChat,
+  sessionOfGroup,
+} from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { getPublicName } from '../../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
@@ -25,6 +30,7 @@ export class ChatStarter {
 
   /** Begins a chat only where there is none, or for a new link of theirs. It takes the place of the page on top. */
   async createSecretChatWithConfirmation(user: UserDBISAR): Promise<void> {
+    if (!this.core.circle.hasRelay) return this.openMeshChat(user.pubKey);
     const known = await this.core.groups.chatsOfTwo.find(user.pubKey);
     if (known) return this.open(known, true);
     const isWanted = await this.ask('vl_common.confirm', {
@@ -36,6 +42,13 @@ export class ChatStarter {
     const again = () => this.createSecretChatWithConfirmation(user);
     const group = await this.create({ name, members: [user.pubKey] }, again, () => this.invite());
     if (group) await this.open(group, true);
+  }
+
+  private async openMeshChat(peerId: string): Promise<void> {
+    const me = this.core.account.currentPubKey;
+    const known = await this.app.client.hub.sessions?.getSessionModel(peerId);
+    const session = known ?? getDefaultSession(ChatType.meshPrivate, peerId, me);
+    await ChatMessagePage.open(this.app, session, { isPushWithReplace: true });
   }
 
   /** There is one for each circle. It takes the place of the page on top. */

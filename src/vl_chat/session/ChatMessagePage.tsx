@@ -22,7 +22,7 @@ export const ChatMessagePage = {
     chat.isForWriting = isForWriting;
     core.circle.work.start('Opening a conversation', chat.initializeMessage(shared));
     const page =
-      'groupId' in key ? (
+      'groupId' in key && core.circle.hasRelay ? (
         <ChatGroupMessagePage key={session.chatId} chat={chat} groupId={key.groupId} />
       ) : (
         <PrivateChatMessagePage key={session.chatId} chat={chat} />

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { GLOBAL, globalChat } from '../../chatcore/chat/mesh/globalChat.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
@@ -48,7 +49,10 @@ function PersonTitle({ chat, pubkey }: { chat: ChatGeneralHandler; pubkey: strin
 
 function GroupTitle({ chat, groupId }: { chat: ChatGeneralHandler; groupId: string }) {
   const { app, core } = chat;
-  const { name } = useNotifier(core.groups.getPrivateGroupNotifier(groupId));
+  const isGlobal = groupId === GLOBAL;
+  const { name } = useNotifier(
+    isGlobal ? globalChat : core.groups.getPrivateGroupNotifier(groupId),
+  );
   const openPage = () => app.modules.module('vl_chat')?.GroupInfoPage({ groupId });
   return (
     <button type="button" className={styles.title} onClick={() => void openPage()}>

@@ -1,5 +1,6 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { globalChat } from '../../chatcore/chat/mesh/globalChat.ts';
 import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
@@ -26,8 +27,7 @@ const chatKinds: Partial<Record<ChatType, ChatKind>> = {
   [ChatType.private]: {
     entityOf: otherPersonOf,
     muterOf: ({ chatId }, { account }) => account.getUserNotifier(chatId),
-    setMute: (pubkey, mute, { contacts }) =>
-      mute ? contacts.muteFriend(pubkey) : contacts.unMuteFriend(pubkey),
+    setMute: setPersonMute,
     canWrite: true,
     canDeleteForAll: true,
   },
@@ -42,6 +42,19 @@ const chatKinds: Partial<Record<ChatType, ChatKind>> = {
     canWrite: true,
     canDeleteForAll: true,
   },
+  [ChatType.meshChannel]: {
+    entityOf: () => globalChat,
+    muterOf: () => globalChat,
+    canWrite: true,
+    canDeleteForAll: false,
+  },
+  [ChatType.meshPrivate]: {
+    entityOf: otherPersonOf,
+    muterOf: otherPersonOf,
+    setMute: setPersonMute,
+    canWrite: true,
+    canDeleteForAll: false,
+  },
 };
 
 export function kindOf({ chatType }: Pick<ChatSessionModelISAR, 'chatType'>): ChatKind {
@@ -52,4 +65,8 @@ export function kindOf({ chatType }: Pick<ChatSessionModelISAR, 'chatType'>): Ch
 
 function otherPersonOf(session: ChatSessionModelISAR, { account }: ChatCoreManager) {
   return account.getUserNotifier(getOtherPubkey(session, account.currentPubKey));
+}
+
+function setPersonMute(pubkey: string, mute: boolean, { contacts }: ChatCoreManager) {
+  return mute ? contacts.muteFriend(pubkey) : contacts.unMuteFriend(pubkey);
 }

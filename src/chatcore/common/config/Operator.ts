@@ -76,6 +76,8 @@ export interface Operator {
   demo?: Demo;
   /** With them, people also have messages from other apps, public channels and relay groups among their chats. */
   extendedFeatures?: ExtendedFeatures;
+  /** Stands in for Bluetooth where the app is tried out. */
+  meshHubUrl?: string;
   endpoints: {
     /** Also knows the profiles of people from elsewhere. */
     publicRelay: Endpoint;

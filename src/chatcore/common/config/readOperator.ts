@@ -89,6 +89,7 @@ const operator = object<WrittenOperator>({
       lightningDomain: text,
     }),
   ),
+  meshHubUrl: optional(relay),
   endpoints: object({
     publicRelay: object<Endpoint>({ address: relay, alias: optional(relay) }),
     circleRelay: optional(endpoint),

@@ -54,12 +54,12 @@ export class CircleLogin {
       await this.switchTo(known.id);
       return false;
     }
-    if (type === CircleType.meshchat) {
-      const cause = new Failure('NoMeshError', 'There is no Bluetooth mesh');
+    if (type === CircleType.meshchat && !this.needs.core.openRadio) {
+      const cause = new Failure('NoMeshError', 'This device reaches nobody nearby');
       throw new LoginFailure(errorEnvironment, cause.message, { cause });
     }
     try {
-      await this.joinNew(this.newCircle(relayUrl));
+      await this.joinNew(this.newCircle(relayUrl, type));
       return true;
     } catch (error) {
       throw LoginFailure.from(error, 'Failed to join circle', circleDbFailed);
@@ -79,7 +79,8 @@ export class CircleLogin {
     return isDeleted;
   }
 
-  private newCircle(relayUrl: string): Circle {
+  private newCircle(relayUrl: string, type: CircleType): Circle {
+    if (type === CircleType.meshchat) return Circle.from({ name: 'meshchat', relayUrl, type });
     const isHosted = isPaidRelay(relayUrl, this.needs.core.operator);
     const category = isHosted ? CircleCategory.paid : CircleCategory.custom;
     return Circle.from({ name: nameOf(relayUrl), relayUrl, category });
