@@ -1,5 +1,6 @@
 import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import type { AppStore } from '../platform/AppStore.ts';
+import type { BluetoothHost } from '../platform/BluetoothHost.ts';
 import type { OpenLine } from '../platform/CallLine.ts';
 import type { Connections } from '../platform/Connections.ts';
 import type { Files } from '../platform/Files.ts';
@@ -39,6 +40,7 @@ export interface Host {
   /** A browser has none of them. */
   readonly appStore?: AppStore;
   readonly pushService?: PushService;
+  readonly bluetooth?: BluetoothHost;
   readonly signerApps?: SignerApps;
   readonly tor?: TorHost;
 }

@@ -125,15 +125,14 @@ export class ChatCoreManager {
   }
 
   private async startMesh(): Promise<void> {
-    const { account, callBacks, circle, messages } = this;
-    const { MeshChatService } = await import('./chat/mesh/MeshChatService.ts');
+    const { account, callBacks, circle, contacts, messages } = this;
     const radio = await circle.needs.openRadio?.();
     if (!radio) return;
-    this.nearby = new MeshChatService(circle, account, messages, callBacks, radio);
-    const connecting = this.nearby.start().then((isConnected) => {
-      if (!circle.work.signal.aborted) callBacks.stay.relayConnectCallBack(isConnected);
-    });
-    circle.work.start('Reaching people nearby', connecting);
+    const { MeshChatService } = await import('./chat/mesh/MeshChatService.ts');
+    const { blockList } = contacts;
+    const parts = { circle, account, messages, blockList, callBacks, radio };
+    this.nearby = await MeshChatService.open(parts);
+    this.nearby.start();
   }
 
   /** What is to be done once in each stay, as soon as the relay answers. */

@@ -2,12 +2,17 @@
 export interface MeshRadio {
   /** Whom `send` reaches now. */
   readonly near: ReadonlySet<string>;
+  /** It works now, or does not any more. */
+  onChange?: (isOn: boolean) => void;
   onMessage?: (peerId: string, bytes: Uint8Array) => void;
   /** Another phone has come near, and can be reached. */
   onPeer?: (peerId: string) => void;
-  /** `peerId` is the name under which others see this phone: eight characters. */
-  start(peerId: string): Promise<void>;
-  /** False when nothing took the bytes. */
-  send(bytes: Uint8Array<ArrayBuffer>): Promise<boolean>;
-  stop(): Promise<void>;
+  /**
+   * `peerId` is the name under which others see this phone: eight characters. Until `stop` the radio comes back by itself,
+   * whatever is in its way.
+   */
+  start(peerId: string): void;
+  /** Answers whether somebody has taken the bytes, or whether this phone has, where one is named. */
+  send(bytes: Uint8Array<ArrayBuffer>, peerId?: string): Promise<boolean>;
+  stop(): void;
 }

@@ -24,9 +24,9 @@ export class Person {
   }
 
   /** The app ends, and starts again on the same device. Answers whether somebody is signed in. */
-  async restartApp(): Promise<boolean> {
+  async restartApp(operator = this.operator): Promise<boolean> {
     await this.leaveCircle();
-    this.client = new Client(this.client.host, this.operator);
+    this.client = new Client(this.client.host, operator);
     return this.client.login.autoLogin();
   }
 

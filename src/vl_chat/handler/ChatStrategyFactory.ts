@@ -42,14 +42,16 @@ function meshChatStrategy(session: Place, { mesh }: ChatCoreManager): ChatStrate
   const place = keyOfSession(session);
   if (!mesh) throw new Failure('NoMeshError', 'This device reaches nobody nearby');
   return {
-    getSendMessageEvent: async (message) => mesh.getSendMessageEvent({ ...message, ...place }),
+    getSendMessageEvent: (message) => mesh.getSendMessageEvent(message, place),
     doSendMessageAction: (message, event, options) =>
-      mesh.sendMessage({ ...message, ...place }, event, options),
-    nextTime: async () => mesh.nextTime(),
-    holdMessage: async () => {
-      throw new Error('People nearby take no files');
-    },
+      mesh.sendMessage(message, place, event, options),
+    nextTime: takeNoFiles,
+    holdMessage: takeNoFiles,
   };
+}
+
+async function takeNoFiles(): Promise<never> {
+  throw new Error('People nearby take nothing but texts');
 }
 
 function groupChatStrategy(privateGroupId: string, { groups }: ChatCoreManager): ChatStrategy {

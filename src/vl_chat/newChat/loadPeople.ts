@@ -1,10 +1,12 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { MeshChatUserHelper } from '../../vl_common/search/MeshChatUserHelper.ts';
 import type { User, UserList } from '../../vl_common/search/UserList.ts';
 
 /**
- * Whom the user can write to: in a hosted circle its members, elsewhere everybody who has given them a key for it. The
- * excluded are never offered, however people search.
+ * Whom the user can write to: in a hosted circle its members, without a relay those who are near, elsewhere everybody who
+ * has given them a key for it. The excluded are never offered, however people search.
  */
 export async function loadPeople(
   list: UserList,
@@ -18,6 +20,10 @@ export async function loadPeople(
     // Whoever has not been met yet gets a name soon.
     await account.getUserInfos([...pubkeys]);
   };
+  if (!circle.hasRelay) {
+    const users = MeshChatUserHelper.getCurrentUsers(core).map((user) => new ValueNotifier(user));
+    return list.fill(users, excluded);
+  }
   if (!isPaidRelay(circle.relay, circle.needs.operator))
     return show(await groups.keyPackages.store.getAllUsersWithLocalKeyPackages());
   const known = core.tenant.info.value?.members.map(({ pubkey }) => pubkey) ?? [];

@@ -1,3 +1,4 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { AppCallBacks } from '../../chatcore/CoreCallBacks.ts';
 import type { ConnectStatusListener } from '../../chatcore/common/network/Connect.ts';
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
@@ -48,7 +49,12 @@ export class VLUserInfoManager {
     let leave = () => {};
     state.subscribe(() => {
       leave();
-      const circle = state.value.core?.circle;
+      const { core } = state.value;
+      if (core && !core.circle.hasRelay) {
+        leave = this.followRadio(core);
+        return;
+      }
+      const circle = core?.circle;
       const socket = circle?.connect.webSockets.get(circle.relay);
       circleRelayStatus.value = socket?.status ?? ConnectStatus.open;
       if (!circle) return;
@@ -59,5 +65,14 @@ export class VLUserInfoManager {
       connect.addConnectStatusListener(listener);
       leave = () => connect.removeConnectStatusListener(listener);
     });
+  }
+
+  /** In the place of a relay. */
+  private followRadio({ mesh }: ChatCoreManager): () => void {
+    const show = () => {
+      this.hub.circleRelayStatus.value = mesh?.status.value ?? ConnectStatus.closed;
+    };
+    show();
+    return mesh?.status.subscribe(show) ?? (() => {});
   }
 }

@@ -119,7 +119,7 @@ export class LoginManager {
   /** Enters the circle of this relay, which is a new one or one of the account's. Throws LoginFailure. */
   async joinCircle(relayUrl: string, type: CircleType = CircleType.relay): Promise<void> {
     const isNew = await this.inTurn(() => this.circles.join(relayUrl, type));
-    if (!isNew) return;
+    if (!isNew || type === CircleType.meshchat) return;
     this.fetchRemoteCircleInfoAndUpdateLocal().catch((error) => {
       console.error('The circles keep their names:', error);
     });

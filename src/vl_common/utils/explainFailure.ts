@@ -56,6 +56,7 @@ const TEXTS: Record<string, string> = {
   GroupInTheWayError: 'vl_common.group_in_the_way',
   InviteSendFailureException: 'vl_chat.invite_send_fail',
   LargeGroupError: 'vl_common.group_is_too_large',
+  LongMeshTextError: 'vl_chat.mesh_text_too_long',
   NotAdminError: 'vl_common.only_for_admins',
   NotInGroupError: 'vl_chat_ui.not_in_group',
   NoGroupNameError: 'vl_chat.edit_group_name_not_empty_toast',

@@ -16,6 +16,8 @@ const texts: Record<NoticeKind, string> = {
   removed: 'vl_chat.removed_from_group',
   notInvited: 'vl_chat.user_not_invited',
   renamed: 'vl_chat.user_renamed_group',
+  everybodyNearby: 'vl_chat.mesh_everybody_reads',
+  newKeys: 'vl_chat.mesh_new_keys',
 };
 const MOST_NAMES = 5;
 const LONGEST_NAME = 40;

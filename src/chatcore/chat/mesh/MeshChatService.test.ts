@@ -5,29 +5,78 @@ import { localOperator } from '../../../../dev/localOperator.ts';
 import { type Peers, startPeers } from '../../../../dev/startPeers.ts';
 import { appOf, keepChats, textsIn } from '../../../../tests/clients/openChat.ts';
 import { Person } from '../../../../tests/clients/Person.ts';
+import { EncryptionService } from '../../../mesh/encryption/EncryptionService.ts';
+import {
+  BinaryProtocol,
+  EVERYBODY,
+  type MeshChatPacket,
+  PacketType,
+} from '../../../mesh/protocol/BinaryProtocol.ts';
+import { createCompatiblePayload } from '../../../mesh/protocol/chatPayload.ts';
+import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
 import { HubRadio } from '../../../platform/browser/HubRadio.ts';
 import { ChatGeneralHandler } from '../../../vl_chat/handler/ChatGeneralHandler.ts';
 import { keyOfSession } from '../../../vl_chat/manager/ChatTypeKey.ts';
 import { getDefaultSession } from '../../../vl_common/hub/ChatSessionModelISAR.ts';
+import { MeshChatUserHelper } from '../../../vl_common/search/MeshChatUserHelper.ts';
 import { CircleType } from '../../circle/Circle.ts';
+import { ConnectStatus } from '../../common/network/ConnectStatus.ts';
 import { ChatType } from '../messages/MessageDBISAR.ts';
 import { GLOBAL } from './globalChat.ts';
 
-/** Two phones near each other, and somebody who listens. */
-const nearby = test.extend<{ peers: Peers; air: string[]; ann: Person; bob: Person }>({
+/** Hears everything, and can say anything. */
+class Stranger {
+  readonly heard: string[] = [];
+  private readonly radio: HubRadio;
+
+  constructor({ meshUrl }: Peers) {
+    const openSocket = async (url: string) => new WebSocket(url) as unknown as globalThis.WebSocket;
+    this.radio = new HubRadio(meshUrl, openSocket);
+    this.radio.onMessage = (_, bytes) => this.heard.push(bytesToHex(bytes));
+  }
+
+  get chats(): number {
+    return this.heard.filter((packet) => packet.startsWith('0104')).length;
+  }
+
+  start(): Promise<unknown> {
+    return new Promise((resolve) => {
+      this.radio.onChange = resolve;
+      this.radio.start('stranger');
+    });
+  }
+
+  stop(): void {
+    this.radio.stop();
+  }
+
+  send(
+    packet: Partial<MeshChatPacket> & Pick<MeshChatPacket, 'type' | 'payload'>,
+  ): Promise<boolean> {
+    const head = { ttl: 7, timestamp: Date.now(), senderID: 'stranger' };
+    return this.radio.send(BinaryProtocol.encode({ ...head, ...packet }));
+  }
+
+  /** To everybody. */
+  write(content: string, senderID: string, more: Partial<MeshChatPacket> = {}): Promise<boolean> {
+    const names = { senderID, senderNickname: 'Me', timestamp: Date.now() };
+    const payload = createCompatiblePayload({ ...names, content, isPrivate: false });
+    return this.send({ type: PacketType.chat, recipientID: EVERYBODY, senderID, payload, ...more });
+  }
+}
+
+const nearby = test.extend<{ peers: Peers; stranger: Stranger; ann: Person; bob: Person }>({
   peers: async ({ task: _ }, use) => {
     const peers = await startPeers();
     await use(peers);
     await peers.close();
   },
-  air: [
+  stranger: [
     async ({ peers }, use) => {
-      const radio = radioOf(peers);
-      const air: string[] = [];
-      radio.onMessage = (_, bytes) => air.push(bytesToHex(bytes));
-      await radio.start('listener');
-      await use(air);
-      await radio.stop();
+      const stranger = new Stranger(peers);
+      await stranger.start();
+      await use(stranger);
+      stranger.stop();
     },
     { auto: true },
   ],
@@ -35,27 +84,37 @@ const nearby = test.extend<{ peers: Peers; air: string[]; ann: Person; bob: Pers
   bob: async ({ peers }, use) => use(await enter(peers, 'Bob')),
 });
 
-nearby(
-  'two people without a relay write to everybody, and in private',
-  async ({ air, ann, bob }) => {
-    const global = await open(ann, GLOBAL);
-    await sees(ann, bob);
-    expect(await global.sendText('Is anybody here?')).toBe(true);
-    await shows(bob, GLOBAL, 'Is anybody here?', 1);
+nearby('two people write to everybody, and in private', async ({ stranger, ann, bob }) => {
+  const global = await open(ann, GLOBAL);
+  await sees(ann, bob);
+  expect(await global.sendText('Is anybody here?')).toBe(true);
+  await shows(bob, GLOBAL, 'Is anybody here?', 1);
+  expect(nameOf(bob, idOf(ann))).toBe('Ann');
 
-    const toAnn = await open(bob, idOf(ann));
-    expect(await toAnn.sendText('Me, and this is for you')).toBe(true);
-    await shows(ann, idOf(bob), 'Me, and this is for you', 1);
-    const toBob = await open(ann, idOf(bob));
-    expect(await toBob.sendText('Nobody else reads it')).toBe(true);
-    await reads(toAnn, ['Nobody else reads it', 'Me, and this is for you']);
-    await reads(toBob, ['Nobody else reads it', 'Me, and this is for you']);
+  const toAnn = await open(bob, idOf(ann));
+  expect(await toAnn.sendText('Me, and this is for you')).toBe(true);
+  await shows(ann, idOf(bob), 'Me, and this is for you', 1);
+  const toBob = await open(ann, idOf(bob));
+  expect(await toBob.sendText('Nobody else reads it')).toBe(true);
+  await reads(toAnn, ['Nobody else reads it', 'Me, and this is for you']);
+  await reads(toBob, ['Nobody else reads it', 'Me, and this is for you']);
 
-    const heard = (text: string) =>
-      air.some((packet) => packet.includes(bytesToHex(utf8ToBytes(text))));
-    expect([heard('Is anybody here?'), heard('this is for you')]).toEqual([true, false]);
-  },
-);
+  const hears = (text: string) =>
+    stranger.heard.some((packet) => packet.includes(bytesToHex(utf8ToBytes(text))));
+  expect([hears('Is anybody here?'), hears('this is for you')]).toEqual([true, false]);
+});
+
+nearby('nothing but the hub is asked for', async ({ peers }) => {
+  const person = await Person.signUp(localOperator(peers));
+  const { connections } = person.client.host;
+  const openSocket = vi.spyOn(connections, 'openSocket');
+  const httpFetch = vi.spyOn(connections, 'httpFetch');
+  await person.client.login.joinCircle('', CircleType.meshchat);
+  await expect.poll(() => openSocket.mock.calls.length).toBe(1);
+  await person.leaveCircle();
+  expect(openSocket.mock.calls).toEqual([[expect.stringContaining(peers.meshUrl)]]);
+  expect(httpFetch).not.toHaveBeenCalled();
+});
 
 nearby('who starts anew is reached again, and the other one is told', async ({ ann, bob }) => {
   const toBob = await open(ann, idOf(bob));
@@ -64,49 +123,185 @@ nearby('who starts anew is reached again, and the other one is told', async ({ a
   await shows(bob, idOf(ann), 'one', 1);
 
   await bob.leaveCircle();
-  await vi.waitFor(() => expect([...(ann.core.mesh?.near ?? [])]).toEqual(['listener']));
+  await expect.poll(() => namesNear(ann)).not.toContain('Bob');
   await toBob.sendText('two');
-  await vi.waitFor(() =>
-    expect(toBob.dataController.loaded.value.messages[0]?.status).toBe('error'),
-  );
+  await expect.poll(() => newest(toBob)?.status).toBe('sending');
 
   await bob.restartApp();
   keepChats(bob);
-  await vi.waitFor(() =>
-    expect(toBob.dataController.loaded.value.messages[0]?.type).toBe('system'),
-  );
+  await expect.poll(() => newest(toBob)?.type).toBe('system');
+  const statusOf = (text: string) =>
+    toBob.dataController.loaded.value.messages.find(
+      (one) => one.type === 'text' && one.text === text,
+    )?.status;
+  await expect.poll(() => statusOf('two')).toBe('error');
   await toBob.sendText('three');
   const toAnn = await open(bob, idOf(ann));
   await reads(toAnn, ['three', 'one']);
 });
 
-nearby('what does not fit into one packet stays with who wrote it', async ({ air, ann, bob }) => {
-  await sees(ann, bob);
-  const global = await open(ann, GLOBAL);
+nearby('what waits when the app ends is not sent', async ({ ann, bob }) => {
   const toBob = await open(ann, idOf(bob));
-  for (const [chat, most] of [
-    [global, 377],
-    [toBob, 217],
-  ] as const) {
-    expect(await chat.sendText('é'.repeat(most / 2 + 1))).toBe(false);
-    expect(await chat.sendText('x'.repeat(most))).toBe(true);
-    await shows(bob, chat === global ? GLOBAL : idOf(ann), expect.stringContaining('xxx'), 1);
-  }
-  expect(Math.max(...air.map((packet) => packet.length / 2))).toBe(509);
+  await sees(ann, bob);
+  await toBob.sendText('one');
+  await shows(bob, idOf(ann), 'one', 1);
+  await bob.leaveCircle();
+  await expect.poll(() => namesNear(ann)).not.toContain('Bob');
+  await toBob.sendText('two');
+  const bobsId = toBob.session.chatId;
+  await shows(ann, bobsId, 'two', 0);
+  await ann.restartApp();
+  keepChats(ann);
+  await expect.poll(async () => newest(await open(ann, bobsId))?.status).toBe('error');
+  expect(textsIn(await open(ann, bobsId))).toEqual(['two', 'one']);
 });
 
-function radioOf({ meshUrl }: Peers): HubRadio {
-  return new HubRadio(
-    meshUrl,
-    async (url) => new WebSocket(url) as unknown as globalThis.WebSocket,
-  );
-}
+nearby('with nobody near a text to everybody is not sent', async ({ stranger, ann }) => {
+  stranger.stop();
+  await expect.poll(() => namesNear(ann)).toEqual([]);
+  const global = await open(ann, GLOBAL);
+  await global.sendText('Hello?');
+  await expect.poll(() => newest(global)?.status).toBe('error');
+});
 
-async function enter(peers: Peers, name: string): Promise<Person> {
-  const person = await Person.signUp(localOperator(peers));
+nearby(
+  'what does not fit into one packet stays with who wrote it',
+  async ({ stranger, ann, bob }) => {
+    await sees(ann, bob);
+    const global = await open(ann, GLOBAL);
+    const toBob = await open(ann, idOf(bob));
+    for (const [chat, most] of [
+      [global, 377],
+      [toBob, 217],
+    ] as const) {
+      expect(await chat.sendText('é'.repeat(most / 2 + 1))).toBe(false);
+      expect(await chat.sendText('x'.repeat(most))).toBe(true);
+      await shows(bob, chat === global ? GLOBAL : idOf(ann), expect.stringContaining('xxx'), 1);
+    }
+    expect(Math.max(...stranger.heard.map((packet) => packet.length / 2))).toBe(509);
+  },
+);
+
+nearby(
+  'one person on two devices is two, whom a third one reaches each',
+  async ({ peers, ann }) => {
+    const key = generate64RandomHexChars();
+    const phone = await enter(peers, 'Cid', key);
+    const tablet = await enter(peers, 'Cid', key);
+    expect(idOf(phone)).not.toBe(idOf(tablet));
+    await sees(ann, phone);
+    await sees(ann, tablet);
+    await expect.poll(() => namesNear(ann)).toEqual(expect.arrayContaining(['Cid', 'Cid']));
+    for (const [device, text] of [
+      [phone, 'to the phone'],
+      [tablet, 'to the tablet'],
+    ] as const) {
+      const chat = await open(ann, idOf(device));
+      await chat.sendText(text);
+      await reads(await open(device, idOf(ann)), [text]);
+    }
+    // A greeting of one is no news about the other.
+    phone.core.mesh?.updateNickname('Cid on the phone');
+    await expect.poll(() => namesNear(ann)).toContain('Cid on the phone');
+    await reads(await open(ann, idOf(tablet)), ['to the tablet']);
+    expect((await open(ann, idOf(tablet))).dataController.loaded.value.messages).toHaveLength(1);
+  },
+);
+
+nearby(
+  'a stranger cannot write in the name of others, and fills no disk',
+  async ({ stranger, ann, bob }) => {
+    await sees(ann, bob);
+    await open(ann, GLOBAL);
+    const before = [...ann.core.account.userCache.keys()];
+    // In a channel that is named like a person, that person's chat would go to everybody.
+    const channel = utf8ToBytes(idOf(bob));
+    const names = { senderID: 'stranger', senderNickname: 'Bob', timestamp: Date.now() };
+    const plain = createCompatiblePayload({ ...names, content: 'in a channel', isPrivate: false });
+    plain[0] = (plain[0] ?? 0) | 0x40;
+    const payload = new Uint8Array([...plain, channel.length, ...channel]);
+    await stranger.send({ type: PacketType.chat, recipientID: EVERYBODY, payload });
+    await stranger.write('as Bob', idOf(bob));
+    const keys = await EncryptionService.create();
+    await stranger.write('as Bob, signed', idOf(bob), { signature: new Uint8Array(64).fill(7) });
+    await stranger.write('as Ann herself', idOf(ann));
+    for (let i = 0; i < 1000; i++) {
+      const senderID = i.toString(16).padStart(8, '0');
+      await stranger.send({
+        type: PacketType.announce,
+        payload: utf8ToBytes(`Name ${i}`),
+        senderID,
+      });
+    }
+    await stranger.send({ type: PacketType.keyExchange, payload: utf8ToBytes('no keys') });
+    await stranger.write('as a stranger', 'stranger');
+    await shows(ann, GLOBAL, 'as a stranger', expect.any(Number));
+    await reads(await open(ann, GLOBAL), ['as a stranger']);
+    expect(await ann.client.hub.sessions?.getSessionModel(idOf(bob))).toBeUndefined();
+    expect([...ann.core.account.userCache.keys()]).toEqual([...before, 'stranger']);
+
+    // With new keys they count as somebody who has started anew: nobody can tell the two apart.
+    await stranger.send({
+      type: PacketType.keyExchange,
+      payload: keys.bundle,
+      senderID: idOf(bob),
+    });
+    await stranger.write('as Bob, unsigned', idOf(bob));
+    await stranger.write('still a stranger', 'stranger');
+    await shows(ann, GLOBAL, 'still a stranger', expect.any(Number));
+    await reads(await open(ann, GLOBAL), ['still a stranger', 'as a stranger']);
+  },
+);
+
+nearby('nothing that a blocked person writes is kept', async ({ stranger, ann, bob }) => {
+  await sees(ann, bob);
+  const toEverybody = await open(bob, GLOBAL);
+  await toEverybody.sendText('Hi');
+  await shows(ann, GLOBAL, 'Hi', 1);
+  await ann.core.contacts.blockList.addToBlockList(idOf(bob));
+  const heard = stranger.chats;
+  await toEverybody.sendText('to all');
+  await (await open(bob, idOf(ann))).sendText('to Ann');
+  await expect.poll(() => stranger.chats).toBe(heard + 2);
+  await stranger.write('And I?', 'stranger');
+  await shows(ann, GLOBAL, 'And I?', 2);
+  await reads(await open(ann, GLOBAL), ['And I?', 'Hi']);
+  expect(await ann.client.hub.sessions?.getSessionModel(idOf(bob))).toBeUndefined();
+});
+
+nearby('a new name is told, and there after a restart', async ({ ann, bob }) => {
+  await sees(ann, bob);
+  await (await open(bob, GLOBAL)).sendText('Hi');
+  await shows(ann, GLOBAL, 'Hi', 1);
+  const bobsId = idOf(bob);
+  await bob.core.mesh?.updateNickname('Bobby');
+  await expect.poll(() => nameOf(ann, bobsId)).toBe('Bobby');
+  expect(MeshChatUserHelper.getCurrentUsers(ann.core)).toContainEqual(
+    expect.objectContaining({ pubKey: bobsId, name: 'Bobby' }),
+  );
+  await bob.restartApp();
+  expect(bob.core.account.me.name).toBe('Bobby');
+});
+
+nearby('without a radio nobody joins, and what was written can be read', async ({ peers, ann }) => {
+  await (await open(ann, GLOBAL)).sendText('Hi');
+  const { meshHubUrl: _, ...operator } = localOperator(peers);
+  await ann.restartApp(operator);
+  keepChats(ann);
+  const global = await open(ann, GLOBAL);
+  expect(textsIn(global)).toEqual(['Hi']);
+  expect(ann.client.hub.circleRelayStatus.value).toBe(ConnectStatus.closed);
+  expect(await global.sendText('Hello?')).toBe(false);
+
+  const newcomer = await Person.signUp(operator);
+  await expect(newcomer.client.login.joinCircle('', CircleType.meshchat)).rejects.toThrow();
+});
+
+async function enter(peers: Peers, name: string, privateKey?: string): Promise<Person> {
+  const person = await Person.signUp(localOperator(peers), privateKey);
   keepChats(person);
   await person.client.login.joinCircle('', CircleType.meshchat);
-  await person.core.account.syncMe({ name });
+  await person.core.mesh?.updateNickname(name);
   return person;
 }
 
@@ -114,14 +309,18 @@ function idOf({ core }: Person): string {
   return core.mesh?.currentPeerID ?? '';
 }
 
+function namesNear({ core }: Person): string[] | undefined {
+  return core.mesh?.getPeers().map(({ nickname }) => nickname);
+}
+
+function nameOf({ core }: Person, id: string): string {
+  return core.account.getUserNotifier(id).value.name;
+}
+
 /** Waits until they know each other's names. By then they have the keys, too. */
 async function sees(...people: [Person, Person]): Promise<void> {
   for (const [one, other] of [people, people.toReversed()] as [Person, Person][])
-    await vi.waitFor(() =>
-      expect(one.core.account.getUserNotifier(idOf(other)).value.name).toBe(
-        other.core.account.me.name,
-      ),
-    );
+    await expect.poll(() => namesNear(one)).toContain(other.core.account.me.name);
 }
 
 async function open(person: Person, chatId: string): Promise<ChatGeneralHandler> {
@@ -129,8 +328,7 @@ async function open(person: Person, chatId: string): Promise<ChatGeneralHandler>
   const chatType = chatId === GLOBAL ? ChatType.meshChannel : ChatType.meshPrivate;
   const row = await client.hub.sessions?.getSessionModel(chatId);
   const session = row ?? getDefaultSession(chatType, chatId, core.account.currentPubKey);
-  const key = keyOfSession(session);
-  const chat = ChatGeneralHandler.open(appOf(person), core, session, key);
+  const chat = ChatGeneralHandler.open(appOf(person), core, session, keyOfSession(session));
   await chat.initializeMessage();
   return chat;
 }
@@ -142,5 +340,9 @@ async function shows({ client }: Person, chatId: string, content: string, unread
 }
 
 async function reads(chat: ChatGeneralHandler, texts: string[]): Promise<void> {
-  await vi.waitFor(() => expect(textsIn(chat)).toEqual(texts));
+  await expect.poll(() => textsIn(chat)).toEqual(texts);
+}
+
+function newest({ dataController }: ChatGeneralHandler) {
+  return dataController.loaded.value.messages[0];
 }

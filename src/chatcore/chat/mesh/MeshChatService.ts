@@ -1,18 +1,27 @@
 import { sha256 } from '@noble/hashes/sha2.js';
-import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
-import { MeshChatPluginService } from '../../../mesh/MeshChatPluginService.ts';
-import type { ChatPayload } from '../../../mesh/protocol/chatPayload.ts';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { EncryptionService } from '../../../mesh/encryption/EncryptionService.ts';
+import { MeshChatPluginService, nameFor, type Peer } from '../../../mesh/MeshChatPluginService.ts';
+import type { ReceivedChat } from '../../../mesh/protocol/chatPayload.ts';
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import type { MeshRadio } from '../../../platform/MeshRadio.ts';
+import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Account } from '../../account/Account.ts';
+import { shortEncodedPubkey } from '../../account/UserDBISAR.ts';
 import type { AppCallBacks } from '../../CoreCallBacks.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import { put } from '../../common/database/recordType.ts';
+import { put, update } from '../../common/database/recordType.ts';
+import { ConnectStatus } from '../../common/network/ConnectStatus.ts';
+import { plainName } from '../../common/plainName.ts';
+import type { BlockList } from '../contacts/BlockList.ts';
 import { believableTime } from '../messages/believableTime.ts';
 import { ChatType, MessageDBISAR, MessageStatus, newMessage } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
 import { MessageType } from '../messages/MessageType.ts';
+import { type Notice, noticeContent } from '../messages/noticeContent.ts';
 import {
   type OutgoingMessage,
   recordOutgoing,
@@ -20,108 +29,172 @@ import {
 } from '../messages/outgoingMessage.ts';
 import { GLOBAL } from './globalChat.ts';
 
+/** In milliseconds. */
 const GREETING_EVERY = 30_000;
 const CHAT_MESSAGE = 4;
 
-/** Either goes to a channel, or to one person. */
-export interface MeshMessage extends OutgoingMessage {
-  groupId?: string;
-  receiver?: string;
+/** Everybody nearby, or one of them. */
+export type MeshPlace = { readonly groupId: string } | { readonly receiver: string };
+
+interface Parts {
+  circle: OpenCircle;
+  account: Account;
+  messages: Messages;
+  blockList: BlockList;
+  callBacks: AppCallBacks;
+  radio: MeshRadio;
 }
 
 /** What people nearby write to each other, without a relay. Its own messages have the user's key as sender. */
 export class MeshChatService {
-  /** How others see this phone. */
-  readonly currentPeerID: string;
+  /** Whether the radio works. It comes back by itself. */
+  readonly status = new ValueNotifier<ConnectStatus>(ConnectStatus.connecting);
   private readonly mesh: MeshChatPluginService;
-  private lastTime = 0;
+  private lastTimestamp = 0;
 
-  constructor(
-    private readonly circle: OpenCircle,
-    private readonly account: Account,
-    private readonly messages: Messages,
-    private readonly callBacks: AppCallBacks,
-    private readonly radio: MeshRadio,
+  static async open(parts: Parts): Promise<MeshChatService> {
+    const service = new MeshChatService(parts, await EncryptionService.create());
+    await service.giveUpUnsent();
+    return service;
+  }
+
+  private constructor(
+    private readonly parts: Parts,
+    keys: EncryptionService,
   ) {
-    this.currentPeerID = bytesToHex(sha256(hexToBytes(account.currentPubKey))).slice(0, 8);
-    this.mesh = new MeshChatPluginService(radio, this.currentPeerID, () => account.me.name, {
-      peerCallBack: (peerId, nickname) => this.showName(peerId, nickname),
+    const { account, circle, radio } = parts;
+    const peerID = peerIdOf(account.currentPubKey, circle.id);
+    this.mesh = new MeshChatPluginService(radio, keys, peerID, () => this.nickname, {
+      peerCallBack: (peer) => this.followName(peer),
       messageCallBack: (message) => this.store(message),
+      deliveredCallBack: (messageId, isSent) => this.finish(messageId, isSent),
       newKeysCallBack: (peerId) => this.tellNewKeys(peerId),
     });
   }
 
-  /** Who can be written to now, by their ids. */
-  get near(): ReadonlySet<string> {
-    return this.radio.near;
+  /** How others see this phone. Another one of the same person has another name. */
+  get currentPeerID(): string {
+    return this.mesh.peerID;
   }
 
-  /** Answers whether the radio is on. */
-  async start(): Promise<boolean> {
-    const { circle, mesh, radio } = this;
+  /** Who can be written to now. */
+  getPeers(): Peer[] {
+    return this.mesh.getPeers();
+  }
+
+  start(): void {
+    const { account, circle, radio } = this.parts;
+    const { mesh, status } = this;
     const { signal } = circle.work;
-    const greet = () => circle.work.start('Greeting people nearby', mesh.greet());
+    const greet = () => mesh.greetSoon();
     const timer = setInterval(greet, GREETING_EVERY);
     signal.addEventListener('abort', () => {
       clearInterval(timer);
-      radio.stop().catch(console.error);
+      mesh.stop();
+      radio.stop();
     });
-    radio.onMessage = (_, bytes) => circle.work.start('Reading a packet', mesh.receive(bytes));
-    radio.onPeer = greet;
-    this.account.whenMineChanges(['name'], greet);
-    const text = 'Everybody near you reads what you write here.';
-    await this.add(notice(GLOBAL, text, { groupId: GLOBAL, chatType: ChatType.meshChannel }));
-    return radio.start(this.currentPeerID).then(
-      () => true,
-      () => false,
-    );
+    account.whenMineChanges(['name'], greet);
+    radio.onChange = (isOn) => {
+      status.value = isOn ? ConnectStatus.open : ConnectStatus.closed;
+    };
+    radio.onMessage = (_, bytes) => {
+      if (!signal.aborted) circle.work.start('Reading a packet', mesh.receive(bytes));
+    };
+    radio.onPeer = (peerId) => mesh.meet(peerId);
+    radio.start(this.currentPeerID);
+  }
+
+  /** It is kept, also for the next circle, and told to everybody nearby. */
+  async updateNickname(name: string): Promise<void> {
+    const { account } = this.parts;
+    const now = currentUnixTimestampSeconds();
+    await account.syncMe({ name, lastUpdatedTime: Math.max(now, account.me.lastUpdatedTime + 1) });
   }
 
   /** Fails when it does not fit into one packet. */
-  getSendMessageEvent(message: MeshMessage): Event {
+  async getSendMessageEvent(message: OutgoingMessage, place: MeshPlace): Promise<Event> {
     const { type, content } = message;
-    if (type !== MessageType.text || !this.mesh.fits(content, addressOf(message)))
-      throw new Error('This is too long for Bluetooth.');
-    // Two equal texts in one second are two messages.
-    const tags = [['time', String(Date.now())]];
-    return Event.unsigned({ kind: CHAT_MESSAGE, content, tags }, this.account.currentPubKey);
-  }
-
-  /** In seconds. No two messages of the user have the same one. */
-  nextTime(): number {
-    this.lastTime = Math.max(Math.floor(Date.now() / 1000), this.lastTime + 1);
-    return this.lastTime;
+    if (type !== MessageType.text) throw new Error('People nearby take nothing but texts');
+    if (!this.mesh.fits(content, { isPrivate: 'receiver' in place }))
+      throw new Failure('LongMeshTextError', 'The text does not fit into one packet');
+    const timestamp = await this.nextTimestamp(place);
+    const tags = [['time', String(timestamp)]];
+    const createdAt = Math.floor(timestamp / 1000);
+    const draft = { kind: CHAT_MESSAGE, content, tags, createdAt };
+    return Event.unsigned(draft, this.parts.account.currentPubKey);
   }
 
   /** `event` is the one that `getSendMessageEvent` has made of the message. */
-  sendMessage(message: MeshMessage, event: Event, options: SendOptions = {}): Promise<OKEvent> {
-    return this.circle.work.track(this.send(message, event, options));
+  sendMessage(
+    message: OutgoingMessage,
+    place: MeshPlace,
+    event: Event,
+    options: SendOptions = {},
+  ): Promise<OKEvent> {
+    return this.parts.circle.work.track(this.send(message, place, event, options));
+  }
+
+  /**
+   * In milliseconds. Not before anything that stands in the chat, so that an answer follows its question though the clocks
+   * differ. No two texts of this phone have the same time: it tells them apart.
+   */
+  private async nextTimestamp(place: MeshPlace): Promise<number> {
+    const [newest] = await this.parts.messages.loadMessagesFromDB({ ...place, limit: 1 });
+    const newestTime = (newest?.createTime ?? 0) * 1000;
+    this.lastTimestamp = Math.max(Date.now(), newestTime, this.lastTimestamp + 1);
+    return this.lastTimestamp;
+  }
+
+  /** Who has no name here is known by their key elsewhere: strangers must not learn that it is them. */
+  private get nickname(): string {
+    const { name, pubKey } = this.parts.account.me;
+    return name && name !== shortEncodedPubkey(pubKey) ? name : nameFor(this.currentPeerID);
+  }
+
+  /** Who was meant by texts that waited when the app ended cannot be told any more: their keys are gone. */
+  private async giveUpUnsent(): Promise<void> {
+    const isUnsent = 'WHERE status = ? AND chatType IN (?, ?)';
+    const { meshChannel, meshPrivate } = ChatType;
+    const values = [MessageStatus.sending, meshChannel, meshPrivate];
+    const changes = { status: MessageStatus.failed };
+    await this.parts.circle.database.write(update(MessageDBISAR, changes, isUnsent, values));
+    // Whoever clears the chat may forget it.
+    await this.add(notice(GLOBAL, { kind: 'everybodyNearby' }, { groupId: GLOBAL }));
   }
 
   private async send(
-    message: MeshMessage,
+    message: OutgoingMessage,
+    place: MeshPlace,
     event: Event,
     { alongside = () => [] }: SendOptions,
   ): Promise<OKEvent> {
-    const { groupId = '', receiver = '', content } = message;
-    const chatType = groupId ? ChatType.meshChannel : ChatType.meshPrivate;
-    const record = recordOutgoing(message, event, { groupId, receiver, chatType });
-    await this.circle.database.write(put(MessageDBISAR, record), ...alongside());
+    const chatType = 'receiver' in place ? ChatType.meshPrivate : ChatType.meshChannel;
+    const record = recordOutgoing(message, event, { ...place, chatType });
+    await this.parts.circle.database.write(put(MessageDBISAR, record), ...alongside());
     this.tell(record);
-    const time = Number(event.tags[0]?.[1]);
-    const isSent = await this.mesh.sendMessage(content, addressOf(message), time);
-    const status = isSent ? MessageStatus.sent : MessageStatus.failed;
-    const sent = await this.messages.updateMessage(event.id, { status });
-    if (sent) this.callBacks.contacts.chatMessageUpdateCallBack(sent, event.id);
-    return { eventId: event.id, status: isSent, message: isSent ? '' : 'Nobody is near' };
+    const text = { content: message.content, timestamp: Number(event.tags[0]?.[1]) };
+    if ('receiver' in place)
+      await this.mesh.sendPrivateMessage({ ...text, id: event.id, recipientID: place.receiver });
+    else await this.finish(event.id, await this.mesh.sendBroadcastMessage(text));
+    return { eventId: event.id, status: true, message: '' };
   }
 
-  private async store(message: ChatPayload): Promise<void> {
-    const { channel = GLOBAL, content, isPrivate, senderID, timestamp } = message;
-    await this.showName(senderID, message.senderNickname);
+  private async finish(messageId: string, isSent: boolean): Promise<void> {
+    const { callBacks, messages } = this.parts;
+    const status = isSent ? MessageStatus.sent : MessageStatus.failed;
+    const message = await messages.updateMessage(messageId, { status });
+    if (message) callBacks.contacts.chatMessageUpdateCallBack(message, messageId);
+  }
+
+  /** Channels with names are left out: one that is named like a person would take the place of their chat. */
+  private async store(message: ReceivedChat): Promise<void> {
+    const { channel, content, isPrivate, senderID, senderNickname, timestamp } = message;
+    const { account, blockList } = this.parts;
+    if (channel || !content || blockList.inBlockList(senderID)) return;
+    await this.keepName({ id: senderID, nickname: senderNickname });
     const place = isPrivate
-      ? { receiver: this.account.currentPubKey, chatType: ChatType.meshPrivate }
-      : { groupId: channel, chatType: ChatType.meshChannel };
+      ? { receiver: account.currentPubKey, chatType: ChatType.meshPrivate }
+      : { groupId: GLOBAL, chatType: ChatType.meshChannel };
     await this.add(
       newMessage({
         messageId: `${senderID}-${timestamp}`,
@@ -135,43 +208,57 @@ export class MeshChatService {
     );
   }
 
-  /** Where nobody has written yet, nobody wants to know. */
+  /** Once, until somebody writes again. Where nobody has written yet, nobody wants to know. */
   private async tellNewKeys(peerId: string): Promise<void> {
-    const [last] = await this.messages.loadMessagesFromDB({ receiver: peerId, limit: 1 });
-    if (!last) return;
-    const text = 'They have started anew, or somebody else has taken their name.';
-    const place = { sender: peerId, receiver: this.account.currentPubKey };
-    const id = `${peerId}-keys-${Date.now()}`;
-    await this.add(notice(id, text, { ...place, chatType: ChatType.meshPrivate }));
+    const { account, blockList, messages } = this.parts;
+    const [last] = await messages.loadMessagesFromDB({ receiver: peerId, limit: 1 });
+    if (!last || last.type === MessageType.system || blockList.inBlockList(peerId)) return;
+    const place = { sender: peerId, receiver: account.currentPubKey };
+    const told: Notice = { kind: 'newKeys', people: [peerId] };
+    await this.add(notice(`${peerId}-keys-${Date.now()}`, told, place));
   }
 
-  private async showName(peerId: string, name: string): Promise<void> {
-    if (name && this.account.getUserNotifier(peerId).value.name !== name)
-      await this.account.saveUserToDB(peerId, { name });
+  /** Greetings alone store nobody: a stranger could have thousands of names. */
+  private followName(peer: Peer): void {
+    const { account, circle } = this.parts;
+    const isStored = (account.userCache.get(peer.id)?.value.lastUpdatedTime ?? 0) > 0;
+    if (isStored) circle.work.start('Keeping a name', this.keepName(peer));
+  }
+
+  private async keepName({ id, nickname }: Peer): Promise<void> {
+    const { account } = this.parts;
+    const name = plainName(nickname) || nameFor(id);
+    const known = account.getUserNotifier(id).value;
+    if (known.name === name && known.lastUpdatedTime) return;
+    await account.saveUserToDB(id, { name, lastUpdatedTime: currentUnixTimestampSeconds() });
   }
 
   private async add(message: MessageDBISAR): Promise<void> {
-    if (await this.messages.addMessage(message)) this.tell(message);
+    if (await this.parts.messages.addMessage(message)) this.tell(message);
   }
 
   private tell(message: MessageDBISAR): void {
-    if (message.groupId) this.callBacks.groups.groupMessageCallBack(message);
-    else this.callBacks.contacts.privateChatMessageCallBack(message);
+    const { contacts, groups } = this.parts.callBacks;
+    if (message.groupId) groups.groupMessageCallBack(message);
+    else contacts.privateChatMessageCallBack(message);
   }
 }
 
-function addressOf({ groupId, receiver }: MeshMessage) {
-  return { recipientID: receiver, channel: groupId === GLOBAL ? undefined : groupId };
+/** Nobody can tell from it whose phone it is: each circle has an id that only this device knows. */
+function peerIdOf(pubKey: string, circleId: string): string {
+  return bytesToHex(sha256(utf8ToBytes(pubKey + circleId))).slice(0, 8);
 }
 
 /** A line that nobody has written. */
-function notice(messageId: string, text: string, place: Partial<MessageDBISAR>): MessageDBISAR {
+function notice(messageId: string, told: Notice, place: Partial<MessageDBISAR>): MessageDBISAR {
+  const content = noticeContent.write(told);
   return newMessage({
     messageId,
     type: MessageType.system,
-    content: text,
-    decryptContent: text,
-    createTime: Math.floor(Date.now() / 1000),
+    content,
+    decryptContent: content,
+    createTime: currentUnixTimestampSeconds(),
+    chatType: place.groupId ? ChatType.meshChannel : ChatType.meshPrivate,
     read: true,
     ...place,
   });

@@ -8,7 +8,9 @@ export type NoticeKind =
   | 'left'
   | 'removed'
   | 'notInvited'
-  | 'renamed';
+  | 'renamed'
+  | 'everybodyNearby'
+  | 'newKeys';
 
 /** What the app tells between the messages. Its words are found when it is drawn, and so are people's names. */
 export interface Notice {

@@ -1,0 +1,100 @@
+import type { EncryptionService } from '../encryption/EncryptionService.ts';
+import {
+  BinaryProtocol,
+  chatTypes,
+  EVERYBODY,
+  type MeshChatPacket,
+  PacketType,
+} from '../protocol/BinaryProtocol.ts';
+import {
+  parseCompatiblePayload,
+  type ReceivedChat,
+  safeBytesToString,
+} from '../protocol/chatPayload.ts';
+import { MessagePadding } from '../utils/MessagePadding.ts';
+
+/** What comes next waits until it is handled. */
+export interface RouterCallBacks {
+  onAnnounce(peerId: string, nickname: string): void;
+  /** The keys are stored. Those that the phone had before are none any more. */
+  onKeyExchange(peerId: string, isChanged: boolean, isQuestion: boolean): Promise<void>;
+  onMessageReceived(message: ReceivedChat): Promise<void>;
+}
+
+/** A packet that comes again does so soon. */
+const MOST_REMEMBERED = 5000;
+
+/** Anybody nearby can send anything: what is damaged, forged or for others ends here, in silence. */
+export class MessageRouter {
+  private processedMessageIDs = new Set<string>();
+  private olderMessageIDs = new Set<string>();
+  private lastTurn: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly keys: EncryptionService,
+    private readonly peerID: string,
+    private readonly callBacks: RouterCallBacks,
+  ) {}
+
+  /** One after the other: a message may need the keys that came just before it. */
+  receive(bytes: Uint8Array): Promise<void> {
+    const turn = this.lastTurn.then(() => this.routeMessage(bytes));
+    this.lastTurn = turn.catch(() => {});
+    return turn;
+  }
+
+  private async routeMessage(bytes: Uint8Array): Promise<void> {
+    const packet = BinaryProtocol.decode(bytes);
+    if (!packet?.ttl || packet.senderID === this.peerID || !this.isFirst(packet)) return;
+    const { type, senderID, recipientID = EVERYBODY, payload } = packet;
+    if (type === PacketType.announce)
+      return this.callBacks.onAnnounce(senderID, safeBytesToString(payload));
+    if (type === PacketType.keyExchange) return this.takeKeys(packet);
+    if (!chatTypes.includes(type)) return;
+    if (recipientID === EVERYBODY) return this.takeBroadcast(packet);
+    if (recipientID === this.peerID) return this.takePrivate(packet);
+  }
+
+  private async takeKeys({ senderID, recipientID, payload }: MeshChatPacket): Promise<void> {
+    const before = this.keys.bundleOf(senderID);
+    try {
+      await this.keys.addPeerPublicKey(senderID, payload);
+    } catch {
+      return;
+    }
+    const isChanged = before !== undefined && before !== this.keys.bundleOf(senderID);
+    await this.callBacks.onKeyExchange(senderID, isChanged, recipientID === this.peerID);
+  }
+
+  private async takeBroadcast({ senderID, payload, signature }: MeshChatPacket): Promise<void> {
+    if (!(await this.keys.verify(payload, senderID, signature))) return;
+    const message = parseCompatiblePayload(payload, senderID);
+    if (message) await this.callBacks.onMessageReceived({ ...message, isPrivate: false });
+  }
+
+  /** Some phones leave long texts without padding. */
+  private async takePrivate(packet: MeshChatPacket): Promise<void> {
+    const plain = await this.decrypt(packet);
+    if (!plain) return;
+    const read = (bytes: Uint8Array) => parseCompatiblePayload(bytes, packet.senderID);
+    const message = read(MessagePadding.unpad(plain)) ?? read(plain);
+    if (message) await this.callBacks.onMessageReceived({ ...message, isPrivate: true });
+  }
+
+  /** Without a signature the key itself proves who has written it: only the two phones have it. */
+  private async decrypt({ senderID, payload, signature }: MeshChatPacket) {
+    if (signature && !(await this.keys.verify(payload, senderID, signature))) return undefined;
+    return this.keys.decrypt(payload, senderID).catch(() => undefined);
+  }
+
+  private isFirst(packet: MeshChatPacket): boolean {
+    const id = BinaryProtocol.messageID(packet);
+    if (this.processedMessageIDs.has(id) || this.olderMessageIDs.has(id)) return false;
+    if (this.processedMessageIDs.size === MOST_REMEMBERED) {
+      this.olderMessageIDs = this.processedMessageIDs;
+      this.processedMessageIDs = new Set();
+    }
+    this.processedMessageIDs.add(id);
+    return true;
+  }
+}
