@@ -1,4 +1,5 @@
 import { Client } from '../../src/app/Client.ts';
+import type { Host } from '../../src/app/Host.ts';
 import type { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
 import { CircleApi } from '../../src/chatcore/circle/hosted/CircleApi.ts';
 import type { Operator } from '../../src/chatcore/common/config/Operator.ts';
@@ -17,8 +18,9 @@ export class Person {
   static async signUp(
     operator: Operator,
     privateKey = generate64RandomHexChars(),
+    device: Host = newDevice(),
   ): Promise<Person> {
-    const client = new Client(newDevice(), operator);
+    const client = new Client(device, operator);
     await client.login.loginWithPrivateKey(privateKey);
     return new Person(client, operator);
   }

@@ -3,8 +3,11 @@ import { expect, test, vi } from 'vitest';
 import WebSocket from 'ws';
 import { localOperator } from '../../../../dev/localOperator.ts';
 import { type Peers, startPeers } from '../../../../dev/startPeers.ts';
+import { newDevice } from '../../../../tests/clients/newDevice.ts';
 import { appOf, keepChats, textsIn } from '../../../../tests/clients/openChat.ts';
 import { Person } from '../../../../tests/clients/Person.ts';
+import { MadeUpBluetooth } from '../../../../tests/support/MadeUpBluetooth.ts';
+import type { Host } from '../../../app/Host.ts';
 import { EncryptionService } from '../../../mesh/encryption/EncryptionService.ts';
 import {
   BinaryProtocol,
@@ -297,8 +300,43 @@ nearby('without a radio nobody joins, and what was written can be read', async (
   await expect(newcomer.client.login.joinCircle('', CircleType.meshchat)).rejects.toThrow();
 });
 
-async function enter(peers: Peers, name: string, privateKey?: string): Promise<Person> {
-  const person = await Person.signUp(localOperator(peers), privateKey);
+nearby(
+  'Bluetooth that is off or forbidden comes back, and what has waited goes out',
+  async ({ peers }) => {
+    const air = { phones: new Set<MadeUpBluetooth>(), visits: new Set<never>() };
+    const bluetooth = new MadeUpBluetooth(air, false);
+    const ann = await enter(peers, 'Ann', undefined, { ...newDevice(), bluetooth });
+    const status = ann.client.hub.circleRelayStatus;
+    await expect.poll(() => status.value).toBe(ConnectStatus.closed);
+    const bobsBluetooth = new MadeUpBluetooth(air);
+    bobsBluetooth.longestWrite = 182;
+    const bob = await enter(peers, 'Bob', undefined, { ...newDevice(), bluetooth: bobsBluetooth });
+    bluetooth.set(true);
+    await sees(ann, bob);
+    expect(status.value).toBe(ConnectStatus.open);
+    const toBob = await open(ann, idOf(bob));
+    await toBob.sendText('one');
+    const toAnn = await open(bob, idOf(ann));
+    await reads(toAnn, ['one']);
+
+    bluetooth.set(false);
+    expect(status.value).toBe(ConnectStatus.closed);
+    await toBob.sendText('two');
+    await expect.poll(() => newest(toBob)?.status).toBe('sending');
+    bluetooth.set(true);
+    await reads(toAnn, ['two', 'one']);
+    await expect.poll(() => newest(toBob)?.status).toBe('sent');
+    for (const person of [ann, bob]) await person.leaveCircle();
+  },
+);
+
+async function enter(
+  peers: Peers,
+  name: string,
+  privateKey?: string,
+  device?: Host,
+): Promise<Person> {
+  const person = await Person.signUp(localOperator(peers), privateKey, device);
   keepChats(person);
   await person.client.login.joinCircle('', CircleType.meshchat);
   await person.core.mesh?.updateNickname(name);
