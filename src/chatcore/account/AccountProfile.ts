@@ -97,13 +97,17 @@ export class AccountProfile {
     });
   }
 
-  /** Gives nothing when the circle's relay does not take it. The changes stay here all the same. */
+  /**
+   * Gives nothing when the circle's relay does not take it. The changes stay here all the same, and without a relay that
+   * is all.
+   */
   async updateProfile(changes: Partial<Profile>): Promise<UserDBISAR | undefined> {
     const { connect, relay, signer } = this.circle;
     // Dated at once, so that the last profile changes nothing when it arrives meanwhile. That must be older, also
     // when it comes from a device whose clock is ahead.
     const createdAt = Math.max(currentUnixTimestampSeconds(), this.account.me.lastUpdatedTime + 1);
     const me = await this.account.syncMe({ ...changes, lastUpdatedTime: createdAt });
+    if (!this.circle.hasRelay) return me;
     const profile = profileContent.write(me);
     const event = await Nip1.setMetadata({ profile, createdAt }, signer);
     await inTime(connect.waitForRelayConnection({ relay }), LONGEST_WAIT);

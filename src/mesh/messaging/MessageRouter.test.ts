@@ -26,7 +26,7 @@ beforeEach(() => {
   router = new MessageRouter(ann, 'phone--a', {
     onAnnounce: (_, name) => void heard.push(name),
     onKeyExchange: async (peerId) => void heard.push(`keys of ${peerId}`),
-    onMessageReceived: async ({ content }) => void heard.push(content),
+    onMessageReceived: ({ content }) => void heard.push(content),
   });
 });
 

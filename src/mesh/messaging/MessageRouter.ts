@@ -13,12 +13,11 @@ import {
 } from '../protocol/chatPayload.ts';
 import { MessagePadding } from '../utils/MessagePadding.ts';
 
-/** What comes next waits until it is handled. */
 export interface RouterCallBacks {
   onAnnounce(peerId: string, nickname: string): void;
   /** The keys are stored. Those that the phone had before are none any more. */
   onKeyExchange(peerId: string, isChanged: boolean, isQuestion: boolean): Promise<void>;
-  onMessageReceived(message: ReceivedChat): Promise<void>;
+  onMessageReceived(message: ReceivedChat): void;
 }
 
 /** A packet that comes again does so soon. */
@@ -69,7 +68,7 @@ export class MessageRouter {
   private async takeBroadcast({ senderID, payload, signature }: MeshChatPacket): Promise<void> {
     if (!(await this.keys.verify(payload, senderID, signature))) return;
     const message = parseCompatiblePayload(payload, senderID);
-    if (message) await this.callBacks.onMessageReceived({ ...message, isPrivate: false });
+    if (message) this.callBacks.onMessageReceived({ ...message, isPrivate: false });
   }
 
   /** Some phones leave long texts without padding. */
@@ -78,7 +77,7 @@ export class MessageRouter {
     if (!plain) return;
     const read = (bytes: Uint8Array) => parseCompatiblePayload(bytes, packet.senderID);
     const message = read(MessagePadding.unpad(plain)) ?? read(plain);
-    if (message) await this.callBacks.onMessageReceived({ ...message, isPrivate: true });
+    if (message) this.callBacks.onMessageReceived({ ...message, isPrivate: true });
   }
 
   /** Without a signature the key itself proves who has written it: only the two phones have it. */

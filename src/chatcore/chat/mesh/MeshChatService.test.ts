@@ -133,14 +133,18 @@ nearby('who starts anew is reached again, and the other one is told', async ({ a
   await bob.restartApp();
   keepChats(bob);
   await expect.poll(() => newest(toBob)?.type).toBe('system');
-  const statusOf = (text: string) =>
+  const two = () =>
     toBob.dataController.loaded.value.messages.find(
-      (one) => one.type === 'text' && one.text === text,
-    )?.status;
-  await expect.poll(() => statusOf('two')).toBe('error');
+      (one) => one.type === 'text' && one.text === 'two',
+    );
+  await expect.poll(() => two()?.status).toBe('error');
   await toBob.sendText('three');
   const toAnn = await open(bob, idOf(ann));
   await reads(toAnn, ['three', 'one']);
+
+  const failed = two();
+  if (failed) await toBob.sender.resendMessage(failed);
+  await reads(toAnn, ['two', 'three', 'one']);
 });
 
 nearby('what waits when the app ends is not sent', async ({ ann, bob }) => {
@@ -204,7 +208,7 @@ nearby(
       await reads(await open(device, idOf(ann)), [text]);
     }
     // A greeting of one is no news about the other.
-    phone.core.mesh?.updateNickname('Cid on the phone');
+    await rename(phone, 'Cid on the phone');
     await expect.poll(() => namesNear(ann)).toContain('Cid on the phone');
     await reads(await open(ann, idOf(tablet)), ['to the tablet']);
     expect((await open(ann, idOf(tablet))).dataController.loaded.value.messages).toHaveLength(1);
@@ -277,7 +281,7 @@ nearby('a new name is told, and there after a restart', async ({ ann, bob }) => 
   await (await open(bob, GLOBAL)).sendText('Hi');
   await shows(ann, GLOBAL, 'Hi', 1);
   const bobsId = idOf(bob);
-  await bob.core.mesh?.updateNickname('Bobby');
+  await rename(bob, 'Bobby');
   await expect.poll(() => nameOf(ann, bobsId)).toBe('Bobby');
   expect(MeshChatUserHelper.getCurrentUsers(ann.core)).toContainEqual(
     expect.objectContaining({ pubKey: bobsId, name: 'Bobby' }),
@@ -339,8 +343,12 @@ async function enter(
   const person = await Person.signUp(localOperator(peers), privateKey, device);
   keepChats(person);
   await person.client.login.joinCircle('', CircleType.meshchat);
-  await person.core.mesh?.updateNickname(name);
+  await rename(person, name);
   return person;
+}
+
+function rename({ core }: Person, name: string): Promise<unknown> {
+  return core.account.profile.updateProfile({ name });
 }
 
 function idOf({ core }: Person): string {

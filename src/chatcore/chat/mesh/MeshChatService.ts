@@ -8,6 +8,7 @@ import { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import type { MeshRadio } from '../../../platform/MeshRadio.ts';
+import { inBatches } from '../../../platform/threads/inBatches.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Account } from '../../account/Account.ts';
 import { shortEncodedPubkey } from '../../account/UserDBISAR.ts';
@@ -51,10 +52,16 @@ export class MeshChatService {
   readonly status = new ValueNotifier<ConnectStatus>(ConnectStatus.connecting);
   private readonly mesh: MeshChatPluginService;
   private lastTimestamp = 0;
+  /** In a crowd many texts come at once. */
+  private readonly store = inBatches((texts: ReceivedChat[]) => this.storeAll(texts), {
+    inTurn: true,
+  });
 
   static async open(parts: Parts): Promise<MeshChatService> {
     const service = new MeshChatService(parts, await EncryptionService.create());
     await service.giveUpUnsent();
+    // Whoever clears the chat may forget it.
+    await service.add(notice(GLOBAL, { kind: 'everybodyNearby' }, { groupId: GLOBAL }));
     return service;
   }
 
@@ -66,7 +73,7 @@ export class MeshChatService {
     const peerID = peerIdOf(account.currentPubKey, circle.id);
     this.mesh = new MeshChatPluginService(radio, keys, peerID, () => this.nickname, {
       peerCallBack: (peer) => this.followName(peer),
-      messageCallBack: (message) => this.store(message),
+      messageCallBack: (message) => circle.work.start('Storing a text', this.store(message)),
       deliveredCallBack: (messageId, isSent) => this.finish(messageId, isSent),
       newKeysCallBack: (peerId) => this.tellNewKeys(peerId),
     });
@@ -102,13 +109,6 @@ export class MeshChatService {
     };
     radio.onPeer = (peerId) => mesh.meet(peerId);
     radio.start(this.currentPeerID);
-  }
-
-  /** It is kept, also for the next circle, and told to everybody nearby. */
-  async updateNickname(name: string): Promise<void> {
-    const { account } = this.parts;
-    const now = currentUnixTimestampSeconds();
-    await account.syncMe({ name, lastUpdatedTime: Math.max(now, account.me.lastUpdatedTime + 1) });
   }
 
   /** Fails when it does not fit into one packet. */
@@ -158,8 +158,6 @@ export class MeshChatService {
     const values = [MessageStatus.sending, meshChannel, meshPrivate];
     const changes = { status: MessageStatus.failed };
     await this.parts.circle.database.write(update(MessageDBISAR, changes, isUnsent, values));
-    // Whoever clears the chat may forget it.
-    await this.add(notice(GLOBAL, { kind: 'everybodyNearby' }, { groupId: GLOBAL }));
   }
 
   private async send(
@@ -186,26 +184,33 @@ export class MeshChatService {
     if (message) callBacks.contacts.chatMessageUpdateCallBack(message, messageId);
   }
 
-  /** Channels with names are left out: one that is named like a person would take the place of their chat. */
-  private async store(message: ReceivedChat): Promise<void> {
-    const { channel, content, isPrivate, senderID, senderNickname, timestamp } = message;
-    const { account, blockList } = this.parts;
-    if (channel || !content || blockList.inBlockList(senderID)) return;
-    await this.keepName({ id: senderID, nickname: senderNickname });
-    const place = isPrivate
-      ? { receiver: account.currentPubKey, chatType: ChatType.meshPrivate }
-      : { groupId: GLOBAL, chatType: ChatType.meshChannel };
-    await this.add(
-      newMessage({
-        messageId: `${senderID}-${timestamp}`,
-        sender: senderID,
-        kind: CHAT_MESSAGE,
-        content,
-        decryptContent: content,
-        createTime: believableTime(Math.floor(timestamp / 1000)),
-        ...place,
-      }),
+  private async storeAll(received: ReceivedChat[]): Promise<boolean[]> {
+    const kept = received.filter((message) => this.isWanted(message));
+    const names = new Map(kept.map(({ senderID, senderNickname }) => [senderID, senderNickname]));
+    await Promise.all([...names].map(([id, nickname]) => this.keepName({ id, nickname })));
+    return Promise.all(
+      received.map(async (one) => this.isWanted(one) && this.add(this.recordOf(one))),
     );
+  }
+
+  /** Channels with names are left out: one that is named like a person would take the place of their chat. */
+  private isWanted({ channel, content, senderID }: ReceivedChat): boolean {
+    return !channel && content !== '' && !this.parts.blockList.inBlockList(senderID);
+  }
+
+  private recordOf({ content, isPrivate, senderID, timestamp }: ReceivedChat): MessageDBISAR {
+    const place = isPrivate
+      ? { receiver: this.parts.account.currentPubKey, chatType: ChatType.meshPrivate }
+      : { groupId: GLOBAL, chatType: ChatType.meshChannel };
+    return newMessage({
+      messageId: `${senderID}-${timestamp}`,
+      sender: senderID,
+      kind: CHAT_MESSAGE,
+      content,
+      decryptContent: content,
+      createTime: believableTime(Math.floor(timestamp / 1000)),
+      ...place,
+    });
   }
 
   /** Once, until somebody writes again. Where nobody has written yet, nobody wants to know. */
@@ -233,8 +238,11 @@ export class MeshChatService {
     await account.saveUserToDB(id, { name, lastUpdatedTime: currentUnixTimestampSeconds() });
   }
 
-  private async add(message: MessageDBISAR): Promise<void> {
-    if (await this.parts.messages.addMessage(message)) this.tell(message);
+  /** Answers whether it is new. */
+  private async add(message: MessageDBISAR): Promise<boolean> {
+    const isNew = await this.parts.messages.addMessage(message);
+    if (isNew) this.tell(message);
+    return isNew;
   }
 
   private tell(message: MessageDBISAR): void {
