@@ -23,7 +23,6 @@ import { CircleFiles } from '../vl_common/upload/CircleFiles.ts';
 import { FileServerModel } from '../vl_common/upload/FileServerModel.ts';
 import { AppConfigHelper } from '../vl_common/utils/AppConfigHelper.ts';
 import type { Host } from './Host.ts';
-import { radioOf } from './radioOf.ts';
 
 /** The whole app without its screens. Clients share nothing: two of them fit into one process. */
 export class Client {
@@ -57,6 +56,7 @@ export class Client {
     );
     if (useTorNetworkNotifier.value) this.tor.initialize().catch(console.error);
     useTorNetworkNotifier.subscribe(() => this.changeWay());
+    const wayNearby = host.bluetooth ?? operator.meshHubUrl;
     const endpoints = Object.values(operator.endpoints);
     const hostAliases = new Map(endpoints.map(({ address, alias = '' }) => [address, alias]));
     const gate = new VLHttpOverrides(
@@ -67,7 +67,12 @@ export class Client {
     );
     this.needs = {
       operator,
-      openRadio: radioOf(host.bluetooth, operator, (url) => gate.openSocket(url)),
+      openRadio: wayNearby
+        ? async () => {
+            const { openRadio } = await import('./openRadio.ts');
+            return openRadio(wayNearby, (url) => gate.openSocket(url));
+          }
+        : undefined,
       hostAliases,
       nostr: host.threads.runOtherTask,
       openStorage: (name, keyHex, tables) =>
