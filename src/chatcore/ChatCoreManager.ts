@@ -108,7 +108,6 @@ export class ChatCoreManager {
     const services: Starting[] = [
       this.circleConfig,
       this.tenant,
-      this.relays,
       this.groups,
       this.calling,
       this.contacts,

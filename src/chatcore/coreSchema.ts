@@ -1,4 +1,3 @@
-import { RelayDBISAR } from './account/RelayDBISAR.ts';
 import { UserDBISAR } from './account/UserDBISAR.ts';
 import { CallMessage } from './chat/calls/CallMessage.ts';
 import { ChannelDBISAR } from './chat/channels/ChannelDBISAR.ts';
@@ -40,7 +39,6 @@ export const coreSchema = [
   schemaOf(ModerationDBISAR),
   schemaOf(NoteDBISAR),
   schemaOf(NotificationDBISAR),
-  schemaOf(RelayDBISAR),
   schemaOf(RelayGroupDBISAR),
   schemaOf(SecretSessionDBISAR),
   schemaOf(UserDBISAR),

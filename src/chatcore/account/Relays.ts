@@ -1,14 +1,9 @@
 import type { OpenCircle } from '../circle/OpenCircle.ts';
-import { newRecord } from '../common/database/recordType.ts';
-import { notInFuture } from '../common/network/notInFuture.ts';
 import { RelayKind } from '../common/network/RelayKind.ts';
 import type { Account } from './Account.ts';
-import { RelayDBISAR } from './RelayDBISAR.ts';
 
-/** The relays that the signed-in user has chosen, and how far events of each have been taken. */
+/** The relays that the signed-in user has chosen. */
 export class Relays {
-  private readonly records = new Map<string, RelayDBISAR>();
-
   constructor(
     private readonly circle: OpenCircle,
     private readonly account: Account,
@@ -16,28 +11,6 @@ export class Relays {
     account.whenMineChanges(['dmRelayList'], () => this.connectDMRelays());
     const lists = ['inboxRelayList', 'outboxRelayList'] as const;
     account.whenMineChanges(lists, () => this.connectInboxOutboxRelays());
-  }
-
-  async init(): Promise<void> {
-    const relays = await this.circle.database.find(RelayDBISAR);
-    for (const relay of relays) this.records.set(relay.url, relay);
-  }
-
-  /** 0 for a relay that is not known. */
-  getFriendRequestUntil(relay: string): number {
-    return notInFuture(this.records.get(relay)?.friendRequestUntil ?? 0);
-  }
-
-  /** Until `syncRelaysToDB` it is kept in memory only. */
-  setFriendRequestUntil(time: number, relay: string): void {
-    const until = Math.max(this.getFriendRequestUntil(relay), notInFuture(time));
-    const record = newRecord(RelayDBISAR, { url: relay, friendRequestUntil: until });
-    this.records.set(relay, record);
-  }
-
-  syncRelaysToDB(relay: string): void {
-    const record = this.records.get(relay);
-    if (record) this.circle.database.saveToDB(RelayDBISAR, record);
   }
 
   private connectDMRelays(): void {
