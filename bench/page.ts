@@ -7,6 +7,7 @@ import { openGiftWraps, readEvents } from './events.ts';
 import { groups } from './groups.ts';
 import { hub } from './hub.ts';
 import { lockFile } from './lockFile.ts';
+import { moveMessages } from './moveMessages.ts';
 import { openDatabase } from './openDatabase.ts';
 import { readChats } from './readChats.ts';
 import { readMessages } from './readMessages.ts';
@@ -27,6 +28,7 @@ const measurements = {
   readChats: () => readChats(client),
   readMessages,
   saveMessages,
+  moveMessages: () => moveMessages(host),
   groups: () => groups(host),
   chatInGroups: (relays: string[]) => chatInGroups(client, relays),
   readUsers: () => readUsers(client),

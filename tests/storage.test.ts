@@ -1,6 +1,7 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { type BrowserContext, chromium, type Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { chromiumOptions } from './support/chromiumOptions.ts';
@@ -13,6 +14,7 @@ declare let storage: Awaited<ReturnType<OpenStorage>>;
 const KILLS = 20;
 /** The others end the tab alone, which holds the files and writes them. */
 const BROWSER_KILLS = 4;
+const MOVES = 10;
 const SECRET = `This is nobody's business: ${crypto.randomUUID()}`;
 
 const directory = mkdtempSync(join(tmpdir(), 'storage-'));
@@ -92,12 +94,29 @@ function filesHolding(text: string, phone: string): string[] {
     .filter((file) => readFileSync(file).includes(text));
 }
 
+test('whoever is killed while an earlier version’s messages move finds all chats, each once', async () => {
+  const phone = await openPhone('older');
+  let page = await openPage(phone);
+  const enter = (circle: string) => page.evaluate((name) => storage.enter(name), circle);
+  const leaveOlder = (circle: string) => page.evaluate((name) => storage.leaveOlder(name), circle);
+  await leaveOlder('user-0');
+  const { duration, counts } = await enter('user-0');
+  expect(counts).toEqual([{ messages: 3001, chats: 31, older: 0 }]);
+  for (let i = 1; i < MOVES; i++) {
+    const circle = `user-${i}`;
+    await leaveOlder(circle);
+    enter(circle).catch(() => {}); // ends with the page
+    await sleep((duration * i) / MOVES);
+    await crash(page, 'Page.crash', new Promise((resolve) => page.once('crash', resolve)));
+    page = await openPage(phone);
+    expect(await enter(circle)).toMatchObject({ counts });
+  }
+  await phone.close();
+}, 60_000);
+
 test('on a full device everything saved is still found, and written once there is space', async () => {
   const phone = await openPhone('full');
-  const session = await phone.newCDPSession(await phone.newPage());
-  const { origin } = new URL(served.url);
-  const limitTo = (quotaSize?: number) =>
-    session.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
+  const limitTo = await limiterOf(phone);
   const lengths = () => storage.texts().then((texts) => texts.map(({ length }) => length));
 
   let page = await openPage(phone);
@@ -115,3 +134,25 @@ test('on a full device everything saved is still found, and written once there i
   expect(await page.evaluate(lengths)).toEqual([2e7]);
   await phone.close();
 }, 60_000);
+
+test('on a full device a circle opens, and its older messages come once there is space', async () => {
+  const phone = await openPhone('full of older ones');
+  const page = await openPage(phone);
+  const limitTo = await limiterOf(phone);
+  const enter = () => page.evaluate(() => storage.enter('user-home'));
+  await enter();
+  await page.evaluate(() => storage.leaveOlder('user-home'));
+  await limitTo(1);
+  expect((await enter()).counts).toMatchObject([{ messages: 0 }]);
+  await limitTo();
+  expect((await enter()).counts).toMatchObject([{ messages: 3001, older: 0 }]);
+  await phone.close();
+}, 60_000);
+
+/** Gives what sets how many bytes the page may store, or that it may store all it wants. */
+async function limiterOf(phone: BrowserContext) {
+  const session = await phone.newCDPSession(await phone.newPage());
+  const { origin } = new URL(served.url);
+  return (quotaSize?: number) =>
+    session.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
+}

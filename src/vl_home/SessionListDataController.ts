@@ -34,6 +34,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     );
     this.stopObserving = hub.addObserver(this);
     hub.sessions = this;
+    this.inBackground(this.showMissingTexts());
   }
 
   /** From then on nothing changes any more. */
@@ -240,6 +241,13 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     const row = await this.rows.get(chatId);
     if (row?.createTime === message.createTime * 1000) return this.showNewestMessage(chatId);
     await this.rows.change({ chatId, changesOf: (newest) => this.changesBy(message, newest) });
+  }
+
+  /** Chats of earlier versions have come without their newest message. */
+  private async showMissingTexts(): Promise<void> {
+    const rows = await this.rows.all();
+    for (const { chatId, content } of rows)
+      if (content === undefined) await this.showNewestMessage(chatId);
   }
 
   /** The row may show one of the messages that are gone. */

@@ -1,14 +1,26 @@
 import { browserHost } from '../../src/app/browserHost.ts';
 import { DBISAR } from '../../src/chatcore/common/database/DBISAR.ts';
 import { put, recordType, schemaOf } from '../../src/chatcore/common/database/recordType.ts';
+import { coreSchema } from '../../src/chatcore/coreSchema.ts';
+import { ChatSessionModelISAR } from '../../src/vl_common/hub/ChatSessionModelISAR.ts';
+import {
+  addOlder,
+  addOlderMessages,
+  createOlder,
+  type OlderTableName,
+  olderRows,
+} from './olderDatabase.ts';
 
 const Sent = recordType('Sent', 'id', { id: 'integer', text: 'text' });
 const Received = recordType('Received', 'id', { id: 'integer', text: 'text' });
 const AT_ONCE = 10;
 
+const KEY = 'a1'.repeat(32);
+
 async function openStorage() {
   const tables = [schemaOf(Sent), schemaOf(Received)];
-  const file = await browserHost().storage.open('tested', 'a1'.repeat(32), tables);
+  const host = browserHost();
+  const file = await host.storage.open('tested', KEY, tables);
   const database = new DBISAR(file);
   return {
     save: (text: string) => database.saveToDB(Sent, { id: 0, text }),
@@ -20,6 +32,31 @@ async function openStorage() {
       const counts = await Promise.all([database.find(Sent), database.find(Received)]);
       const [check] = await file.read('PRAGMA integrity_check');
       return { counts: counts.map(({ length }) => length), state: check?.integrity_check };
+    },
+
+    /** A circle as an earlier version has left it. */
+    async leaveOlder(circle: string): Promise<void> {
+      const older = await host.storage.open(circle, KEY, []);
+      const tables = Object.keys(olderRows) as OlderTableName[];
+      await older.write([
+        ...tables.flatMap((table) => [createOlder(table), addOlder(table, olderRows[table])]),
+        addOlderMessages(3000, 30),
+      ]);
+      await older.close();
+    },
+
+    /** Gives how many milliseconds it took, and what is there: messages, chats, and older tables. */
+    async enter(circle: string) {
+      const start = performance.now();
+      const schema = [...coreSchema, schemaOf(ChatSessionModelISAR)];
+      const { database } = await host.storage.openStorage(circle, KEY, schema);
+      const duration = performance.now() - start;
+      const counts = await database.read(`SELECT
+        (SELECT count(*) FROM MessageDBISAR) AS messages,
+        (SELECT count(*) FROM ChatSessionModelISAR) AS chats,
+        (SELECT count(*) FROM sqlite_master WHERE name GLOB '*DB' AND name <> 'ZapsDB') AS older`);
+      await database.close();
+      return { duration, counts };
     },
 
     /** Says after each transaction how much there is in both collections. */

@@ -1,0 +1,51 @@
+import {
+  emptyValueOf,
+  type Fields,
+  type Kind,
+  type RecordType,
+  withoutMark,
+} from './recordType.ts';
+
+/** A table of earlier versions, and the records that take its place. */
+export interface OlderTable {
+  name: string;
+  record: RecordType;
+  /** Its columns that are called like no field of the record. */
+  columns?: Fields;
+  /** SQL for the fields that are not simply the column of that name: another one, or what follows from several. */
+  changed?: Record<string, string>;
+  /** Something else that `changed` needs. */
+  join?: string;
+  /** Which rows are worth a record. Without it: all that have its key. */
+  condition?: string;
+}
+
+/**
+ * SQL for what a column holds, or else `empty`: older columns took everything. SQLite sorts numbers before all texts
+ * and bytes after them, and says neither of NULL.
+ */
+const readers: Record<Kind, (column: string, empty: string) => string> = {
+  text: (column, empty) => `iif(${column} < x'', ${column}, ${empty})`,
+  integer: (column, empty) => `iif(${column} < '', CAST(${column} AS INTEGER), ${empty})`,
+  real: (column, empty) => `iif(${column} < '', ${column}, ${empty})`,
+  truth: (column, empty) => `iif(${column} < '', ${column} > 0, ${empty})`,
+  texts: (column, empty) => `CASE WHEN ${column} < x'' AND json_valid(${column})
+    THEN CASE json_type(${column}) WHEN 'array' THEN (
+      SELECT json_group_array(ifnull(CAST(value AS TEXT), '')) FROM json_each(${column})
+    ) ELSE ${empty} END ELSE ${empty} END`,
+  bytes: (column, empty) => `iif(${column} >= x'', ${column}, ${empty})`,
+};
+
+/** SQL that gives the older rows as the records they become. `stored` are the columns that the table really has. */
+export function selectOlder(table: OlderTable, stored: string[]): string {
+  const { name, record, columns, changed = {}, join = '' } = table;
+  const read = Object.entries({ ...record.fields, ...columns }).map(([column, kind]) => {
+    const empty = emptyValueOf(kind);
+    const value = readers[withoutMark(kind)](`"${column}"`, empty);
+    return `${stored.includes(column) ? value : empty} AS "${column}"`;
+  });
+  const sqlFor = (field: string) => changed[field] ?? `"${field}"`;
+  const values = Object.keys(record.fields).map((field) => `${sqlFor(field)} AS "${field}"`);
+  const { condition = `${sqlFor(record.key)} <> ''` } = table;
+  return `SELECT ${values} FROM (SELECT ${read} FROM "${name}") ${join} WHERE ${condition}`;
+}
