@@ -56,7 +56,7 @@ async function receiveAll(
   let received = 0;
   await new Promise<void>((caughtUp) => {
     new CatchUp(connect, database, work).follow({
-      kind: 445,
+      kinds: [445],
       by: '#h',
       sources: () => [group],
       relayKinds: [RelayKind.circleRelay],

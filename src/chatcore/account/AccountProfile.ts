@@ -46,7 +46,7 @@ export class AccountProfile {
   /** Keeps up with what these people change about themselves. Gives the function to call when they are others. */
   follow(people: () => string[]): () => void {
     const feed = this.circle.catchUp.follow({
-      kind: 0,
+      kinds: [0],
       by: 'authors',
       sources: () => people().slice(-MOST_ASKED),
       relayKinds: profileRelays,

@@ -5,7 +5,7 @@ import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { trace } from '../../../nostr/trace.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import { RelayKind } from '../../common/network/RelayKind.ts';
+import { receivingRelays } from '../../common/network/RelayKind.ts';
 import { isAcceptedEventKind } from '../../reducedFeatures.ts';
 import type { Messages } from '../messages/Messages.ts';
 import { BlockList } from './BlockList.ts';
@@ -13,13 +13,6 @@ import { PrivateChat, type PrivateChatCallBacks } from './PrivateChat.ts';
 
 /** Gift wraps carry times of up to two days ago. */
 const THREE_DAYS = 3 * 86_400;
-
-const privateRelays: RelayKind[] = [
-  RelayKind.inbox,
-  RelayKind.dm,
-  RelayKind.general,
-  RelayKind.circleRelay,
-];
 
 /** An event that was inside another one, for the user's eyes only. */
 export interface PrivateEvent {
@@ -61,10 +54,10 @@ export class Contacts {
 
   async init(): Promise<void> {
     this.circle.catchUp.follow({
-      kind: GIFT_WRAP,
+      kinds: [GIFT_WRAP],
       by: '#p',
       sources: () => [this.circle.signer.publicKey],
-      relayKinds: privateRelays,
+      relayKinds: receivingRelays,
       overlap: { entering: THREE_DAYS, returning: THREE_DAYS },
       receive: async (wraps, relay) => {
         await Promise.all(wraps.map((wrap) => this.receive(wrap, relay)));

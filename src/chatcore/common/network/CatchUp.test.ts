@@ -30,7 +30,7 @@ function follow(
   { handle, heard = [], ...feed }: Partial<Follower> = {},
 ) {
   const followed = person.core.circle.catchUp.follow({
-    kind: GROUP_EVENT,
+    kinds: [GROUP_EVENT],
     by: '#h',
     sources: () => groups,
     relayKinds: [RelayKind.circleRelay],

@@ -3,10 +3,10 @@ import type { RelayKind } from './RelayKind.ts';
 
 /** What a service wants to get, also what was sent while nobody was there. */
 export interface Feed {
-  kind: number;
-  /** How a relay finds the events of a source: by the tag that names whom they are for, or by their author. */
-  by: '#h' | '#p' | 'authors';
-  /** The groups or keys whose events are wanted. */
+  kinds: number[];
+  /** How a relay finds the events of a source: by the tag that names whom or what they are for, or by their author. */
+  by: '#e' | '#h' | '#p' | '#P' | 'authors';
+  /** The events, groups or keys whose events are wanted. */
   sources(): string[];
   /** On which relays: all with one of these roles. */
   relayKinds: RelayKind[];

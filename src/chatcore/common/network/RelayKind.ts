@@ -17,3 +17,11 @@ export const RelayKind = {
 } as const;
 
 export type RelayKind = (typeof RelayKind)[keyof typeof RelayKind];
+
+/** Where others leave what the user is to see. */
+export const receivingRelays: RelayKind[] = [
+  RelayKind.inbox,
+  RelayKind.dm,
+  RelayKind.general,
+  RelayKind.circleRelay,
+];

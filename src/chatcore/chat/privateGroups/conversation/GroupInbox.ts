@@ -25,7 +25,7 @@ export class GroupInbox {
 
   start(): void {
     this.feed = this.parts.circle.catchUp.follow({
-      kind: GROUP_EVENT,
+      kinds: [GROUP_EVENT],
       by: '#h',
       sources: () => this.groupIds(),
       relayKinds: [RelayKind.circleRelay],

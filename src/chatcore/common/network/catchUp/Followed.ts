@@ -172,6 +172,6 @@ export class Followed {
   }
 
   private nameOf(relay: string, source: string): string {
-    return `${relay} ${this.feed.kind} ${source}`;
+    return `${relay} ${this.feed.kinds} ${source}`;
   }
 }

@@ -23,7 +23,7 @@ export class Round {
   constructor(
     private readonly connect: Connect,
     private readonly relay: string,
-    private readonly feed: Pick<Feed, 'kind' | 'by'>,
+    private readonly feed: Pick<Feed, 'kinds' | 'by'>,
     readonly sources: readonly string[],
     private readonly listener: RoundListener,
   ) {}
@@ -102,7 +102,7 @@ export class Round {
   }
 
   private filter(sources: readonly string[]): Filter {
-    return { kinds: [this.feed.kind], [this.feed.by]: sources };
+    return { kinds: this.feed.kinds, [this.feed.by]: sources };
   }
 }
 
