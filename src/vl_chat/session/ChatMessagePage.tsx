@@ -1,10 +1,12 @@
 import type { OpenChatOptions } from '../../vl_common/FeatureModules.ts';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { kindOf } from '../../vl_common/hub/chatKinds.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { keyOfSession } from '../manager/ChatTypeKey.ts';
 import { ChatGroupMessagePage } from './ChatGroupMessagePage.tsx';
 import { PrivateChatMessagePage } from './PrivateChatMessagePage.tsx';
+import { ReadOnlyMessagePage } from './ReadOnlyMessagePage.tsx';
 
 /** The one door into a conversation. */
 export const ChatMessagePage = {
@@ -21,14 +23,17 @@ export const ChatMessagePage = {
     const chat = ChatGeneralHandler.open(app, core, session, key, anchorMsgId);
     chat.isForWriting = isForWriting;
     core.circle.work.start('Opening a conversation', chat.initializeMessage(shared));
-    const page =
-      'groupId' in key && core.circle.hasRelay ? (
-        <ChatGroupMessagePage key={session.chatId} chat={chat} groupId={key.groupId} />
-      ) : (
-        <PrivateChatMessagePage key={session.chatId} chat={chat} />
-      );
     const { navigator } = app;
+    const page = <PageOf key={session.chatId} chat={chat} />;
     await (isPushWithReplace ? navigator.pushReplacement(page) : navigator.pushPage(page));
     chat.dispose();
   },
 };
+
+function PageOf({ chat }: { chat: ChatGeneralHandler }) {
+  const key = keyOfSession(chat.session);
+  if (!kindOf(chat.session).canWrite) return <ReadOnlyMessagePage chat={chat} />;
+  if ('groupId' in key && chat.core.circle.hasRelay)
+    return <ChatGroupMessagePage chat={chat} groupId={key.groupId} />;
+  return <PrivateChatMessagePage chat={chat} />;
+}

@@ -1,5 +1,6 @@
 import { Nip27 } from '../../nostr/codecs/identifiers/Nip27.ts';
 import type { ChatUIConfig } from '../../vl_chat_ui/chat/ChatUIConfig.ts';
+import { kindOf } from '../../vl_common/hub/chatKinds.ts';
 import { CustomMessage } from '../bubble/CustomMessage.tsx';
 import { LinkPreview } from '../bubble/LinkPreview.tsx';
 import { PersonCard } from '../bubble/PersonCard.tsx';
@@ -16,12 +17,20 @@ import { SystemMessage } from './SystemMessage.tsx';
 /** What this app puts into the conversation view. */
 export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
   const { app, core, gestures, menu, session } = chat;
+  const { canWrite } = kindOf(session);
   return {
-    avatarBuilder: ({ author }) => (
-      <HeldToMention chat={chat} pubkey={author.id}>
+    avatarBuilder: ({ author }) => {
+      const avatar = (
         <AuthorAvatar author={author} app={app} chatId={chat.otherUser && session.chatId} />
-      </HeldToMention>
-    ),
+      );
+      return canWrite ? (
+        <HeldToMention chat={chat} pubkey={author.id}>
+          {avatar}
+        </HeldToMention>
+      ) : (
+        avatar
+      );
+    },
     contextMenuBuilder: (message, bubble) => (
       <MessageLongPressMenu chat={chat} message={message}>
         {bubble}
@@ -54,7 +63,7 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
     },
     onMessageTap: gestures.messagePressHandler,
     onMessageStatusTap: (message) => void gestures.messageStatusPressHandler(message),
-    onSwipeToReply: gestures.quoteMenuItemPressHandler,
+    onSwipeToReply: canWrite ? gestures.quoteMenuItemPressHandler : undefined,
     onLinkTap: gestures.linkPressHandler,
     opensNostrLinks: app.client.needs.operator.nostrWebGatewayPrefix !== undefined,
   };

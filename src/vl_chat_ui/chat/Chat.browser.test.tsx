@@ -241,6 +241,13 @@ test('where nobody can write there is a button instead of the field', async () =
   expect(onTap).toHaveBeenCalledOnce();
 });
 
+test('where nobody ever writes a sentence says so', async () => {
+  await showChat([], { bottomHintParam: { text: 'You can only read here' } });
+  expect(field.query()).toBeNull();
+  expect(page.getByRole('button').query()).toBeNull();
+  await expect.element(page.getByText('You can only read here')).toBeVisible();
+});
+
 test('a message that cannot be drawn leaves all others where they are', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue();
   const customMessageBuilder = () => {

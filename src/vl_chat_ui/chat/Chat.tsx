@@ -13,7 +13,8 @@ import { ChatList, type ChatListProps, type ChatListState } from './ChatList.tsx
 /** What stands in place of the input bar where nobody can write. */
 export interface ChatHintParam {
   text: string;
-  onTap: () => void;
+  /** Makes a button of it. */
+  onTap?: () => void;
 }
 
 export interface ChatState extends ChatListState {
@@ -87,11 +88,7 @@ export function Chat(props: ChatProps) {
         </div>
       )}
       {bottomHintParam ? (
-        <div className={styles.hint}>
-          <KnButton.filled expanded onTap={bottomHintParam.onTap}>
-            {bottomHintParam.text}
-          </KnButton.filled>
-        </div>
+        <BottomHint {...bottomHintParam} />
       ) : (
         <Input
           field={input}
@@ -105,6 +102,20 @@ export function Chat(props: ChatProps) {
           onContentInserted={props.onContentInserted}
           voiceRecorder={props.voiceRecorder}
         />
+      )}
+    </div>
+  );
+}
+
+function BottomHint({ text, onTap }: ChatHintParam) {
+  return (
+    <div className={styles.hint}>
+      {onTap ? (
+        <KnButton.filled expanded onTap={onTap}>
+          {text}
+        </KnButton.filled>
+      ) : (
+        <KnText.bodyMedium colorToken={ColorToken.onSurfaceVariant}>{text}</KnText.bodyMedium>
       )}
     </div>
   );

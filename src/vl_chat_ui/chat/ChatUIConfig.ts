@@ -26,7 +26,8 @@ export interface ChatUIConfig {
   /** For a text this means: show all of it. Only a card, and one that its bubble cuts, can be tapped. */
   onMessageTap: (message: UIMessage) => void;
   onMessageStatusTap: (message: UIMessage) => void;
-  onSwipeToReply: (message: UIMessage) => void;
+  /** Left out where nobody can write. */
+  onSwipeToReply?: ((message: UIMessage) => void) | undefined;
   /** `https:`, `http:`, `mailto:` or `nostr:`. */
   onLinkTap: (url: string) => void;
   /** Where nothing can open a link with `nostr:`, it is drawn as text. */

@@ -15,10 +15,11 @@ interface MessageProps {
 export function Message({ message, uiConfig }: MessageProps) {
   const { isMe, status, showsProgress, reactions = [] } = message;
   const isOnItsWay = status === UIMessageStatus.sending || status === UIMessageStatus.error;
+  const { onSwipeToReply } = uiConfig;
   return (
     <SwipeToReply
       id={message.id}
-      onSwipe={isOnItsWay ? undefined : () => uiConfig.onSwipeToReply(message)}
+      onSwipe={isOnItsWay || !onSwipeToReply ? undefined : () => onSwipeToReply(message)}
     >
       <div className={`${styles.row} ${isMe ? styles.own : ''}`}>
         {!isMe && uiConfig.avatarBuilder(message)}
