@@ -1,21 +1,38 @@
 import { test as base, type TestContext } from 'vitest';
-import { localOperator } from '../../dev/localOperator.ts';
+import { localFeatures, localOperator } from '../../dev/localOperator.ts';
 import { type Peers, startPeers } from '../../dev/startPeers.ts';
+import type { Operator } from '../../src/chatcore/common/config/Operator.ts';
 import { Person } from './Person.ts';
 
 /** Each test names the people it needs. They are signed in, each on a device of their own, in the local relay's circle. */
 export const test = base.extend<{
   peers: Peers;
+  operator: Operator;
   ann: Person;
   bob: Person;
   cid: Person;
   dan: Person;
 }>({
   peers: servePeers,
+  operator: async ({ peers }, use) => use(localOperator(peers)),
   ann: enterCircle,
   bob: enterCircle,
   cid: enterCircle,
   dan: enterCircle,
+});
+
+/** The same, where the operator has opened the circles to the rest of Nostr. */
+export const extendedTest = test.extend<{ operator: Operator }>({
+  operator: async ({ peers }, use) =>
+    use({ ...localOperator(peers), extendedFeatures: localFeatures(peers.fileUrl) }),
+});
+
+/** Where the operator has not, whatever the variable says. */
+export const reducedTest = test.extend<{ operator: Operator }>({
+  operator: async ({ peers }, use) => {
+    const { extendedFeatures: _, ...operator } = localOperator(peers);
+    await use(operator);
+  },
 });
 
 async function servePeers(
@@ -28,10 +45,10 @@ async function servePeers(
 }
 
 async function enterCircle(
-  { peers }: { peers: Peers },
+  { peers, operator }: { peers: Peers; operator: Operator },
   use: (person: Person) => Promise<void>,
 ): Promise<void> {
-  const person = await Person.signUp(localOperator(peers));
+  const person = await Person.signUp(operator);
   await person.enterCircle(peers.relayUrl);
   await use(person);
   await person.leaveCircle();

@@ -34,6 +34,13 @@ export class EventCache {
     this.save(event, relay);
   }
 
+  /** For events of which nothing is left here: they may come again. */
+  async forget(eventIds: readonly string[]): Promise<void> {
+    for (const eventId of eventIds) this.seenEventIds.delete(eventId);
+    const isOneOf = 'WHERE eventId IN (SELECT value FROM json_each(?))';
+    await this.database?.write(remove(EventDBISAR, isOneOf, [JSON.stringify(eventIds)]));
+  }
+
   /**
    * Gives the event to `handle` unless that has been done. Only what has been handled is stored: after a failure, or
    * a crash, the event may come again, unless it can never be read. For an event that was inside another one, call

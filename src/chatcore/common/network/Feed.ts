@@ -6,12 +6,17 @@ export interface Feed {
   kinds: number[];
   /** How a relay finds the events of a source: by the tag that names whom or what they are for, or by their author. */
   by: '#e' | '#h' | '#p' | '#P' | 'authors';
-  /** The events, groups or keys whose events are wanted. */
-  sources(): string[];
+  /** The events, groups or keys whose events are wanted from this relay. */
+  sources(relay: string): string[];
   /** On which relays: all with one of these roles. */
   relayKinds: RelayKind[];
   /** In seconds: how much older than its arrival an event's time may be, when the circle is entered, and later. */
   overlap: { entering: number; returning: number };
+  /**
+   * Where anybody may have written for years, only so many of a source's events come by themselves, the newest.
+   * `Followed.fetchSince` brings older ones.
+   */
+  newest?: number;
   /** Events with the same name are given in turn, the oldest first. Without names: side by side. */
   turnOf?(event: Event): string;
   /**

@@ -70,6 +70,42 @@ export class Followed {
     this.renew();
   }
 
+  /**
+   * For a source that is not wanted any more, when nothing is left here of what it has sent: should it be wanted again, it
+   * begins anew.
+   */
+  forget(source: string): void {
+    this.beginAll(); // or what is under way would move its marks once more
+    for (const relay of this.connect.webSockets.keys())
+      this.marks.moveBack(this.nameOf(relay, source), 0);
+  }
+
+  /**
+   * Brings older events of a source of which only the newest have come, unless everything since this time is here.
+   * Answers whether there may be still older ones.
+   */
+  async fetchSince(source: string, time: number): Promise<boolean> {
+    const rounds = [...this.rounds].filter(([, { sources }]) => sources.includes(source));
+    const fetching = rounds.map(async ([relay, round]) => {
+      const name = this.nameOf(relay, source);
+      const start = this.marks.getStart(name);
+      if (start <= time) return false;
+      const { count, oldest, handling } = await round.fetchNewest(source, { until: start });
+      await Promise.allSettled(handling);
+      // One second may fill a whole page: what else it has is given up, and not all that is older.
+      this.marks.setStart(name, count ? Math.min(oldest, start - 1) : 0);
+      return count > 0;
+    });
+    const answers = await Promise.allSettled(fetching);
+    return answers.some((answer) => answer.status === 'fulfilled' && answer.value);
+  }
+
+  /** Whatever is older than what has come is not wanted any more. */
+  giveUpOlder(source: string): void {
+    for (const relay of this.connect.webSockets.keys())
+      this.marks.setStart(this.nameOf(relay, source), 0);
+  }
+
   private readonly statusChanged: ConnectStatusListener = (relay, status, relayKinds) => {
     if (status !== ConnectStatus.open) {
       this.rounds.delete(relay);
@@ -89,9 +125,10 @@ export class Followed {
 
   private begin(relay: string): void {
     const last = this.rounds.get(relay);
-    const round: Round = new Round(this.connect, relay, this.feed, this.feed.sources(), {
+    const round: Round = new Round(this.connect, relay, this.feed, this.feed.sources(relay), {
       callBack: (event) => this.deliveries.deliver(event, relay),
       ended: () => this.incomplete(relay, round),
+      cut: (source, oldest) => this.marks.setStart(this.nameOf(relay, source), oldest),
     });
     this.rounds.set(relay, round);
     this.isCaughtUp = false;

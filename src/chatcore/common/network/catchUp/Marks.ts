@@ -34,6 +34,15 @@ export class Marks {
     if (until < this.get(source)) this.set(source, until);
   }
 
+  /** From this time on nothing is missing; 0 where all is here that the source has ever sent. */
+  getStart(source: string): number {
+    return this.marks.get(startOf(source)) ?? 0;
+  }
+
+  setStart(source: string, start: number): void {
+    this.set(startOf(source), start);
+  }
+
   /** An event could not be handled. If the device is full, the database finds out with this, and when it is over. */
   saveAgain(source: string): void {
     this.set(source, this.get(source));
@@ -50,4 +59,8 @@ export class Marks {
     this.marks.set(source, until);
     this.database.saveToDB(MarkDBISAR, { source, until });
   }
+}
+
+function startOf(source: string): string {
+  return `${source} start`;
 }

@@ -8,6 +8,17 @@ export interface RoundListener {
   callBack: EventCallBack;
   /** What comes now does not come any more. */
   ended(): void;
+  /** Of this source only the newest events have come. Before this time there may be others. */
+  cut(source: string, oldest: number): void;
+}
+
+/** What a relay has given. */
+interface Page {
+  count: number;
+  /** The time of the oldest one, infinity when there is none. */
+  oldest: number;
+  /** Of those that were not known. */
+  handling: (void | Promise<void>)[];
 }
 
 /**
@@ -23,7 +34,7 @@ export class Round {
   constructor(
     private readonly connect: Connect,
     private readonly relay: string,
-    private readonly feed: Pick<Feed, 'kinds' | 'by'>,
+    private readonly feed: Pick<Feed, 'kinds' | 'by' | 'newest'>,
     readonly sources: readonly string[],
     private readonly listener: RoundListener,
   ) {}
@@ -40,7 +51,7 @@ export class Round {
     try {
       // First what comes from now on, so that nothing falls in between.
       const answers = this.sources.length ? [this.follow()] : [];
-      for (const [time, sources] of bySince) answers.push(this.fetch(sources, time));
+      for (const [time, sources] of bySince) answers.push(...this.fetchMissed(sources, time));
       await Promise.all(answers);
       this.state = 'complete';
     } catch (error) {
@@ -57,6 +68,33 @@ export class Round {
   private follow(): Promise<void> {
     const options = { closeSubscription: false, closedCallBack: this.listener.ended };
     return this.ask({ ...this.filter(this.sources), limit: 0 }, options);
+  }
+
+  private fetchMissed(sources: string[], since: number): Promise<void>[] {
+    const { newest } = this.feed;
+    if (!newest) return [this.fetch(sources, since)];
+    return sources.map(async (source) => {
+      const { count, oldest } = await this.fetchNewest(source, { since });
+      const isNewSource = since === 0;
+      if (count >= newest || (count && isNewSource)) this.listener.cut(source, oldest);
+    });
+  }
+
+  /** For feeds that want only the newest events. */
+  async fetchNewest(source: string, limits: Filter): Promise<Page> {
+    const page: Page = { count: 0, oldest: Number.POSITIVE_INFINITY, handling: [] };
+    const callBack: EventCallBack = (event, relay) => {
+      const handling = this.listener.callBack(event, relay);
+      page.handling.push(handling);
+      return handling;
+    };
+    const timeCallBack = (createdAt: number) => {
+      page.count++;
+      page.oldest = Math.min(page.oldest, createdAt);
+    };
+    const filter = { ...this.filter([source]), ...limits, limit: this.feed.newest };
+    await this.ask(filter, { timeCallBack }, callBack);
+    return page;
   }
 
   /** Asks for the next page as soon as one has arrived: meanwhile that is read. */
@@ -81,7 +119,11 @@ export class Round {
   }
 
   /** Resolves when what the relay has, or gives at once, has been handed on. */
-  private ask(filter: Filter, options: SubscriptionOptions): Promise<void> {
+  private ask(
+    filter: Filter,
+    options: SubscriptionOptions,
+    callBack: EventCallBack = this.listener.callBack,
+  ): Promise<void> {
     return new Promise((resolve, reject) => {
       const eoseCallBack: SubscriptionOptions['eoseCallBack'] = ({ status }) => {
         if (status) resolve();
@@ -92,7 +134,7 @@ export class Round {
         this.newest = Math.max(this.newest, notInFuture(createdAt));
         options.timeCallBack?.(createdAt);
       };
-      const id = this.connect.addSubscriptions({ [this.relay]: [filter] }, this.listener.callBack, {
+      const id = this.connect.addSubscriptions({ [this.relay]: [filter] }, callBack, {
         ...options,
         eoseCallBack,
         timeCallBack,
