@@ -12,7 +12,9 @@ const PUT_USER = 9000;
 const REMOVE_USER = 9001;
 const EDIT_METADATA = 9002;
 const DELETE_EVENT = 9005;
+const EDIT_STATUS = 9006;
 const CREATE_GROUP = 9007;
+const DELETE_GROUP = 9008;
 const JOIN_REQUEST = 9021;
 const LEAVE_REQUEST = 9022;
 
@@ -56,8 +58,11 @@ export function changeGroup(
     case REMOVE_USER:
       return without(group, valuesOf(users));
     case EDIT_METADATA:
+    case EDIT_STATUS:
       return { ...group, metadata: editMetadata(group.metadata, event.tags) };
+    // The store carries out the one, and nobody here misses the other.
     case DELETE_EVENT:
+    case DELETE_GROUP:
       return group;
   }
   return `error: this relay does not know kind ${event.kind}`;

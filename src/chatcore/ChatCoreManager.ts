@@ -4,11 +4,13 @@ import { Relays } from './account/Relays.ts';
 import type { ChatCoreInitConfig } from './ChatCoreInitConfig.ts';
 import type { CoreCallBacks } from './CoreCallBacks.ts';
 import { Calling } from './chat/calls/Calling.ts';
+import { Channels } from './chat/channels/Channels.ts';
 import { Contacts } from './chat/contacts/Contacts.ts';
 import type { MeshChatService } from './chat/mesh/MeshChatService.ts';
 import { Messages } from './chat/messages/Messages.ts';
 import { Groups } from './chat/privateGroups/Groups.ts';
 import { RelayGroup } from './chat/relayGroups/RelayGroup.ts';
+import { RelayGroupActions } from './chat/relayGroups/RelayGroupActions.ts';
 import { AccountCircle } from './circle/AccountCircle.ts';
 import { CircleConfig } from './circle/CircleConfig.ts';
 import { CircleMemberService } from './circle/hosted/CircleMemberService.ts';
@@ -46,6 +48,8 @@ export class ChatCoreManager {
   readonly groups: Groups;
   readonly calling: Calling;
   readonly contacts: Contacts;
+  readonly channels: Channels;
+  readonly relayGroups: RelayGroup;
   private readonly config: Config;
   private nearby: MeshChatService | undefined;
 
@@ -78,8 +82,9 @@ export class ChatCoreManager {
     this.zapRecords = new Records(circle.database, ZapRecordsDBISAR);
     this.messages = new Messages(circle, this.notes, this.zapRecords, callBacks.messages);
     this.moment = new Moment(circle, this.messages, this.notes);
-    this.notifications = new NotificationHelper(circle, this.circleConfig, new RelayGroup(circle));
-    const { account, messages, notifications } = this;
+    const groupActions = new RelayGroupActions(circle);
+    this.notifications = new NotificationHelper(circle, this.circleConfig, groupActions);
+    const { account, messages, moment, notifications } = this;
     this.groups = new Groups(circle, account, messages, notifications, callBacks.groups);
     this.calling = new Calling(circle, this.groups, notifications, callBacks);
     this.contacts = new Contacts(circle, this.account, this.messages, callBacks.contacts, {
@@ -92,6 +97,11 @@ export class ChatCoreManager {
       443: ({ event }) => this.groups.keyPackages.handleKeyPackageEvent(event),
       444: (welcome) => this.groups.handleWelcomeMessageEvent(welcome),
     });
+    this.channels = new Channels(circle, account, messages, callBacks.publicChats);
+    const others = { account, actions: groupActions, messages, moment };
+    this.relayGroups = new RelayGroup(circle, others, callBacks.publicChats, (id) =>
+      this.hasChat(id),
+    );
   }
 
   /** In a circle without a relay, where the device has a radio. */
@@ -111,6 +121,8 @@ export class ChatCoreManager {
       this.groups,
       this.calling,
       this.contacts,
+      this.channels,
+      this.relayGroups,
     ];
     await Promise.all(services.map((service) => work.track(service.init())));
     if (!this.circle.hasRelay) return this.startMesh();
@@ -132,6 +144,13 @@ export class ChatCoreManager {
     const parts = { circle, account, messages, blockList, callBacks, radio };
     this.nearby = await MeshChatService.open(parts);
     this.nearby.start();
+  }
+
+  /** Whether a chat with a person, a private group or a channel has this id. */
+  private hasChat(id: string): boolean {
+    return (
+      this.account.userCache.has(id) || this.groups.groups.has(id) || this.channels.isKnown(id)
+    );
   }
 
   /** What is to be done once in each stay, as soon as the relay answers. */

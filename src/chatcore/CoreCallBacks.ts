@@ -1,5 +1,6 @@
 import type { CallingCallBacks } from './chat/calls/Calling.ts';
 import type { ContactsCallBacks } from './chat/contacts/Contacts.ts';
+import type { PublicChatCallBacks } from './chat/messages/fromPublicMessage.ts';
 import type { MessagesCallBacks } from './chat/messages/Messages.ts';
 import type { GroupsCallBacks } from './chat/privateGroups/GroupParts.ts';
 import type { TenantCallBacks } from './circle/hosted/Tenant.ts';
@@ -10,6 +11,7 @@ export interface AppCallBacks {
   contacts: ContactsCallBacks;
   groups: GroupsCallBacks;
   messages: MessagesCallBacks;
+  publicChats: PublicChatCallBacks;
 }
 
 /** What the core tells whoever has entered the circle. */

@@ -5,7 +5,7 @@ import { frames } from '../../nostr/frames.ts';
 import { generateNewKeychain } from '../../nostr/Keychain.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import { KeySigner } from '../../nostr/signers/KeySigner.ts';
-import type { RelayGroup } from '../chat/relayGroups/RelayGroup.ts';
+import type { RelayGroupActions } from '../chat/relayGroups/RelayGroupActions.ts';
 import { newRelayGroup } from '../chat/relayGroups/RelayGroupDBISAR.ts';
 import type { CircleConfig } from '../circle/CircleConfig.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
@@ -29,7 +29,7 @@ export class NotificationHelper {
   constructor(
     private readonly circle: OpenCircle,
     private readonly config: CircleConfig,
-    private readonly relayGroups: RelayGroup,
+    private readonly relayGroups: RelayGroupActions,
   ) {
     this.serverRelay = circle.needs.operator.endpoints.pushRelay?.address ?? '';
   }

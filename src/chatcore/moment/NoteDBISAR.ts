@@ -62,10 +62,12 @@ export const NoteDBISAR = recordType(
 export type NoteDBISAR = RecordWith<typeof NoteDBISAR.fields>;
 
 export function noteDBFromNote(note: Note): NoteDBISAR {
-  const { noteId, pubkey, createdAt, content, thread, hashTags = [], quoteRepostId = '' } = note;
+  const { noteId, groupId, pubkey, createdAt, content, thread } = note;
+  const { hashTags = [], quoteRepostId = '' } = note;
   const { root, reply, mentions = [] } = thread;
   return newRecord(NoteDBISAR, {
     noteId,
+    groupId,
     author: pubkey,
     createAt: createdAt,
     content,

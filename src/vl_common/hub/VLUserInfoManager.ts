@@ -40,6 +40,9 @@ export class VLUserInfoManager {
         actionsCallBack: (message) => tell('didMessageActionsCallBack', message),
         deleteCallBack: (messages) => tell('didMessageDeleteCallBack', messages),
       },
+      publicChats: {
+        publicMessageCallBack: (message) => tell('didReceiveMessageCallback', message),
+      },
     };
   }
 

@@ -18,6 +18,11 @@ const texts: Record<NoticeKind, string> = {
   renamed: 'vl_chat.user_renamed_group',
   everybodyNearby: 'vl_chat.mesh_everybody_reads',
   newKeys: 'vl_chat.mesh_new_keys',
+  closedPrivateGroup: 'vl_chat.group_is_closed_private',
+  closedPublicGroup: 'vl_chat.group_is_closed_public',
+  openPrivateGroup: 'vl_chat.group_is_open_private',
+  openPublicGroup: 'vl_chat.group_is_open_public',
+  deletedByAdmin: 'vl_chat.group_deleted_by_admin',
 };
 const MOST_NAMES = 5;
 const LONGEST_NAME = 40;

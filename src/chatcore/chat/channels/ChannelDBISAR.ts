@@ -15,6 +15,8 @@ export const ChannelDBISAR = recordType('ChannelDBISAR', 'channelId', {
   badges: 'text',
   /** Where its creator says that it is. */
   relayURL: 'text',
+  /** Where the user has opened it from a link; empty when it only stands in their list. */
+  openedOn: 'text',
   mute: 'truth',
 });
 export type ChannelDBISAR = RecordWith<typeof ChannelDBISAR.fields>;

@@ -7,7 +7,7 @@ import { getPaymentRequestAmount } from '../../moment/lightningInvoice.ts';
 import { NoteDBISAR, noteDBFromReactions } from '../../moment/NoteDBISAR.ts';
 import { ZapRecordsDBISAR, zapReceiptToZapRecordsDB } from '../../moment/ZapRecordsDBISAR.ts';
 import { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
-import type { MessageDBISAR } from './MessageDBISAR.ts';
+import { ChatType, type MessageDBISAR } from './MessageDBISAR.ts';
 
 /** What people do with messages: they react to them, and pay for them. */
 export class MessageActions {
@@ -66,11 +66,12 @@ export class MessageActions {
       await this.notes.change(noteId, { findEvent: true });
   }
 
-  /** Who has been removed from a group still knows its messages. */
+  /** Who has been removed from a group still knows its messages. What relays show to everybody has no members. */
   private async isInChat(
     person: string,
-    { groupId, sender, receiver }: MessageDBISAR,
+    { chatType, groupId, sender, receiver }: MessageDBISAR,
   ): Promise<boolean> {
+    if (chatType === ChatType.channel || chatType === ChatType.relayGroup) return true;
     const group = groupId ? await this.groups.get(groupId) : undefined;
     return (group?.members ?? [sender, receiver]).includes(person);
   }

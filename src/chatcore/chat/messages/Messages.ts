@@ -81,6 +81,13 @@ export class Messages {
     await this.circle.database.write(remove(MessageDBISAR, 'WHERE groupId = ?', [groupId]));
   }
 
+  /** For a place that the user leaves. Whoever comes back finds what its relay still has. */
+  async forgetGroupMessages(groupId: string): Promise<void> {
+    const messages = await this.loadMessagesFromDB({ groupId });
+    await this.deleteGroupMessagesFromDB(groupId);
+    await this.circle.eventCache.forget(messages.map(({ messageId }) => messageId));
+  }
+
   /** For everybody. A message that no relay agrees to delete stays here, too. */
   async deleteMessageFromRelay(messageId: string): Promise<OKEvent> {
     const { connect, signer } = this.circle;

@@ -10,7 +10,12 @@ export type NoticeKind =
   | 'notInvited'
   | 'renamed'
   | 'everybodyNearby'
-  | 'newKeys';
+  | 'newKeys'
+  | 'closedPrivateGroup'
+  | 'closedPublicGroup'
+  | 'openPrivateGroup'
+  | 'openPublicGroup'
+  | 'deletedByAdmin';
 
 /** What the app tells between the messages. Its words are found when it is drawn, and so are people's names. */
 export interface Notice {

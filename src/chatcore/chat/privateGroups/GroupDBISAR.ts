@@ -2,6 +2,7 @@ import { bytesToHex } from '@noble/hashes/utils.js';
 import type { GroupAnswer } from '../../../mls/MlsEngine.ts';
 import { newRecord, type RecordWith, recordType } from '../../common/database/recordType.ts';
 import { plainName } from '../../common/plainName.ts';
+import { shortId } from '../../common/shortId.ts';
 
 const ONE_HOUR = 3600;
 
@@ -50,11 +51,6 @@ export function newGroup(
   return newRecord(GroupDBISAR, { groupId: values.privateGroupId, ...values });
 }
 
-/** For groups without a name: `1f6ded:9ca3e0`. */
-export function shortGroupId({ privateGroupId: id }: Pick<GroupDBISAR, 'privateGroupId'>): string {
-  return id.length < 12 ? id : `${id.slice(0, 6)}:${id.slice(-6)}`;
-}
-
 /** The other one of two people. Alone, people talk to themselves. */
 export function otherPubkey({ members }: GroupDBISAR, me: string): string {
   return members.find((member) => member !== me) ?? members[0] ?? '';
@@ -96,7 +92,7 @@ export function fromGroupAnswer({ mls_group_id, epoch, members, nostr_group_data
     mlsGroupId,
     epoch,
     members,
-    name: plainName(name) || shortGroupId({ privateGroupId }),
+    name: plainName(name) || shortId(privateGroupId),
     about: description,
     adminPubkeys: admin_pubkeys,
   } satisfies Partial<GroupDBISAR>;

@@ -4,7 +4,8 @@ import type { Account } from '../../account/Account.ts';
 import { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { put, remove, update } from '../../common/database/recordType.ts';
-import { GroupDBISAR, newGroup, shortGroupId } from './GroupDBISAR.ts';
+import { shortId } from '../../common/shortId.ts';
+import { GroupDBISAR, newGroup } from './GroupDBISAR.ts';
 
 /** What is known of groups, and which of them the user is in: those listed in the user's own record. */
 export class GroupRecords {
@@ -24,7 +25,7 @@ export class GroupRecords {
 
   async load(): Promise<void> {
     for (const group of await this.circle.database.find(GroupDBISAR)) {
-      this.show({ ...group, name: group.name || shortGroupId(group) });
+      this.show({ ...group, name: group.name || shortId(group.privateGroupId) });
     }
   }
 

@@ -1,73 +1,180 @@
-import { GroupModeration } from '../../../nostr/codecs/chats/GroupModeration.ts';
-import { Nip29 } from '../../../nostr/codecs/chats/Nip29.ts';
-import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
+import { GroupActionKind } from '../../../nostr/codecs/chats/GroupActionKind.ts';
+import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { trace } from '../../../nostr/trace.ts';
+import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import { fetchEvents } from '../../common/network/askRelays.ts';
-import { fetchRelayKey } from '../../common/network/fetchRelayKey.ts';
-import { ModerationDBISAR, toModerationDB } from './ModerationDBISAR.ts';
+import { LiveRecords } from '../../common/database/LiveRecords.ts';
+import { ConnectStatus } from '../../common/network/ConnectStatus.ts';
+import type { Followed } from '../../common/network/catchUp/Followed.ts';
+import { RelayKind } from '../../common/network/RelayKind.ts';
+import { shortId } from '../../common/shortId.ts';
+import type { Moment } from '../../moment/Moment.ts';
+import { BlockList } from '../contacts/BlockList.ts';
+import type { PublicChatCallBacks } from '../messages/fromPublicMessage.ts';
+import type { Messages } from '../messages/Messages.ts';
+import { hasPermission } from './groupAdmins.ts';
+import type { RelayGroupActions } from './RelayGroupActions.ts';
 import { newRelayGroup, RelayGroupDBISAR } from './RelayGroupDBISAR.ts';
+import { RelayGroupInbox } from './RelayGroupInbox.ts';
+import { RelayGroupLists } from './RelayGroupLists.ts';
+import { getHostAndGroupId } from './relayGroupEntry.ts';
 
-const METADATA = 39000;
+/** How many events of each group come by themselves. */
+const NEWEST = 200;
+const ONE_HOUR = 3600;
+const ONE_DAY = 86_400;
 
-/** Groups that relays keep: who is in them and what they are called is the relay's to say. The relay has to be connected. */
+interface OtherServices {
+  readonly account: Account;
+  readonly actions: RelayGroupActions;
+  readonly messages: Messages;
+  readonly moment: Moment;
+}
+
+/** The groups in the user's list that relays keep: who is in them and what they are called is the relay's to say. */
 export class RelayGroup {
-  private lastTime = 0;
+  private readonly records: LiveRecords<typeof RelayGroupDBISAR.fields>;
+  private readonly lists: RelayGroupLists;
+  private readonly inbox: RelayGroupInbox;
+  private feed: Followed | undefined;
 
-  constructor(private readonly circle: OpenCircle) {}
-
-  /** Gives nothing when the relay has no such group, and fails when it does not answer. */
-  async searchGroupMetadataFromRelay(
-    groupId: string,
-    relay: string,
-  ): Promise<RelayGroupDBISAR | undefined> {
-    const { connect, database } = this.circle;
-    const relayPubkey = await fetchRelayKey(relay, this.circle);
-    // Relays may keep what others say of their groups.
-    const signed = relayPubkey ? { authors: [relayPubkey] } : {};
-    const filter = { kinds: [METADATA], '#d': [groupId], ...signed };
-    const events = await fetchEvents(connect, filter, [relay]);
-    const [newest] = events.sort((a, b) => b.createdAt - a.createdAt);
-    if (!newest) return undefined;
-    const { id: _, ...description } = Nip29.decodeMetadata(newest, relay);
-    const found = newRelayGroup({
-      ...description,
-      relayPubkey: relayPubkey ?? '',
-      lastUpdatedTime: newest.createdAt,
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly others: OtherServices,
+    callBacks: PublicChatCallBacks,
+    /** Whether another chat has this id. */
+    private readonly isTaken: (id: string) => boolean,
+  ) {
+    const { account, messages, moment } = others;
+    const keyOf = ({ groupId }: RelayGroupDBISAR) => groupId;
+    const unknown = (groupId: string) =>
+      newRelayGroup({ groupId, relay: '', name: shortId(groupId), mute: true });
+    this.records = new LiveRecords(circle.database, RelayGroupDBISAR, keyOf, unknown);
+    this.inbox = new RelayGroupInbox(circle, messages, moment, new BlockList(account), (message) =>
+      callBacks.publicMessageCallBack(message),
+    );
+    const groupsOn = (relay: string) => this.groupsOn(relay);
+    this.lists = new RelayGroupLists(circle, this.records, groupsOn, (groupId, list) => {
+      const notice = { kind: 'joined', people: [account.currentPubKey] } as const;
+      circle.work.start('Telling of a group', this.inbox.addNotice(list, { groupId }, notice));
     });
-    database.saveToDB(RelayGroupDBISAR, found);
-    return found;
   }
 
-  /** Of the user's own, who is its admin. */
-  async createGroup(group: RelayGroupDBISAR): Promise<OKEvent> {
-    const { connect, signer } = this.circle;
-    const event = await Nip29.encodeCreateGroup(group, signer);
-    return connect.sendEvent(event, { toRelays: [group.relay] });
+  async init(): Promise<void> {
+    await this.records.load();
+    const { catchUp, connect, hasRelay, work } = this.circle;
+    if (!hasRelay) return;
+    connect.addConnectStatusListener((relay, status, relayKinds) => {
+      if (status !== ConnectStatus.open) this.lists.forget(relay);
+      else if (relayKinds.includes(RelayKind.relayGroup) && this.groupsOn(relay).length)
+        work.start('Reading about groups', this.lists.read(relay));
+    });
+    this.feed = catchUp.follow({
+      kinds: this.inbox.kinds,
+      by: '#h',
+      sources: (relay) => this.groupsOn(relay),
+      relayKinds: [RelayKind.relayGroup],
+      overlap: { entering: ONE_DAY, returning: ONE_HOUR },
+      newest: NEWEST,
+      // A reaction follows its message, and a deletion what it deletes.
+      turnOf: groupIn,
+      receive: async (events, relay) => {
+        await this.lists.read(relay);
+        for (const event of events) await this.receive(event);
+      },
+    });
+    this.others.account.whenMineChanges(['relayGroupsList'], () => this.listChanged());
+    this.connectToRelays();
   }
 
-  /** Only members can read it from then on, and nobody joins by themselves. */
-  async editMetadata(group: RelayGroupDBISAR, about: string): Promise<OKEvent> {
-    const moderation = GroupModeration.editMetadata({ groupId: group.groupId, about });
-    const answer = await this.sendModeration(group, moderation);
-    const { closed, name, picture, private: isPrivate } = moderation;
-    const changed = { ...group, about, closed, name, picture, private: isPrivate };
-    if (answer.status) this.circle.database.saveToDB(RelayGroupDBISAR, changed);
-    return answer;
+  /** Shows its short id until it is known. */
+  getRelayGroupNotifier(groupId: string): ValueNotifier<RelayGroupDBISAR> {
+    return this.records.notifierOf(groupId);
   }
 
-  private async sendModeration(
-    { relay }: RelayGroupDBISAR,
-    moderation: GroupModeration,
-  ): Promise<OKEvent> {
-    const { connect, database, signer } = this.circle;
-    // The same action in the same second would be the same event, which the relay knows already.
-    this.lastTime = Math.max(currentUnixTimestampSeconds(), this.lastTime + 1);
-    const draft = { ...moderation, createdAt: this.lastTime };
-    const event = await Nip29.encodeGroupModeration(draft, signer);
-    const answer = await connect.sendEvent(event, { toRelays: [relay] });
-    if (answer.status)
-      database.saveToDB(ModerationDBISAR, toModerationDB(Nip29.decodeModeration(event)));
-    return answer;
+  /** With its messages, on this device. The group's other members don't hear of it. */
+  async remove(groupId: string): Promise<void> {
+    const { account, messages } = this.others;
+    const relayGroupsList = account.me.relayGroupsList.filter(
+      (entry) => getHostAndGroupId(entry).groupId !== groupId,
+    );
+    await account.syncMe({ relayGroupsList });
+    this.feed?.forget(groupId);
+    await messages.forgetGroupMessages(groupId);
   }
+
+  setMute(groupId: string, mute: boolean): void {
+    this.records.change(groupId, { mute });
+  }
+
+  /** Makes sure that all events since this time are here. Answers whether there may be older ones. */
+  async loadGroupMessages(groupId: string, since: number): Promise<boolean> {
+    return (await this.feed?.fetchSince(groupId, since)) ?? false;
+  }
+
+  /** The user has deleted what has come: then what came before it is not wanted either. */
+  giveUpOlder(groupId: string): void {
+    this.feed?.giveUpOlder(groupId);
+  }
+
+  /** Whether the user may delete what others have written, for everybody. */
+  mayDelete(groupId: string): boolean {
+    const { currentPubKey } = this.others.account;
+    return hasPermission(this.records.get(groupId), currentPubKey, GroupActionKind.deleteEvent);
+  }
+
+  /** What the relay refuses stays here, too. */
+  async deleteMessageFromRelay(groupId: string, messageId: string): Promise<OKEvent> {
+    const result = await this.others.actions.deleteEvent(this.records.get(groupId), messageId);
+    if (result.status) await this.others.messages.deleteMessagesFromDB([messageId]);
+    return result;
+  }
+
+  private async receive(event: Event): Promise<void> {
+    const groupId = groupIn(event);
+    // Otherwise one relay could write into the groups of another.
+    const namesOne = event.tags.filter(([name]) => name === 'h').length === 1;
+    if (namesOne && this.myGroups.has(groupId))
+      await this.inbox.receive(event, this.records.get(groupId));
+    else trace('dropped', event, 'it belongs to no group of the user');
+  }
+
+  /** By id, with their relay. Of two with the same id the first one counts. */
+  private get myGroups(): Map<string, string> {
+    const entries = this.others.account.me.relayGroupsList.map(getHostAndGroupId).reverse();
+    const groups = entries.filter(
+      ({ groupId, relay }) => groupId && relay && !this.isTaken(groupId),
+    );
+    return new Map(groups.map(({ groupId, relay }) => [groupId, relay]));
+  }
+
+  private groupsOn(relay: string): string[] {
+    return [...this.myGroups].flatMap(([groupId, itsRelay]) => (itsRelay === relay ? groupId : []));
+  }
+
+  private connectToRelays(): void {
+    const { connect, work } = this.circle;
+    for (const [groupId, relay] of this.myGroups) this.records.change(groupId, { relay });
+    const relays = [...new Set(this.myGroups.values())];
+    work.start('Connecting to groups', connect.connectRelays(relays, RelayKind.relayGroup));
+  }
+
+  private listChanged(): void {
+    const { connect, work } = this.circle;
+    const open = connect.relays([RelayKind.relayGroup]);
+    const wanted = new Set(this.myGroups.values());
+    const left = open.filter((relay) => !wanted.has(relay));
+    connect.closeConnects(left, RelayKind.relayGroup);
+    for (const relay of open) this.lists.forget(relay);
+    this.connectToRelays();
+    const again = open.filter((relay) => wanted.has(relay)).map((relay) => this.lists.read(relay));
+    work.start('Reading about groups', Promise.all(again));
+    this.feed?.renew();
+  }
+}
+
+function groupIn({ tags }: Event): string {
+  return tags.find(([name]) => name === 'h')?.[1] ?? '';
 }

@@ -7,6 +7,8 @@ export const RelayKind = {
   inbox: 'inbox',
   dm: 'dm',
   relayGroup: 'relayGroup',
+  /** Where the user has opened a public channel. */
+  channel: 'channel',
   secretChat: 'secretChat',
   nwc: 'nwc',
   remoteSigner: 'remoteSigner',

@@ -1,0 +1,196 @@
+import { Nip28 } from '../../../nostr/codecs/chats/Nip28.ts';
+import type { Event } from '../../../nostr/Event.ts';
+import { trace } from '../../../nostr/trace.ts';
+import { Failure } from '../../../platform/Failure.ts';
+import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import type { Account } from '../../account/Account.ts';
+import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { LiveRecords } from '../../common/database/LiveRecords.ts';
+import { ConnectStatus } from '../../common/network/ConnectStatus.ts';
+import type { Followed } from '../../common/network/catchUp/Followed.ts';
+import { RelayKind, receivingRelays } from '../../common/network/RelayKind.ts';
+import { shortId } from '../../common/shortId.ts';
+import { inTime } from '../../common/thread/inTime.ts';
+import { BlockList } from '../contacts/BlockList.ts';
+import { fromPublicMessage, type PublicChatCallBacks } from '../messages/fromPublicMessage.ts';
+import { ChatType } from '../messages/MessageDBISAR.ts';
+import type { Messages } from '../messages/Messages.ts';
+import { ChannelDBISAR, newChannel } from './ChannelDBISAR.ts';
+import { ChannelDescriptions } from './ChannelDescriptions.ts';
+import { type ChannelLink, decodeChannel } from './decodeChannel.ts';
+
+const MESSAGE = 42;
+/** How many messages of each channel come by themselves. */
+const NEWEST = 200;
+/** In milliseconds. */
+const PATIENCE = 5000;
+const ONE_HOUR = 3600;
+const ONE_DAY = 86_400;
+
+const channelRelays: RelayKind[] = [...receivingRelays, RelayKind.channel];
+
+/** Public channels: those in the user's list, and those that they have opened from a link. Anybody may write there. */
+export class Channels {
+  private readonly records: LiveRecords<typeof ChannelDBISAR.fields>;
+  private readonly descriptions: ChannelDescriptions;
+  private readonly blockList: BlockList;
+  /** There is none where the operator has closed its circles: then people read what has come before. */
+  private feed: Followed | undefined;
+
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly account: Account,
+    private readonly messages: Messages,
+    private readonly callBacks: PublicChatCallBacks,
+  ) {
+    const keyOf = ({ channelId }: ChannelDBISAR) => channelId;
+    // Strangers write there at any hour, so nobody hears of it unless they want to.
+    const unknown = (channelId: string) =>
+      newChannel({ channelId, name: shortId(channelId), mute: true });
+    this.records = new LiveRecords(circle.database, ChannelDBISAR, keyOf, unknown);
+    this.descriptions = new ChannelDescriptions(circle.connect, this.records);
+    this.blockList = new BlockList(account);
+  }
+
+  async init(): Promise<void> {
+    await this.records.load();
+    const { catchUp, connect, needs, relay: circleRelay, work } = this.circle;
+    if (!needs.operator.extendedFeatures || !this.circle.hasRelay) return;
+    connect.addConnectStatusListener((relay, status, relayKinds) => {
+      if (status === ConnectStatus.open && relayKinds.some((kind) => channelRelays.includes(kind)))
+        this.describe([relay]);
+    });
+    this.feed = catchUp.follow({
+      kinds: [MESSAGE],
+      by: '#e',
+      sources: (relay) => this.channelsOn(relay),
+      relayKinds: channelRelays,
+      overlap: { entering: ONE_DAY, returning: ONE_HOUR },
+      newest: NEWEST,
+      receive: async (events) => {
+        await Promise.all(events.map((event) => this.receive(event)));
+      },
+    });
+    this.account.whenMineChanges(['channelsList'], () => {
+      this.feed?.renew();
+      this.describe(connect.relays(channelRelays));
+    });
+    const others = this.records.all().map(({ openedOn }) => openedOn);
+    const relays = [...new Set(others)].filter((relay) => relay && relay !== circleRelay);
+    work.start('Connecting to channels', connect.connectRelays(relays, RelayKind.channel));
+  }
+
+  /** Shows its short id until it is known. */
+  getChannelNotifier(channelId: string): ValueNotifier<ChannelDBISAR> {
+    return this.records.notifierOf(channelId);
+  }
+
+  /** The channel that a text leads to. There are none where the operator has closed its circles. */
+  decodeChannel(text: string): ChannelLink | undefined {
+    const link = this.feed && decodeChannel(text);
+    return link && (link.isCertain || this.isKnown(link.channelId)) ? link : undefined;
+  }
+
+  /** Whether it is among the user's chats: then it opens also without a network. */
+  isMine(channelId: string): boolean {
+    if (this.account.me.channelsList.includes(channelId)) return true;
+    return this.records.has(channelId) && this.records.get(channelId).openedOn !== '';
+  }
+
+  isKnown(channelId: string): boolean {
+    const isDescribed = this.records.has(channelId) && this.records.get(channelId).createTime > 0;
+    return isDescribed || this.isMine(channelId);
+  }
+
+  /** Whether one of the open relays has it. Fails when none of them answers. */
+  async find(channelId: string): Promise<boolean> {
+    const { connect, relay } = this.circle;
+    // A link may have opened the app a moment ago.
+    await inTime(connect.waitForRelayConnection({ relay }), PATIENCE);
+    return this.descriptions.readCreations([channelId], connect.relays(channelRelays));
+  }
+
+  /** The same for a relay that may have to be connected. It stays so if it has the channel. */
+  async findOn(relay: string, channelId: string): Promise<boolean> {
+    const isOpen = await this.circle.connect.connectRelays([relay], RelayKind.channel);
+    let isThere = false;
+    try {
+      if (!isOpen) throw new Failure('SilentRelayError', `${relay} does not answer`);
+      isThere = await this.descriptions.readCreations([channelId], [relay]);
+    } finally {
+      if (!isThere) this.leaveRelay(relay);
+    }
+    return isThere;
+  }
+
+  /** From now on it is among the user's chats, and its relay is connected whenever they are here. */
+  add(channelId: string, relay = this.circle.relay): void {
+    if (this.isMine(channelId)) return;
+    this.records.change(channelId, { openedOn: relay });
+    this.feed?.renew();
+    this.describe([relay]);
+  }
+
+  /** With its messages. */
+  async remove(channelId: string): Promise<void> {
+    const { account, messages, records } = this;
+    const { openedOn } = records.get(channelId);
+    const channelsList = account.me.channelsList.filter((id) => id !== channelId);
+    records.change(channelId, { openedOn: '' });
+    await account.syncMe({ channelsList });
+    this.feed?.forget(channelId);
+    this.leaveRelay(openedOn);
+    await messages.forgetGroupMessages(channelId);
+  }
+
+  setMute(channelId: string, mute: boolean): void {
+    this.records.change(channelId, { mute });
+  }
+
+  /** Makes sure that all messages since this time are here. Answers whether there may be older ones. */
+  async loadChannelMessages(channelId: string, since: number): Promise<boolean> {
+    return (await this.feed?.fetchSince(channelId, since)) ?? false;
+  }
+
+  /** The user has deleted what has come: then what came before it is not wanted either. */
+  giveUpOlder(channelId: string): void {
+    this.feed?.giveUpOlder(channelId);
+  }
+
+  private get myChannels(): string[] {
+    const opened = this.records.all().filter(({ openedOn }) => openedOn);
+    const ids = [...this.account.me.channelsList, ...opened.map(({ channelId }) => channelId)];
+    // A relay refuses the whole question when one of them is no id.
+    return [...new Set(ids)].filter((id) => /^[0-9a-f]{64}$/.test(id));
+  }
+
+  /** A relay that is connected for some channels hears of no other ones. */
+  private channelsOn(relay: string): string[] {
+    const isForAll = this.circle.connect.relays(receivingRelays).includes(relay);
+    return this.myChannels.filter((id) => isForAll || this.records.get(id).openedOn === relay);
+  }
+
+  private describe(relays: readonly string[]): void {
+    const reading = relays.map((relay) => this.descriptions.read(this.channelsOn(relay), relay));
+    this.circle.work.start('Reading about channels', Promise.all(reading));
+  }
+
+  private leaveRelay(relay: string): void {
+    const isNeeded = this.records.all().some(({ openedOn }) => openedOn === relay);
+    if (!isNeeded) this.circle.connect.closeConnects([relay], RelayKind.channel);
+  }
+
+  private async receive(event: Event): Promise<void> {
+    const { channelId, content, thread } = Nip28.getChannelMessage(event);
+    // It may only speak of one of the user's channels.
+    if (!this.isMine(channelId)) return trace('dropped', event, 'it belongs to another channel');
+    if (this.blockList.inBlockList(event.pubkey))
+      return trace('dropped', event, 'its sender is blocked');
+    const place = { groupId: channelId, replyId: thread.reply?.eventId ?? '' };
+    const { decryptSecret: _, ...message } = fromPublicMessage(event, content, {
+      ...place,
+      chatType: ChatType.channel,
+    });
+    if (await this.messages.addMessage(message)) this.callBacks.publicMessageCallBack(message);
+  }
+}

@@ -1,0 +1,98 @@
+import { Nip29 } from '../../../nostr/codecs/chats/Nip29.ts';
+import type { Event } from '../../../nostr/Event.ts';
+import { Failure } from '../../../platform/Failure.ts';
+import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import type { LiveRecords } from '../../common/database/LiveRecords.ts';
+import { fetchRelayKey } from '../../common/network/fetchRelayKey.ts';
+import { plainName } from '../../common/plainName.ts';
+import { shortId } from '../../common/shortId.ts';
+import { groupAdminsToString } from './groupAdmins.ts';
+import type { RelayGroupDBISAR } from './RelayGroupDBISAR.ts';
+
+const METADATA = 39000;
+const ADMINS = 39001;
+const MEMBERS = 39002;
+
+/**
+ * What groups are called, who runs them and who is in them. Only their relay can say so, and proves with its own key that
+ * it does: others may have left there what they like.
+ */
+export class RelayGroupLists {
+  /** By relay, while it is open: settled when all is known that it had. */
+  private readonly reading = new Map<string, Promise<void>>();
+  private readonly subscriptionIds = new Map<string, string>();
+
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly groups: LiveRecords<typeof RelayGroupDBISAR.fields>,
+    private readonly groupsOn: (relay: string) => string[],
+    /** The relay has let the user in. */
+    private readonly joined: (groupId: string, list: Event) => void,
+  ) {}
+
+  /** Keeps up with them as long as the relay is open. Fails when it does not answer, and begins anew the next time. */
+  read(relay: string): Promise<void> {
+    const reading = this.reading.get(relay) ?? this.follow(relay);
+    this.reading.set(relay, reading);
+    reading.catch(() => {
+      if (this.reading.get(relay) === reading) this.forget(relay);
+    });
+    return reading;
+  }
+
+  /** The relay is closed, or has other groups of the user. */
+  forget(relay: string): void {
+    this.reading.delete(relay);
+    this.circle.connect.closeRequests(this.subscriptionIds.get(relay) ?? '');
+  }
+
+  private async follow(relay: string): Promise<void> {
+    const groupIds = this.groupsOn(relay);
+    const known = groupIds.map((groupId) => this.groups.get(groupId).relayPubkey).find(Boolean);
+    const relayPubkey = (await fetchRelayKey(relay, this.circle)) ?? known;
+    if (!relayPubkey || !groupIds.length) return;
+    const filter = { kinds: [METADATA, ADMINS, MEMBERS], authors: [relayPubkey], '#d': groupIds };
+    await new Promise<void>((resolve, reject) => {
+      const subscriptionId = this.circle.connect.addSubscriptions(
+        { [relay]: [filter] },
+        (event) => this.handle(event),
+        {
+          closeSubscription: false,
+          eoseCallBack: ({ status }) => {
+            if (status) resolve();
+            else reject(new Failure('SilentRelayError', `${relay} does not tell of its groups`));
+          },
+        },
+      );
+      this.subscriptionIds.set(relay, subscriptionId);
+    });
+  }
+
+  private handle(event: Event): void {
+    const groupId = Nip29.getGroupIdFromEvent(event) ?? '';
+    const changes = this.changesBy(event, this.groups.get(groupId));
+    if (changes) this.groups.change(groupId, { relayPubkey: event.pubkey, ...changes });
+  }
+
+  private changesBy(event: Event, group: RelayGroupDBISAR): Partial<RelayGroupDBISAR> | undefined {
+    const { createdAt, kind } = event;
+    if (kind === METADATA && createdAt >= group.lastUpdatedTime) {
+      const { about, closed, name, picture, private: isPrivate } = Nip29.decodeMetadata(event, '');
+      const shownName = plainName(name) || shortId(group.groupId);
+      const texts = { name: shownName, about, picture };
+      return { ...texts, closed, private: isPrivate, lastUpdatedTime: createdAt };
+    }
+    if (kind === ADMINS && createdAt >= group.lastAdminsUpdatedTime) {
+      const adminsString = groupAdminsToString(Nip29.decodeGroupAdmins(event));
+      return { adminsString, lastAdminsUpdatedTime: createdAt };
+    }
+    if (kind === MEMBERS && createdAt >= group.lastMembersUpdatedTime) {
+      const members = Nip29.decodeGroupMembers(event);
+      const { publicKey } = this.circle.signer;
+      const wasOutside = group.lastMembersUpdatedTime > 0 && !group.members.includes(publicKey);
+      if (wasOutside && members.includes(publicKey)) this.joined(group.groupId, event);
+      return { members, lastMembersUpdatedTime: createdAt };
+    }
+    return undefined;
+  }
+}

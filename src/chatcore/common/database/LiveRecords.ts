@@ -1,0 +1,49 @@
+import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
+import type { DBISAR } from './DBISAR.ts';
+import type { Fields, RecordType, RecordWith } from './recordType.ts';
+
+/** All records of a type, for a few whose newest version screens show. */
+export class LiveRecords<F extends Fields> {
+  private readonly notifiers = new Map<string, ValueNotifier<RecordWith<F>>>();
+
+  constructor(
+    private readonly database: DBISAR,
+    private readonly type: RecordType<F>,
+    private readonly keyOf: (record: RecordWith<F>) => string,
+    /** What is shown of one that nobody has stored. */
+    private readonly newRecord: (key: string) => RecordWith<F>,
+  ) {}
+
+  /** What has been asked for before it was there changes now. */
+  async load(): Promise<void> {
+    for (const record of await this.database.find(this.type))
+      this.notifierOf(this.keyOf(record)).value = record;
+  }
+
+  has(key: string): boolean {
+    return this.notifiers.has(key);
+  }
+
+  get(key: string): RecordWith<F> {
+    return this.notifierOf(key).value;
+  }
+
+  /** It stays the same for the whole stay. */
+  notifierOf(key: string): ValueNotifier<RecordWith<F>> {
+    const notifier = this.notifiers.get(key) ?? new ValueNotifier(this.newRecord(key));
+    this.notifiers.set(key, notifier);
+    return notifier;
+  }
+
+  all(): RecordWith<F>[] {
+    return [...this.notifiers.values()].map(({ value }) => value);
+  }
+
+  change(key: string, changes: Partial<RecordWith<F>>): void {
+    const notifier = this.notifierOf(key);
+    const before: Record<string, unknown> = notifier.value;
+    if (Object.entries(changes).every(([name, value]) => value === before[name])) return;
+    notifier.value = { ...notifier.value, ...changes };
+    this.database.saveToDB(this.type, notifier.value);
+  }
+}
