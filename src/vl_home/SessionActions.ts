@@ -27,6 +27,7 @@ const deletions = {
   ],
   groupDeleteForMe: ['vl_chat.delete_group_item', 'vl_chat.leave_group_content', 'vl_chat.delete'],
   groupDeleteHere: ['vl_chat.delete', 'vl_chat.delete_group_here_content', 'vl_chat.delete'],
+  unfollow: ['vl_chat.delete', 'vl_chat.delete_public_chat_content', 'vl_chat.delete'],
   groupDeleteForAll: [
     'vl_chat.delete_for_all_members',
     'vl_chat.delete_group_content',
@@ -110,6 +111,11 @@ export class SessionActions {
     const { groupId = '', isSingleChat } = session;
     if (isSelfChat(session, account.currentPubKey))
       return { actions: ['clearHistory', 'selfChatDelete'] };
+    if (kindOf(session).unfollow)
+      return {
+        title: 'vl_chat.leave_and_delete_group_title',
+        actions: ['clearHistory', 'unfollow'],
+      };
     const isIn = groups.checkInMyGroupList(groupId);
     if (isSingleChat) {
       const title = 'vl_chat.delete_private_chat_title';
@@ -125,11 +131,17 @@ export class SessionActions {
   }
 
   /** What the relay refuses fails with its words, and nothing is deleted. */
-  private async perform(
-    action: SessionDeleteAction,
-    { chatId, groupId = '' }: ChatSessionModelISAR,
-  ): Promise<void> {
-    if (action === 'clearHistory') return this.sessions?.clearHistory(chatId);
+  private async perform(action: SessionDeleteAction, session: ChatSessionModelISAR): Promise<void> {
+    const { chatId, groupId = '' } = session;
+    const kind = kindOf(session);
+    if (action === 'clearHistory') {
+      kind.giveUpOlder?.(chatId, this.core);
+      return this.sessions?.clearHistory(chatId);
+    }
+    if (action === 'unfollow') {
+      await kind.unfollow?.(chatId, this.core);
+      return this.sessions?.deleteSession(chatId);
+    }
     const isIn = this.core.groups.checkInMyGroupList(groupId);
     if (action !== 'singleDeleteForMe' && isIn)
       return ChatSessionUtils.leaveGroup(groupId, this.app);

@@ -60,6 +60,11 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     return this.rows.get(chatId);
   }
 
+  addSession(session: ChatSessionModelISAR): Promise<void> {
+    const { chatId } = session;
+    return this.rows.change({ chatId, changesOf: () => ({}), newRow: () => session });
+  }
+
   clearUnreadCount(chatId: string): Promise<void> {
     return this.change(chatId, { unreadCount: 0 });
   }

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { MessageStatus } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import { InlineIcon } from '../vl_common/component/InlineIcon.tsx';
@@ -61,8 +62,12 @@ function Unsent({ status }: { status: number | undefined }) {
 /** A row with one person's name needs no other one for the eyes. */
 function Sender({ pubKey, isHeardOnly }: { pubKey: string; isHeardOnly: boolean }) {
   const text = useText();
-  const { account } = useCore();
+  const { account, circle } = useCore();
   const user = useNotifier(account.getUserNotifier(pubKey));
+  // Whoever writes in a channel may have never been heard of.
+  useEffect(() => {
+    circle.work.start('Reading a name', account.getUserInfo(pubKey));
+  }, [account, circle, pubKey]);
   const name = pubKey === account.currentPubKey ? text('vl_chat.you') : getUserShowName(user);
   if (isHeardOnly) return <span role="img" aria-label={`${name}:`} />;
   return (

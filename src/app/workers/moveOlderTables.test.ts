@@ -198,7 +198,7 @@ test('a secret chat is a chat of its own, and what was read of it does not come 
 
   const { catchUp, connect } = ann.core.circle;
   catchUp.follow({
-    kind: 1059,
+    kinds: [1059],
     by: 'authors',
     sources: () => [session.sharePubkey],
     relayKinds: [RelayKind.secretChat],

@@ -16,6 +16,7 @@ import {
   isSelfChat,
   sessionOfGroup,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { kindOf } from '../../vl_common/hub/chatKinds.ts';
 import type { OpenChat } from '../../vl_common/hub/VLChatBinding.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
@@ -82,7 +83,13 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.isSelfChat = isSelfChat(session, me);
     const hasOther = session.isSingleChat || isOfTwo(session.chatType);
     this.firstOther = hasOther && !this.isSelfChat ? getOtherPubkey(session, me) : undefined;
-    this.dataController = new MessageDataController(core, hub, chatTypeKey);
+    const { loadSince } = kindOf(session);
+    this.dataController = new MessageDataController(
+      core,
+      hub,
+      chatTypeKey,
+      loadSince && ((since) => loadSince(session.chatId, since, core)),
+    );
     this.replyHandler = new ChatReplyHandler(session.chatId, hub);
     this.highlightMessageHandler = new ChatHighlightMessageHandler(core, chatTypeKey);
     this.sender = new ChatMessageSender(this);

@@ -134,10 +134,10 @@ export class ChatGestureHandler {
   };
 
   readonly linkPressHandler = (url: string): void => {
-    const { app } = this.chat;
+    const { app, core } = this.chat;
     const { nostrWebGatewayPrefix = 'nostr:', webOrigin } = app.client.needs.operator;
     // In another tab the app would find its data in use.
-    if (InviteLink.isOne(url, webOrigin)) {
+    if (InviteLink.isOne(url, webOrigin) || core.channels.decodeChannel(url)) {
       this.follow(url);
       return;
     }

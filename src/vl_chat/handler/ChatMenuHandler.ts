@@ -59,12 +59,16 @@ export class ChatMenuHandler {
     const option = (label: string, value: DeleteOption) => ({ label, value, isDestructive: true });
     if (isSelfChat) return [option(text('vl_chat.delete'), 'local')];
     const options = [option(text('vl_chat.delete_message_me_action_mode'), 'local')];
-    if (!kindOf(session).canDeleteForAll) return options;
+    const { admins, canDeleteForAll } = kindOf(session);
+    if (!canDeleteForAll) return options;
+    const isAllowed = admins
+      ? admins.isAdmin(session.chatId, core)
+      : message.isMe || this.isAdmin();
     if (otherUser) {
       const otherName = getUserShowName(core.account.getUserNotifier(otherUser).value);
       const label = text('vl_chat.delete_message_me_and_other_action_mode', { otherName });
       options.push(option(label, 'remote'));
-    } else if (message.isMe || this.isAdmin()) {
+    } else if (isAllowed) {
       options.push(option(text('vl_chat.delete_message_everyone_action_mode'), 'remote'));
     }
     return options;
@@ -92,9 +96,12 @@ export class ChatMenuHandler {
     { remoteId: messageId = '', sourceKey }: UIMessage,
     option: DeleteOption,
   ): Promise<OKEvent> {
-    const { groups, messages } = this.chat.core;
-    const group = groups.groups.get(this.chat.session.groupId ?? '')?.value;
+    const { core, session } = this.chat;
+    const { groups, messages } = core;
+    const group = groups.groups.get(session.groupId ?? '')?.value;
     const isForAll = option === 'remote';
+    const { admins } = kindOf(session);
+    if (isForAll && admins) return admins.deleteForAll(session.chatId, messageId, core);
     if (group?.isMLSGroup) return groups.chat.deleteMLSGroupMessages([messageId], group, isForAll);
     // Nobody else has one whose file is still on its way.
     if (isForAll && sourceKey) return messages.deleteMessageFromRelay(messageId);

@@ -51,6 +51,8 @@ export class MessageDataController implements VLChatObserver {
     private readonly core: ChatCoreManager,
     hub: VLChatBinding,
     private readonly chatTypeKey: ChatTypeKey,
+    /** For a long history, of which only the newest part is here: see `chatKinds`. */
+    private readonly loadSince?: (since: number) => Promise<boolean>,
   ) {
     this.leaveHub = hub.addObserver(this);
   }
@@ -82,13 +84,14 @@ export class MessageDataController implements VLChatObserver {
       const end = messages.at(isLoadOlderData ? -1 : 0);
       if (!end) return;
       const bound = secondOf(end);
-      const page = await this.load(isLoadOlderData ? { until: bound } : { since: bound });
-      const hasMore = page.length >= PAGE;
       if (isLoadOlderData) {
+        const { page, hasMore } = await this.loadOlder(bound);
         this.publish((now) => join(now, page, now), { hasMoreOldMessage: hasMore });
       } else {
+        const page = await this.load({ since: bound });
         page.reverse();
-        this.publish((now) => join(page, now, now), { hasMoreNewMessage: hasMore });
+        const hasMoreNewMessage = page.length >= PAGE;
+        this.publish((now) => join(page, now, now), { hasMoreNewMessage });
         this.forgetOldest();
       }
     });
@@ -98,7 +101,8 @@ export class MessageDataController implements VLChatObserver {
   insertFirstPageMessages(): Promise<void> {
     return this.inTurn(async () => {
       const page = await this.load({});
-      const flags = { hasMoreOldMessage: page.length >= PAGE, hasMoreNewMessage: false };
+      const hasMoreOldMessage = page.length >= PAGE || this.loadSince !== undefined;
+      const flags = { hasMoreOldMessage, hasMoreNewMessage: false };
       const [oldest] = page.slice(-1);
       // One that waits for the relay may be older, with others in between.
       const isNew = (one: UIMessage) => !oldest || secondOf(one) >= secondOf(oldest);
@@ -216,6 +220,14 @@ export class MessageDataController implements VLChatObserver {
     const [newest, oldest] = [messages[0], messages.at(-1)];
     if (hasMoreNewMessage && newest && secondOf(message) > secondOf(newest)) return false;
     return !(hasMoreOldMessage && oldest && secondOf(message) < secondOf(oldest));
+  }
+
+  private async loadOlder(until: number): Promise<{ page: UIMessage[]; hasMore: boolean }> {
+    const page = await this.load({ until });
+    const [oldest] = page.slice(PAGE - 1);
+    const mayHaveMore = await this.loadSince?.(oldest ? secondOf(oldest) : 0);
+    if (!mayHaveMore) return { page, hasMore: page.length >= PAGE };
+    return { page: await this.load({ until }), hasMore: true };
   }
 
   private async load(window: MessageWindow): Promise<UIMessage[]> {

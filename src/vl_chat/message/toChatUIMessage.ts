@@ -7,6 +7,7 @@ import {
 } from '../../vl_chat_ui/models/UIMessage.ts';
 import type { UIUser } from '../../vl_chat_ui/models/UIUser.ts';
 import { chatIdOf } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { kindOf } from '../../vl_common/hub/chatKinds.ts';
 import { contentOf } from './contentOf.ts';
 
 /** What the conversation shows of a stored message. A quote shows no quote of its own. */
@@ -15,11 +16,12 @@ export async function toChatUIMessage(
   core: ChatCoreManager,
   isQuote = false,
 ): Promise<UIMessage> {
-  const { messageId, sender, createTime, replyId, plaintEvent, expiration } = message;
+  const { messageId, sender, createTime, replyId, plaintEvent, expiration, chatType } = message;
   const { account } = core;
   const content = contentOf(message);
   const roomId = chatIdOf(message, account.currentPubKey);
   const isMe = sender === account.currentPubKey;
+  const isStranger = chatType !== undefined && kindOf({ chatType }).isPublic;
   const [reactions, repliedMessage] = await Promise.all([
     getReactions(message, core),
     isQuote || !replyId ? undefined : findQuote(replyId, roomId, core),
@@ -28,7 +30,7 @@ export async function toChatUIMessage(
   return {
     id: messageId,
     remoteId: messageId,
-    author: toUser(sender, core),
+    author: { ...toUser(sender, core), isStranger },
     createdAt: createTime * 1000,
     status: getStatus(message, isMe),
     // Photos and films do while their file is on its way.

@@ -16,5 +16,6 @@ export function AuthorAvatar({ author, app, chatId }: AuthorAvatarProps) {
   const user = useNotifier(author.profileRecord);
   const openPage = () =>
     app.modules.module('vl_chat')?.ContactUserInfoPage({ pubkey: author.id, chatId });
-  return <VLUserAvatar size={Adapt.px(40)} user={user} onTap={() => void openPage()} />;
+  const shown = author.isStranger ? { ...user, picture: '' } : user;
+  return <VLUserAvatar size={Adapt.px(40)} user={shown} onTap={() => void openPage()} />;
 }

@@ -2,10 +2,13 @@ import type { ReactNode } from 'react';
 import { GLOBAL, globalChat } from '../../chatcore/chat/mesh/globalChat.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
+import { ChatSessionUtils } from '../../vl_common/hub/ChatSessionUtils.ts';
+import { type ChatEntity, kindOf } from '../../vl_common/hub/chatKinds.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
+import { ChatAvatar } from '../../vl_common/widgets/ChatAvatar.tsx';
 import { SmartGroupAvatar } from '../../vl_common/widgets/SmartGroupAvatar.tsx';
 import { useMissingConnection } from '../../vl_common/widgets/useMissingConnection.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
@@ -20,6 +23,7 @@ export function ChatTitle({ chat }: { chat: ChatGeneralHandler }) {
   const { isSelfChat, otherUser, session } = chat;
   if (isSelfChat) return <SelfTitle />;
   if (otherUser) return <PersonTitle chat={chat} pubkey={otherUser} />;
+  if (kindOf(session).unfollow) return <PublicTitle chat={chat} />;
   return <GroupTitle chat={chat} groupId={session.groupId || session.chatId} />;
 }
 
@@ -59,6 +63,17 @@ function GroupTitle({ chat, groupId }: { chat: ChatGeneralHandler; groupId: stri
       <SmartGroupAvatar size={SIZE} groupId={groupId} core={core} />
       <Name dir="auto">{name}</Name>
     </button>
+  );
+}
+
+/** Nobody has a page about it. */
+function PublicTitle({ chat: { core, session } }: { chat: ChatGeneralHandler }) {
+  const entity = useNotifier<ChatEntity>(kindOf(session).entityOf(session, core));
+  return (
+    <div className={styles.title}>
+      <ChatAvatar size={SIZE} entity={entity} isSelfChat={false} />
+      <Name dir="auto">{ChatSessionUtils.nameOf(entity)}</Name>
+    </div>
   );
 }
 

@@ -17,7 +17,7 @@ import { SystemMessage } from './SystemMessage.tsx';
 /** What this app puts into the conversation view. */
 export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
   const { app, core, gestures, menu, session } = chat;
-  const { canWrite } = kindOf(session);
+  const { canWrite, isPublic } = kindOf(session);
   return {
     avatarBuilder: ({ author }) => {
       const avatar = (
@@ -46,7 +46,7 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
       ),
     customMessageBuilder: (message) => <CustomMessage message={message} chat={chat} />,
     cardBuilder: (text) => {
-      const pubkey = personIn(text);
+      const pubkey = isPublic ? undefined : personIn(text);
       return pubkey && <PersonCard pubkey={pubkey} />;
     },
     linkPreviewBuilder: (preview) => (
@@ -65,6 +65,8 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
     onMessageStatusTap: (message) => void gestures.messageStatusPressHandler(message),
     onSwipeToReply: canWrite ? gestures.quoteMenuItemPressHandler : undefined,
     onLinkTap: gestures.linkPressHandler,
-    opensNostrLinks: app.client.needs.operator.nostrWebGatewayPrefix !== undefined,
+    opensNostrLink: (url) =>
+      app.client.needs.operator.nostrWebGatewayPrefix !== undefined ||
+      core.channels.decodeChannel(url) !== undefined,
   };
 }

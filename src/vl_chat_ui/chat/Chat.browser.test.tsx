@@ -161,7 +161,7 @@ test.each([true, false])(
   async (isLink) => {
     const text = 'nostr:npub1qqqqqqqq';
     await showChat([sampleMessage(text)], {
-      uiConfig: { ...sampleConfig, opensNostrLinks: isLink },
+      uiConfig: { ...sampleConfig, opensNostrLink: () => isLink },
     });
     await expect.element(page.getByText(text)).toBeVisible();
     expect(page.getByRole('link').elements()).toHaveLength(isLink ? 1 : 0);

@@ -43,7 +43,7 @@ export const sampleConfig: ChatUIConfig = {
   onMessageStatusTap: onTap,
   onSwipeToReply: onTap,
   onLinkTap: onTap,
-  opensNostrLinks: true,
+  opensNostrLink: () => true,
 };
 
 export const sampleMoreItems: InputMoreItem[] = [

@@ -30,6 +30,6 @@ export interface ChatUIConfig {
   onSwipeToReply?: ((message: UIMessage) => void) | undefined;
   /** `https:`, `http:`, `mailto:` or `nostr:`. */
   onLinkTap: (url: string) => void;
-  /** Where nothing can open a link with `nostr:`, it is drawn as text. */
-  opensNostrLinks: boolean;
+  /** A link with `nostr:` that nothing can open is drawn as text. */
+  opensNostrLink: (url: string) => boolean;
 }

@@ -28,13 +28,13 @@ export function TextMessage({ text, isCut, uiConfig }: TextMessageProps) {
 }
 
 function draw(part: TextPart, uiConfig: ChatUIConfig) {
-  const { codeBlockBuilder, mentionBuilder, onLinkTap, opensNostrLinks } = uiConfig;
+  const { codeBlockBuilder, mentionBuilder, onLinkTap, opensNostrLink } = uiConfig;
   if (part.kind === 'plain') return part.text;
   if (part.kind === 'code') return codeBlockBuilder(part.text);
   const { text, url } = part;
   if (/^nostr:/i.test(url)) {
     const mention = mentionBuilder(url);
-    if (mention || !opensNostrLinks) return mention ?? text;
+    if (mention || !opensNostrLink(url)) return mention ?? text;
   }
   return (
     <a

@@ -10,6 +10,8 @@ export interface SessionKeeper {
   /** All of them, in any order. */
   sessionList(): Promise<ChatSessionModelISAR[]>;
   getSessionModel(chatId: string): Promise<ChatSessionModelISAR | undefined>;
+  /** Changes nothing when the chat has a row. */
+  addSession(session: ChatSessionModelISAR): Promise<void>;
   clearUnreadCount(chatId: string): Promise<void>;
   updateDraft(chatId: string, draft: string): Promise<void>;
   /** Empty when the draft answers nothing any more. */

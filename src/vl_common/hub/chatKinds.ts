@@ -1,14 +1,21 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import type { ChannelDBISAR } from '../../chatcore/chat/channels/ChannelDBISAR.ts';
 import { globalChat } from '../../chatcore/chat/mesh/globalChat.ts';
 import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import type { RelayGroupDBISAR } from '../../chatcore/chat/relayGroups/RelayGroupDBISAR.ts';
+import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { type ChatSessionModelISAR, getOtherPubkey } from './ChatSessionModelISAR.ts';
 
 /** Whoever gives a chat its name and picture. */
-export type ChatEntity = UserDBISAR | GroupDBISAR;
-export type ChatEntityNotifier = ValueNotifier<UserDBISAR> | ValueNotifier<GroupDBISAR>;
+export type ChatEntity = UserDBISAR | GroupDBISAR | ChannelDBISAR | RelayGroupDBISAR;
+export type ChatEntityNotifier =
+  | ValueNotifier<UserDBISAR>
+  | ValueNotifier<GroupDBISAR>
+  | ValueNotifier<ChannelDBISAR>
+  | ValueNotifier<RelayGroupDBISAR>;
 
 /** What differs between the kinds of conversations. */
 interface ChatKind {
@@ -19,8 +26,24 @@ interface ChatKind {
   setMute?(chatId: string, mute: boolean, core: ChatCoreManager): void | Promise<void>;
   /** Elsewhere people only read. */
   readonly canWrite: boolean;
+  /** Anybody may write there. Nothing is loaded from addresses that they choose: they would learn who reads, and when. */
+  readonly isPublic?: boolean;
   /** Whether a deletion reaches the others. */
   readonly canDeleteForAll: boolean;
+  /** Where it does only for admins, whoever has written the message. */
+  readonly admins?: {
+    isAdmin(chatId: string, core: ChatCoreManager): boolean;
+    deleteForAll(chatId: string, messageId: string, core: ChatCoreManager): Promise<OKEvent>;
+  };
+  /** For a chat that the user follows without being in it: it leaves this device, with its messages. */
+  unfollow?(chatId: string, core: ChatCoreManager): Promise<void>;
+  /**
+   * Makes sure that all messages since this time, in seconds, are here, where older ones come only when people read back
+   * to them. Answers whether there may be still older ones.
+   */
+  loadSince?(chatId: string, since: number, core: ChatCoreManager): Promise<boolean>;
+  /** From now on none do. */
+  giveUpOlder?(chatId: string, core: ChatCoreManager): void;
 }
 
 const chatKinds: Partial<Record<ChatType, ChatKind>> = {
@@ -55,6 +78,32 @@ const chatKinds: Partial<Record<ChatType, ChatKind>> = {
     canWrite: true,
     canDeleteForAll: false,
   },
+  [ChatType.channel]: {
+    entityOf: channelOf,
+    muterOf: channelOf,
+    setMute: (channelId, mute, { channels }) => channels.setMute(channelId, mute),
+    canWrite: false,
+    isPublic: true,
+    canDeleteForAll: false,
+    unfollow: (channelId, { channels }) => channels.remove(channelId),
+    loadSince: (channelId, since, { channels }) => channels.loadChannelMessages(channelId, since),
+    giveUpOlder: (channelId, { channels }) => channels.giveUpOlder(channelId),
+  },
+  [ChatType.relayGroup]: {
+    entityOf: relayGroupOf,
+    muterOf: relayGroupOf,
+    setMute: (groupId, mute, { relayGroups }) => relayGroups.setMute(groupId, mute),
+    canWrite: false,
+    canDeleteForAll: true,
+    admins: {
+      isAdmin: (groupId, { relayGroups }) => relayGroups.mayDelete(groupId),
+      deleteForAll: (groupId, messageId, { relayGroups }) =>
+        relayGroups.deleteMessageFromRelay(groupId, messageId),
+    },
+    unfollow: (groupId, { relayGroups }) => relayGroups.remove(groupId),
+    loadSince: (groupId, since, { relayGroups }) => relayGroups.loadGroupMessages(groupId, since),
+    giveUpOlder: (groupId, { relayGroups }) => relayGroups.giveUpOlder(groupId),
+  },
 };
 
 export function kindOf({ chatType }: Pick<ChatSessionModelISAR, 'chatType'>): ChatKind {
@@ -69,4 +118,12 @@ function otherPersonOf(session: ChatSessionModelISAR, { account }: ChatCoreManag
 
 function setPersonMute(pubkey: string, mute: boolean, { contacts }: ChatCoreManager) {
   return mute ? contacts.muteFriend(pubkey) : contacts.unMuteFriend(pubkey);
+}
+
+function channelOf({ chatId }: ChatSessionModelISAR, { channels }: ChatCoreManager) {
+  return channels.getChannelNotifier(chatId);
+}
+
+function relayGroupOf({ chatId }: ChatSessionModelISAR, { relayGroups }: ChatCoreManager) {
+  return relayGroups.getRelayGroupNotifier(chatId);
 }

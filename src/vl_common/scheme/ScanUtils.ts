@@ -1,4 +1,5 @@
 import { decodeProfile } from '../../chatcore/account/decodeProfile.ts';
+import { decodeChannel } from '../../chatcore/chat/channels/decodeChannel.ts';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
 import { isSameRelay } from '../../chatcore/circle/relayUrls.ts';
@@ -38,8 +39,27 @@ export class ScanUtils {
       return pubkey !== undefined;
     }
     const identifier = identifierIn(text);
-    if (!/^(npub|nprofile)1/.test(identifier)) return false;
+    if (!/^(npub|nprofile)1/.test(identifier)) return this.openChannel(identifier);
     await this.openUser(identifier);
+    return true;
+  }
+
+  /** Answers whether the text leads to one. */
+  private async openChannel(identifier: string): Promise<boolean> {
+    const { login, needs } = this.app.client;
+    const { core } = login.state.value;
+    if (!core && needs.operator.extendedFeatures && decodeChannel(identifier)?.isCertain) {
+      this.complain('vl_common.str_please_sign_in');
+      return true;
+    }
+    const link = core?.channels.decodeChannel(identifier);
+    if (!core || !link) return false;
+    try {
+      const { openChannel } = await import('./openChannel.ts');
+      await openChannel(link, this.app, core);
+    } catch (error) {
+      this.showFault(explainFailure(error, this.app.localized.text));
+    }
     return true;
   }
 

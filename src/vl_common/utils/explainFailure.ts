@@ -59,6 +59,7 @@ const TEXTS: Record<string, string> = {
   LongMeshTextError: 'vl_chat.mesh_text_too_long',
   NotAdminError: 'vl_common.only_for_admins',
   NotInGroupError: 'vl_chat_ui.not_in_group',
+  NoChannelError: 'vl_common.channel_not_found',
   NoGroupNameError: 'vl_chat.edit_group_name_not_empty_toast',
   NotJoinedError: 'vl_common.user_cancelled_network_issues',
   TakenNameError: 'vl_common.circle_name_is_taken',

@@ -1,6 +1,7 @@
 import { KnIcon } from '../component/KnIcon.tsx';
 import type { ChatEntity } from '../hub/chatKinds.ts';
 import { useCore } from '../VLApp.ts';
+import { BaseAvatarWidget } from './BaseAvatarWidget.tsx';
 import { SmartGroupAvatar } from './SmartGroupAvatar.tsx';
 import { VLUserAvatar } from './VLUserAvatar.tsx';
 
@@ -15,5 +16,9 @@ export function ChatAvatar({ size, entity, isSelfChat }: ChatAvatarProps) {
   const core = useCore();
   if (isSelfChat) return <KnIcon icon="icon_self_chat" size={size} />;
   if ('pubKey' in entity) return <VLUserAvatar size={size} user={entity} />;
-  return <SmartGroupAvatar size={size} groupId={entity.privateGroupId} core={core} />;
+  if ('privateGroupId' in entity)
+    return <SmartGroupAvatar size={size} groupId={entity.privateGroupId} core={core} />;
+  const id = 'channelId' in entity ? entity.channelId : entity.groupId;
+  const { name, picture } = entity;
+  return <BaseAvatarWidget {...{ size, id, name, picture }} defaultImage="icon_group_default" />;
 }

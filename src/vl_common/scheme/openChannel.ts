@@ -1,0 +1,64 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import type { ChannelLink } from '../../chatcore/chat/channels/decodeChannel.ts';
+import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { isSameRelay, withoutSlash } from '../../chatcore/circle/relayUrls.ts';
+import { receivingRelays } from '../../chatcore/common/network/RelayKind.ts';
+import { Failure } from '../../platform/Failure.ts';
+import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
+import { VLLoading } from '../component/overlay/VLLoading.ts';
+import { getDefaultSession } from '../hub/ChatSessionModelISAR.ts';
+import type { VLApp } from '../VLApp.ts';
+
+/** From then on the channel is among the user's chats. Fails when nobody has it, or nobody answers. */
+export async function openChannel(
+  { channelId, relays }: ChannelLink,
+  app: VLApp,
+  core: ChatCoreManager,
+): Promise<void> {
+  const { channels } = core;
+  const during = (finding: Promise<boolean>) => VLLoading.during(app.overlays, () => finding);
+  if (channels.isMine(channelId) || (await during(channels.find(channelId)))) {
+    channels.add(channelId);
+  } else {
+    const asked = core.circle.connect.relays(receivingRelays);
+    const relay = relays.map(withoutSlash).find((one) => isRelay(one) && !isAmong(one, asked));
+    if (!relay) throw new Failure('NoChannelError', 'The channel is not here');
+    if (!(await mayConnect(relay, app))) return;
+    if (!(await during(channels.findOn(relay, channelId))))
+      throw new Failure('NoChannelError', `The channel is not on ${relay}`);
+    channels.add(channelId, relay);
+  }
+  await showChannel(channelId, app, core);
+}
+
+function isRelay(address: string): boolean {
+  return /^wss?:/i.test(address) && URL.canParse(address);
+}
+
+function isAmong(relay: string, relays: readonly string[]): boolean {
+  return relays.some((one) => isSameRelay(one, relay));
+}
+
+/** Its relay learns from where somebody reads. */
+async function mayConnect(relay: string, { localized, overlays }: VLApp): Promise<boolean> {
+  const { text } = localized;
+  const actions = [KnAlertAction.cancel, { label: text('vl_common.confirm'), value: true }];
+  const content = text('vl_common.channel_on_other_relay', { relay });
+  return (await KnAlertDialog.show(overlays, actions, { content })) === true;
+}
+
+async function showChannel(channelId: string, app: VLApp, core: ChatCoreManager): Promise<void> {
+  const { sessions } = app.client.hub;
+  const { createTime } = core.channels.getChannelNotifier(channelId).value;
+  const { currentPubKey } = core.account;
+  const session = {
+    ...getDefaultSession(ChatType.channel, channelId, currentPubKey),
+    groupId: channelId,
+    createTime: createTime * 1000, // so that its first message is newer
+    lastActivityTime: Date.now(),
+  };
+  await sessions?.addSession(session);
+  const row = await sessions?.getSessionModel(channelId);
+  await app.modules.module('vl_chat')?.ChatMessagePage(row ?? session);
+}
