@@ -12,7 +12,7 @@ import { followChoices } from './followChoices.ts';
 
 const FILES: Record<string, unknown> = {
   'vl_common/assets/locale/i18n_en.json': { search: 'Search' },
-  'vl_common/assets/locale/i18n_ar.json': { search: 'بحث' },
+  'vl_localizable/languages/ar.json': { vl_common: { search: 'بحث' } },
 };
 
 function OpenPage() {

@@ -1,19 +1,26 @@
+import { inTime } from '../chatcore/common/thread/inTime.ts';
 import type { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { Overlays } from '../vl_common/component/overlay/Overlays.ts';
 import { VLNavigator } from '../vl_common/navigator/VLNavigator.ts';
 import { Localized } from '../vl_localizable/Localized.ts';
+import { languageOf } from '../vl_localizable/languageOf.ts';
 import { ThemeManager } from '../vl_theme/ThemeManager.ts';
 import { assetBundle } from './assetBundle.ts';
 import { followChoices } from './followChoices.ts';
 
+/** In milliseconds. Texts that come later than that take the place of the English ones. */
+const PATIENCE = 2000;
+
 /** What all screens stand on, in the theme, text size and language that were chosen. */
 export async function startInterface(cache: VLCacheManager) {
   const themeManager = new ThemeManager(cache);
-  const deviceLanguage = new Intl.Locale(window.navigator.language).language;
-  const localized = new Localized(cache, assetBundle, deviceLanguage);
+  const localized = new Localized(cache, assetBundle, languageOf(window.navigator.language));
   followChoices(themeManager, localized);
   const moduleNames = ['vl_common', 'vl_login'];
-  await Promise.all(moduleNames.map((name) => localized.registerLocale(name)));
+  await Promise.all([
+    ...moduleNames.map((name) => localized.registerLocale(name)),
+    inTime(localized.init(), PATIENCE),
+  ]);
   const overlays = new Overlays();
   return { themeManager, localized, overlays, navigator: new VLNavigator(overlays) };
 }

@@ -3,6 +3,9 @@ import { memoryPreferences } from '../../tests/support/memoryPreferences.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { Localized } from './Localized.ts';
 
+const GERMAN = 'vl_localizable/languages/de.json';
+const ARABIC = 'vl_localizable/languages/ar.json';
+
 const FILES: Record<string, unknown> = {
   'vl_common/assets/locale/i18n_en.json': {
     ok: 'OK',
@@ -10,10 +13,9 @@ const FILES: Record<string, unknown> = {
     invited: `\${name} invited {name} to \${circle}`,
     failed: `That didn’t work. \${reason}`,
   },
-  'vl_common/assets/locale/i18n_ar.json': { ok: 'حسنًا' },
-  'vl_common/assets/locale/i18n_de.json': { ok: 'In Ordnung' },
   'vl_chat/assets/locale/i18n_en.json': { send: 'Send' },
-  'vl_chat/assets/locale/i18n_de.json': { send: 'Senden' },
+  [GERMAN]: { vl_common: { ok: 'In Ordnung' }, vl_chat: { send: 'Senden' } },
+  [ARABIC]: { vl_common: { ok: 'حسنًا' } },
 };
 
 interface Options {
@@ -25,6 +27,7 @@ interface Options {
 async function start({ language = 'en', stored, load }: Options = {}) {
   const assets = { paths: Object.keys(FILES), load: load ?? (async (path) => FILES[path]) };
   const localized = new Localized(new VLCacheManager(memoryPreferences(stored)), assets, language);
+  await localized.init();
   for (const moduleName of ['vl_common', 'vl_chat', 'vl_call']) {
     await localized.registerLocale(moduleName);
   }
@@ -43,6 +46,14 @@ test('the choice outlives a restart, and what it lacks is shown in English', asy
   expect(restarted.localeNotifier.value).toBe('de');
   expect(restarted.getTextDirectionForLang()).toBe('ltr');
   expect(restarted.text('vl_common.back')).toBe('Back');
+  await restarted.changeLocale('en');
+  expect(restarted.text('vl_common.ok')).toBe('OK');
+});
+
+test('until somebody chooses, the device’s language holds, also when it changes', async () => {
+  const stored = new Map<string, string>();
+  for (const language of ['de', 'ar', 'en'])
+    expect((await start({ stored, language })).localeNotifier.value).toBe(language);
 });
 
 test('a device whose language has no texts gets English', async () => {
@@ -74,7 +85,7 @@ test('a name stands by itself in a sentence that runs the other way', async () =
   );
 });
 
-test('after two quick changes the last language holds, for all modules', async () => {
+test('after two quick changes the last language holds', async () => {
   const arrive = new Map<string, () => void>();
   const localized = await start({
     load: (path) =>
@@ -85,9 +96,8 @@ test('after two quick changes the last language holds, for all modules', async (
   const shown: string[] = [];
   localized.localeNotifier.subscribe(() => shown.push(localized.text('vl_common.ok')));
   const changes = [localized.changeLocale('de'), localized.changeLocale('ar')];
-  arrive.get('vl_common/assets/locale/i18n_ar.json')?.();
-  arrive.get('vl_common/assets/locale/i18n_de.json')?.();
-  arrive.get('vl_chat/assets/locale/i18n_de.json')?.();
+  arrive.get(ARABIC)?.();
+  arrive.get(GERMAN)?.();
   await Promise.all(changes);
   expect(shown).toEqual(['حسنًا']);
   expect(localized.getTextDirectionForLang()).toBe('rtl');
@@ -99,7 +109,7 @@ test('a language that cannot be loaded is not chosen, unless it works the next t
   const localized = await start({
     stored,
     load: async (path) => {
-      if (path === 'vl_chat/assets/locale/i18n_de.json' && !isOnline) throw new Error('Not there');
+      if (path === GERMAN && !isOnline) throw new Error('Not there');
       return FILES[path];
     },
   });
@@ -123,13 +133,14 @@ test('the choice has not lapsed after a year', async () => {
 test('the start goes on in English when the texts are not there', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue();
   const localized = await start({
-    language: 'de',
+    language: 'ar',
     load: async (path) => {
-      if (path.includes('_de')) throw new Error('Not there');
+      if (path === ARABIC) throw new Error('Not there');
       return FILES[path];
     },
   });
   expect(localized.text('vl_common.ok')).toBe('OK');
-  expect(log).toHaveBeenCalledTimes(2);
+  expect(localized.getTextDirectionForLang()).toBe('ltr');
+  expect(log).toHaveBeenCalledOnce();
   log.mockRestore();
 });

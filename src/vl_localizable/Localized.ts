@@ -7,29 +7,37 @@ import { type LocaleType, localeTags } from './localeTags.ts';
 const SETTING = 'userLanguage';
 
 type Texts = Record<string, string>;
+/** By the name of their module. */
+type ModuleTexts = Record<string, Texts>;
 
 /** Every visible text, in the language that was chosen. What a translation lacks is shown in English. */
 export class Localized {
   /** Those that have texts. */
   readonly supportedLocales: LocaleType[];
-  /** Changes once the texts of the new language are there. */
-  readonly localeNotifier: ValueNotifier<LocaleType>;
+  /** English, until the texts of another language are there. */
+  readonly localeNotifier = new ValueNotifier<LocaleType>('en');
 
   /** The language chosen last; its texts may still be on their way. */
   private wanted: LocaleType;
-  private readonly moduleNames = new Set<string>();
-  private readonly texts = new Map<string, Texts>();
+  private readonly english: ModuleTexts = {};
+  private translated: ModuleTexts = {};
 
   constructor(
     private readonly cache: VLCacheManager,
     private readonly assets: AssetBundle,
     deviceLanguage: string,
   ) {
-    this.supportedLocales = (Object.keys(localeTags) as LocaleType[]).filter((locale) =>
-      assets.paths.some((path) => path.endsWith(fileOf('', locale))),
+    this.supportedLocales = (Object.keys(localeTags) as LocaleType[]).filter(
+      (locale) => locale === 'en' || assets.paths.includes(fileOf(locale)),
     );
     this.wanted = this.getLocaleTypeByString(cache.getForeverData(SETTING, deviceLanguage));
-    this.localeNotifier = new ValueNotifier(this.wanted);
+  }
+
+  /** Brings the language that was chosen last, or else the device's. Where it cannot be loaded, English stays. */
+  async init(): Promise<void> {
+    await this.show(this.wanted).catch((error) =>
+      console.error('The language could not be loaded:', error),
+    );
   }
 
   /** English for a language without texts. */
@@ -41,16 +49,15 @@ export class Localized {
     return ['ar', 'fa'].includes(this.localeNotifier.value) ? 'rtl' : 'ltr';
   }
 
-  /** Texts that cannot be loaded are shown in English. */
+  /** Brings the English texts of a module: those of other languages are there for all modules at once. */
   async registerLocale(moduleName: string): Promise<void> {
-    this.moduleNames.add(moduleName);
-    const locales = new Set<LocaleType>(['en', this.localeNotifier.value, this.wanted]);
-    const loading = [...locales].map((locale) =>
-      this.load(moduleName, locale).catch((error) =>
-        console.error(`The texts of ${moduleName} could not be loaded:`, error),
-      ),
-    );
-    await Promise.all(loading);
+    const path = `${moduleName}/assets/locale/i18n_en.json`;
+    if (this.english[moduleName] || !this.assets.paths.includes(path)) return;
+    try {
+      this.english[moduleName] = (await this.assets.load(path)) as Texts;
+    } catch (error) {
+      console.error(`The texts of ${moduleName} could not be loaded:`, error);
+    }
   }
 
   /**
@@ -58,17 +65,7 @@ export class Localized {
    * changed. After two quick changes only the last one counts.
    */
   async changeLocale(locale: LocaleType): Promise<void> {
-    this.wanted = locale;
-    try {
-      await Promise.all([...this.moduleNames].map((moduleName) => this.load(moduleName, locale)));
-    } catch (error) {
-      if (this.wanted !== locale) return;
-      this.wanted = this.localeNotifier.value;
-      throw error;
-    }
-    if (this.wanted !== locale) return;
-    this.localeNotifier.value = locale;
-    void this.cache.saveForeverData(SETTING, locale);
+    if (await this.show(locale)) void this.cache.saveForeverData(SETTING, locale);
   }
 
   /**
@@ -76,26 +73,37 @@ export class Localized {
    * The values fill the placeholders; one without a value vanishes.
    */
   readonly text = (key: string, values: Record<string, string> = {}): string => {
-    const text = this.find(this.localeNotifier.value, key) ?? this.find('en', key);
+    const text = find(this.translated, key) ?? find(this.english, key);
     return text === undefined ? `** EN ${key} not found EN` : fill(text, values);
   };
 
-  private find(locale: LocaleType, key: string): string | undefined {
-    const [moduleName = '', name = ''] = key.split('.');
-    const texts = this.texts.get(fileOf(moduleName, locale)) ?? {};
-    // hasOwn: a key such as "constructor" is missing, not a function
-    return Object.hasOwn(texts, name) ? texts[name] : undefined;
-  }
-
-  private async load(moduleName: string, locale: LocaleType): Promise<void> {
-    const path = fileOf(moduleName, locale);
-    if (this.texts.has(path) || !this.assets.paths.includes(path)) return;
-    this.texts.set(path, (await this.assets.load(path)) as Texts);
+  /** Answers whether it is still wanted once its texts are there. */
+  private async show(locale: LocaleType): Promise<boolean> {
+    this.wanted = locale;
+    try {
+      const texts = locale === 'en' ? {} : await this.assets.load(fileOf(locale));
+      if (this.wanted !== locale) return false;
+      this.translated = texts as ModuleTexts;
+      this.localeNotifier.value = locale;
+      return true;
+    } catch (error) {
+      if (this.wanted !== locale) return false;
+      this.wanted = this.localeNotifier.value;
+      throw error;
+    }
   }
 }
 
-function fileOf(moduleName: string, locale: LocaleType): string {
-  return `${moduleName}/assets/locale/i18n_${locale}.json`;
+/** Of all modules. */
+function fileOf(locale: LocaleType): string {
+  return `vl_localizable/languages/${locale}.json`;
+}
+
+function find(texts: ModuleTexts, key: string): string | undefined {
+  const [moduleName = '', name = ''] = key.split('.');
+  const ofModule = texts[moduleName] ?? {};
+  // hasOwn: a key such as "constructor" is missing, not a function
+  return Object.hasOwn(ofModule, name) ? ofModule[name] : undefined;
 }
 
 function fill(text: string, values: Record<string, string>): string {

@@ -10,14 +10,17 @@ import { Localized } from '../../vl_localizable/Localized.ts';
 import { ThemeManager } from '../../vl_theme/ThemeManager.ts';
 import { LanguageSettingsPage } from './LanguageSettingsPage.tsx';
 
-const fileOf = (locale: string) => `vl_usercenter/assets/locale/i18n_${locale}.json`;
+const fileOf = (locale: string) => `vl_localizable/languages/${locale}.json`;
 
 test('the tick moves when the texts are there, and stays where they cannot be loaded', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue();
   onTestFinished(() => log.mockRestore());
   let arrive = (_: unknown) => {};
   const files: Record<string, () => Promise<unknown>> = {
-    [fileOf('en')]: async () => ({ language: 'Language', language_not_loaded: 'Couldn’t load' }),
+    'vl_usercenter/assets/locale/i18n_en.json': async () => ({
+      language: 'Language',
+      language_not_loaded: 'Couldn’t load',
+    }),
     [fileOf('de')]: () => Promise.reject(new Error('No connection')),
     [fileOf('ar')]: () => new Promise((resolve) => (arrive = resolve)),
   };
@@ -43,7 +46,7 @@ test('the tick moves when the texts are there, and stays where they cannot be lo
 
   await row('عربي').click();
   await expect.element(row('English')).toBeChecked();
-  arrive({ language: 'اللغة' });
+  arrive({ vl_usercenter: { language: 'اللغة' } });
   await expect.element(row('عربي')).toBeChecked();
   await expect.element(page.getByRole('heading', { name: 'اللغة' })).toBeVisible();
   expect(document.documentElement.dir).toBe('rtl');

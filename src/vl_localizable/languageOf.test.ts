@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { languageOf } from './languageOf.ts';
+
+test.each([
+  ['de-AT', 'de'],
+  ['zh', 'zh'],
+  ['zh-SG', 'zh'],
+  ['zh-TW', 'zh_tw'],
+  ['zh-HK', 'zh_tw'],
+  ['zh-Hant', 'zh_tw'],
+])('a phone set to %s starts in %s', (tag, language) => {
+  expect(languageOf(tag)).toBe(language);
+});

@@ -1,0 +1,5 @@
+/** Which language a device speaks, by the code that names the files: its tag may be `zh-HK`, which writes like `zh-TW`. */
+export function languageOf(tag: string): string {
+  const { language, script } = new Intl.Locale(tag).maximize();
+  return language === 'zh' && script === 'Hant' ? 'zh_tw' : language;
+}
