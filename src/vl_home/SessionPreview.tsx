@@ -69,11 +69,11 @@ function Sender({ pubKey, isHeardOnly }: { pubKey: string; isHeardOnly: boolean 
     circle.work.start('Reading a name', account.getUserInfo(pubKey));
   }, [account, circle, pubKey]);
   const name = pubKey === account.currentPubKey ? text('vl_chat.you') : getUserShowName(user);
-  if (isHeardOnly) return <span role="img" aria-label={`${name}:`} />;
+  if (isHeardOnly) return <span role="img" aria-label={text('vl_common.colon', { first: name })} />;
   return (
     <>
       <bdi>{name}</bdi>
-      {': '}
+      {text('vl_common.colon', { first: '', second: '' })}
     </>
   );
 }

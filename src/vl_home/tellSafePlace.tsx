@@ -25,8 +25,14 @@ export function tellSafePlace({ client, localized, overlays }: VLApp): () => voi
     await KnAlertDialog.showWithWidget(
       overlays,
       <KeyAdvice
-        withKey={`${way} ${text('vl_home.take_key_along')}`}
-        withSigner={`${way} ${text('vl_home.use_signer_there')}`}
+        withKey={text('vl_common.two_sentences', {
+          first: way,
+          second: text('vl_home.take_key_along'),
+        })}
+        withSigner={text('vl_common.two_sentences', {
+          first: way,
+          second: text('vl_home.use_signer_there'),
+        })}
       />,
       [KnAlertAction.ok],
       { title: text('vl_home.safe_place_title'), barrierDismissible: false },

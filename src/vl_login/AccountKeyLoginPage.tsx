@@ -73,7 +73,10 @@ export function AccountKeyLoginPage() {
           error={isWrong ? text(whatIsWrong(input)) : undefined}
         />
         <KnDescription
-          text={`${text('vl_login.enter_nostr_key_or_remote_signer')} ${text('vl_login.learn_more')}`}
+          text={text('vl_common.two_sentences', {
+            first: text('vl_login.enter_nostr_key_or_remote_signer'),
+            second: text('vl_login.learn_more'),
+          })}
           rules={[
             {
               pattern: text('vl_login.learn_more'),

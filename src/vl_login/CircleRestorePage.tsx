@@ -12,6 +12,7 @@ import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
 import { CircleJoinUtils } from '../vl_common/scheme/CircleJoinUtils.tsx';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
+import { listNames } from '../vl_common/utils/listNames.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp } from '../vl_common/VLApp.ts';
 import { BaseAvatarWidget } from '../vl_common/widgets/BaseAvatarWidget.tsx';
@@ -58,7 +59,7 @@ export function CircleRestorePage({ circles, onSkip }: CircleRestorePageProps) {
     const isRestored = failed.length < chosen.length;
     if (isRestored) await app.navigator.popToRoot();
     if (failed.length) {
-      const names = failed.map(nameOf).join(', ');
+      const names = listNames(failed.map(nameOf), text);
       const content = text('vl_login.restore_failed', { names });
       await KnAlertDialog.show(app.overlays, [KnAlertAction.ok], { content });
     }

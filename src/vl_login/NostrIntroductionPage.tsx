@@ -23,9 +23,9 @@ export function NostrIntroductionPage() {
       </Section>
       <Section title={text('vl_login.how_to_use_title')}>
         <Box>
-          <Point icon="key">{`1. ${text('vl_login.how_to_use_step_1')}`}</Point>
-          <Point icon="cloud">{`2. ${text('vl_login.how_to_use_step_2')}`}</Point>
-          <Point icon="login">{`3. ${text('vl_login.how_to_use_step_3')}`}</Point>
+          <Point icon="key">{text('vl_login.how_to_use_step_1')}</Point>
+          <Point icon="cloud">{text('vl_login.how_to_use_step_2')}</Point>
+          <Point icon="login">{text('vl_login.how_to_use_step_3')}</Point>
         </Box>
       </Section>
     </Page>

@@ -8,6 +8,7 @@ import { ChatImageMessage } from './ChatImageMessage.tsx';
 import { ChatNoteMessage } from './ChatNoteMessage.tsx';
 import { ChatTemplateMessage } from './ChatTemplateMessage.tsx';
 import { ChatVideoMessage } from './ChatVideoMessage.tsx';
+import { UnknownMessage } from './UnknownMessage.tsx';
 
 interface CustomMessageProps {
   message: UICustomMessage;
@@ -30,6 +31,8 @@ export function CustomMessage({ message, chat }: CustomMessageProps) {
       return <AudioMessagePage voice={content} chat={chat} />;
     case CustomMessageType.video:
       return <ChatVideoMessage message={message} film={content} chat={chat} />;
+    case CustomMessageType.unknown:
+      return <UnknownMessage />;
     default:
       return <PreviewText message={message} />;
   }

@@ -48,7 +48,7 @@ export function ContactGroupMemberPage({ groupId }: { groupId: string }) {
       <KnScaffold
         appBar={
           <KnAppBar
-            title={`${text('vl_chat.group_member')} (${members.length})`}
+            title={text('vl_chat.members_counted', { count: String(members.length) })}
             bottom={
               <KnSearch
                 text$={query$}

@@ -17,6 +17,7 @@ import { typedName } from '../../vl_common/utils/typedName.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
+import type { Localized } from '../../vl_localizable/Localized.ts';
 import { ChatStarter } from '../newChat/ChatStarter.ts';
 import styles from './GroupCreationPage.module.css';
 
@@ -26,7 +27,7 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
   const app = useApp();
   const core = useCore();
   const me = core.account.getUserNotifier(core.account.currentPubKey);
-  const [proposal] = useState(() => proposeName(users, core.account.me));
+  const [proposal] = useState(() => proposeName(users, core.account.me, text));
   const [name$] = useState(() => new ValueNotifier(proposal));
   const [nameError, setNameError] = useState('');
   const [isBusy, during] = useOneAtATime();
@@ -42,7 +43,7 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
     });
 
   const rows = [
-    <UserRow key="me" user={me} note="Admin" />,
+    <UserRow key="me" user={me} note={text('vl_usercenter.owner')} />,
     ...users.map((user) => <UserRow key={user.value.pubKey} user={user} />),
   ];
   return (
@@ -79,7 +80,7 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
           }
           items={[
             {
-              header: `${text('vl_chat.group_member')} (${users.length + 1})`,
+              header: text('vl_chat.members_counted', { count: String(users.length + 1) }),
               items: rows.map((customWidget) => ({ kind: 'custom', customWidget })),
             },
           ]}
@@ -89,10 +90,10 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
   );
 }
 
-function proposeName(users: readonly User[], me: UserDBISAR): string {
-  const myName = me.name || 'Me';
+function proposeName(users: readonly User[], me: UserDBISAR, text: Localized['text']): string {
+  const myName = me.name || text('vl_chat.me');
   const [first] = users;
   return first && users.length === 1
     ? `${getPublicName(first.value)} & ${myName}`
-    : `${myName}'s Group`;
+    : text('vl_chat.proposed_group_name', { name: myName });
 }

@@ -68,7 +68,7 @@ export function GroupInfoPage({ groupId }: { groupId: string }) {
         key={pubkey}
         user={account.getUserNotifier(pubkey)}
         name={pubkey === account.currentPubKey ? text('vl_chat.you') : undefined}
-        note={admins.includes(pubkey) ? 'Admin' : undefined}
+        note={admins.includes(pubkey) ? text('vl_usercenter.owner') : undefined}
         onTap={() => during(() => openMember(app, core, groupId, pubkey))}
       />
     ));
@@ -102,7 +102,7 @@ export function GroupInfoPage({ groupId }: { groupId: string }) {
         items={[
           { items: [nameRow] },
           {
-            header: `${members.length} ${text('vl_chat.group_member')}`,
+            header: text('vl_chat.member_count', { count: String(members.length) }),
             items: rows.map((customWidget) => ({ kind: 'custom', customWidget })),
           },
           {

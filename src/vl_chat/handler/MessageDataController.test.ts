@@ -59,7 +59,7 @@ test('the history is read page by page to its first message, in the order in whi
   const ids = dataController.loaded.value.messages.map(({ id }) => id);
   expect(ids).toEqual(countdown(59, 0).map((i) => `id ${i}`));
   expect(dataController.getMessage('id 30')).toMatchObject({
-    text: expect.stringContaining('not supported'),
+    metadata: { type: 'unknown' },
   });
 });
 

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
-import { contentOf, UNSUPPORTED } from './contentOf.ts';
+import { contentOf } from './contentOf.ts';
 import { sessionMessageText } from './messagePreviewText.ts';
 
+const text = (key: string, { title = '' } = {}) => `${key} ${title}`.trim();
 const card = (type: unknown, content: unknown) => JSON.stringify({ type, content });
-const unsupported = { type: 'text', text: UNSUPPORTED };
+const unsupported = { type: 'custom', metadata: { type: 'unknown' } };
 const url = 'https://files.example/1';
 const INLINE = 'data:image/png;base64,QUJD';
 const picture = { url, encrypted: 'k', encryptedNonce: 'n' };
@@ -42,7 +43,7 @@ test.each([
         content: { title: 'Lunch', content: '', icon: '', link: 'https://example.com' },
       },
     },
-    'vl_common.message_type_templateLunch',
+    'vl_common.message_type_template Lunch',
   ],
   ['template', card('4', {}), { type: 'custom' }, 'vl_common.message_type_template'],
   ['template', card(7, { url }), unsupported, 'vl_common.message_type_unknown'],
@@ -59,7 +60,7 @@ test.each([
   const message = newMessage({ messageId: '1', type, decryptContent, ...secret });
   expect(contentOf(message)).toMatchObject(content);
   expect(JSON.stringify(contentOf(message))).not.toContain('passwd');
-  expect(sessionMessageText(message, (key) => key)).toBe(preview);
+  expect(sessionMessageText(message, text)).toBe(preview);
 });
 
 test.each([

@@ -15,11 +15,9 @@ import {
   mediaMessage,
   parseCustomMessage,
   readObject,
+  unknownMessage,
   voiceMessage,
 } from './customMessage.ts';
-
-export const UNSUPPORTED =
-  '[This message is not supported by the current client version, please update to view]';
 
 const openMedia: MessageType[] = [MessageType.image, MessageType.video, MessageType.audio];
 
@@ -86,8 +84,7 @@ export function readableText(text: string): string {
   return isWrapper && typeof wrapped.content === 'string' ? wrapped.content : text;
 }
 
-function custom(metadata: CustomMessage | undefined): Content {
-  if (!metadata) return { type: 'text', text: UNSUPPORTED };
+function custom(metadata: CustomMessage = unknownMessage): Content {
   const link = openLinkOf(metadata);
   if (link) return { type: 'text', text: link };
   return { type: 'custom', metadata, viewWithoutBubble: withoutBubble.includes(metadata.type) };

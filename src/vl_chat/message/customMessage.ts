@@ -17,6 +17,8 @@ export const CustomMessageType = {
   video: '8',
   /** What is sent is only the link to its file. */
   voice: 'voice',
+  /** From a newer version of the app. */
+  unknown: 'unknown',
 } as const;
 
 const mediaFields = {
@@ -57,9 +59,12 @@ export type NoteContent = Content<'4'>;
 /** Texts that are not there are empty. */
 export type CustomMessage =
   | { readonly type: '2'; readonly content: CallOutcome }
+  | { readonly type: 'unknown'; readonly content: Record<string, never> }
   | {
       [Type in keyof Fields]: { readonly type: Type; readonly content: Content<Type> };
     }[keyof Fields];
+
+export const unknownMessage: CustomMessage = { type: CustomMessageType.unknown, content: {} };
 
 /** A photo or a film. */
 export type MediaMessage = Extract<CustomMessage, { type: '7' | '8' }>;

@@ -1,6 +1,6 @@
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
-import { contentOf, readableText, shownTypeOf, UNSUPPORTED } from './contentOf.ts';
+import { contentOf, readableText, shownTypeOf } from './contentOf.ts';
 import { type CustomMessage, CustomMessageType } from './customMessage.ts';
 import { personIn } from './personIn.ts';
 
@@ -20,9 +20,7 @@ export function sessionMessageText(message: MessageDBISAR, text: Text): string {
       return text('vl_common.message_type_file');
     default: {
       const shown = contentOf(message);
-      if (shown.type === 'system' || (shown.type === 'text' && shown.text === UNSUPPORTED))
-        return text('vl_common.message_type_unknown');
-      return messagePreviewText(shown, text);
+      return shown.type === 'system' ? content : messagePreviewText(shown, text);
     }
   }
 }
@@ -35,19 +33,23 @@ export function messagePreviewText(message: WrittenContent, text: Text): string 
     case CustomMessageType.call:
       return text(content.media === 'audio' ? 'vl_chat.voice_call' : 'vl_chat.video_call');
     case CustomMessageType.template:
-      return text('vl_common.message_type_template') + content.title;
+      return text('vl_common.message_type_template', { title: content.title });
     case CustomMessageType.note:
-      return content.sourceScheme || text('vl_common.message_type_template').trim();
+      return content.sourceScheme || text('vl_common.message_type_template');
     case CustomMessageType.imageSending:
       return text('vl_common.message_type_image');
     case CustomMessageType.voice:
       return text('vl_common.message_type_audio');
     case CustomMessageType.video:
       return text('vl_common.message_type_video');
+    case CustomMessageType.unknown:
+      return text('vl_common.message_type_unknown');
   }
 }
 
 /** A link to a person is drawn with their name. */
 function textPreview(written: string, text: Text): string {
-  return personIn(written) ? `${text('vl_common.message_type_template')}nostr:${written}` : written;
+  return personIn(written)
+    ? text('vl_common.message_type_template', { title: `nostr:${written}` })
+    : written;
 }

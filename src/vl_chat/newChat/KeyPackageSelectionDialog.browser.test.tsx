@@ -24,9 +24,9 @@ test('people choose in which of the other apps a chat is to arrive', async () =>
   const ask = () => KeyPackageSelectionDialog.show(overlays, bob, candidates);
 
   const chosen = ask();
-  await expect.element(page.getByText('2 key packages available')).toBeVisible();
-  await expect.element(page.getByText('Created: 2025-03-07 • 1 relays')).toBeVisible();
-  await page.getByText('Unknown Client').click();
+  await expect.element(page.getByText('Chat keys: 2')).toBeVisible();
+  await expect.element(page.getByText('Created: 2025-03-07 • Relays: 1')).toBeVisible();
+  await page.getByText('Unknown app').click();
   await page.getByRole('button', { name: 'Continue' }).click();
   expect(await chosen).toBe('b');
 

@@ -12,6 +12,7 @@ import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { twoDigits } from '../../vl_common/utils/VLDateUtils.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
+import type { Localized } from '../../vl_localizable/Localized.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import styles from './KeyPackageSelectionDialog.module.css';
 
@@ -44,7 +45,6 @@ const Confirm = () => useText()('vl_common.confirm');
 function Selection({ user, candidates, selectedKeyPackage }: SelectionProps) {
   const text = useText();
   const owner = useNotifier(user);
-  const { length } = candidates;
   return (
     <div className={styles.content}>
       <div className={styles.owner}>
@@ -53,7 +53,9 @@ function Selection({ user, candidates, selectedKeyPackage }: SelectionProps) {
           <KnText.titleMedium maxLines={1} dir="auto">
             {getUserShowName(owner)}
           </KnText.titleMedium>
-          <KnText.bodySmall>{`${length} key package${length > 1 ? 's' : ''} available`}</KnText.bodySmall>
+          <KnText.bodySmall>
+            {text('vl_chat.chat_keys_found', { count: String(candidates.length) })}
+          </KnText.bodySmall>
         </div>
       </div>
       <KnText.titleMedium>{text('vl_chat.select_key_package_title')}</KnText.titleMedium>
@@ -65,8 +67,8 @@ function Selection({ user, candidates, selectedKeyPackage }: SelectionProps) {
           shrinkWrap
           items={candidates.map(({ client, createTime, relays, encodedKeyPackage }) => ({
             kind: 'selected',
-            title: client || 'Unknown Client',
-            subtitle: describe(createTime, relays.length),
+            title: client || text('vl_chat.unknown_app'),
+            subtitle: describe(createTime, relays.length, text),
             value: encodedKeyPackage,
             selected$: selectedKeyPackage,
           }))}
@@ -76,9 +78,11 @@ function Selection({ user, candidates, selectedKeyPackage }: SelectionProps) {
   );
 }
 
-/** "Created: 2025-03-07 • 2 relays" */
-function describe(createTime: number, relayCount: number): string {
-  const date = new Date(createTime * 1000);
-  const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(twoDigits).join('-');
-  return `Created: ${day}${relayCount ? ` • ${relayCount} relays` : ''}`;
+/** "Created: 2025-03-07 • Relays: 2" */
+function describe(createTime: number, relayCount: number, text: Localized['text']): string {
+  const day = new Date(createTime * 1000);
+  const date = [day.getFullYear(), day.getMonth() + 1, day.getDate()].map(twoDigits).join('-');
+  return relayCount
+    ? text('vl_chat.chat_key_details_with_relays', { date, count: String(relayCount) })
+    : text('vl_chat.chat_key_details', { date });
 }

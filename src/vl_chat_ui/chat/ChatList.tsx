@@ -45,7 +45,8 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
     () => calculateChatMessages(messages, showAuthorNames),
     [messages, showAuthorNames],
   );
-  const locale = useNotifier(useLocalized().localeNotifier);
+  const { localeNotifier, text } = useLocalized();
+  const locale = useNotifier(localeNotifier);
   const days = useMemo(() => dayFormat(localeTags[locale]), [locale]);
   return (
     <div
@@ -63,7 +64,7 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
         {useFewAtATime(items, findTarget()?.id).map((item) =>
           item.kind === 'date' ? (
             <div key={item.id} className={styles.date}>
-              {getVerboseDateTimeRepresentation(new Date(item.time), days)}
+              {getVerboseDateTimeRepresentation(new Date(item.time), days, text)}
             </div>
           ) : (
             <Row

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { dayFormat, getVerboseDateTimeRepresentation } from './getVerboseDateTimeRepresentation.ts';
 
+const text = (_key: string, { day = '', time = '' } = {}) => `${day}, ${time}`;
 const now = new Date(2026, 2, 3, 23, 59);
 
 test.each([
@@ -11,5 +12,5 @@ test.each([
   ['de-DE', new Date(2026, 0, 5, 14, 5), '5. Jan., 14:05'],
   ['ar-SA', new Date(2026, 0, 5, 14, 5), '5 يناير, 14:05'],
 ])('%s %s', (language, time, expected) => {
-  expect(getVerboseDateTimeRepresentation(time, dayFormat(language), now)).toBe(expected);
+  expect(getVerboseDateTimeRepresentation(time, dayFormat(language), text, now)).toBe(expected);
 });

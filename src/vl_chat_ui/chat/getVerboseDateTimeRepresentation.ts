@@ -1,4 +1,5 @@
 import { clockTime } from '../../vl_common/utils/VLDateUtils.ts';
+import type { Localized } from '../../vl_localizable/Localized.ts';
 
 /** To be kept: making one takes longer than drawing a message. */
 export function dayFormat(languageTag: string): Intl.DateTimeFormat {
@@ -10,8 +11,10 @@ export function dayFormat(languageTag: string): Intl.DateTimeFormat {
 export function getVerboseDateTimeRepresentation(
   time: Date,
   days: Intl.DateTimeFormat,
+  text: Localized['text'],
   now = new Date(),
 ): string {
   const isToday = time.toDateString() === now.toDateString();
-  return isToday ? clockTime(time) : `${days.format(time)}, ${clockTime(time)}`;
+  const clock = clockTime(time);
+  return isToday ? clock : text('vl_common.day_and_time', { day: days.format(time), time: clock });
 }

@@ -11,5 +11,9 @@ export function Byline({ message }: { message: UIMessage }) {
   const text = useText();
   const user = useNotifier(author.profileRecord);
   const name = isMe ? text('vl_chat.you') : getUserShowName(user);
-  return <span className={styles.heard}>{`${name}, ${clockTime(new Date(createdAt))}`}</span>;
+  return (
+    <span className={styles.heard}>
+      {text('vl_common.comma', { first: name, second: clockTime(new Date(createdAt)) })}
+    </span>
+  );
 }

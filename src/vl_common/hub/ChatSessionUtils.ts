@@ -11,9 +11,9 @@ export const ChatSessionUtils = {
 
   /**
    * With its messages. When its last admin leaves, it is over for everybody. Fails, and deletes nothing, when the relay
-   * refuses it or does not answer.
+   * refuses it or does not answer. Members of an older group are told in English: nobody knows what they read.
    */
-  async leaveGroup(groupId: string, { client, localized }: VLApp): Promise<void> {
+  async leaveGroup(groupId: string, { client }: VLApp): Promise<void> {
     const { core } = client.login.state.value;
     if (!core) throw new Error('The circle has been left');
     const { groups } = core;
@@ -25,11 +25,8 @@ export const ChatSessionUtils = {
     const role = groups.roleIn(groups.getPrivateGroupNotifier(groupId).value);
     const leaving =
       role === GroupRole.lastAdmin
-        ? groups.deleteAndLeave(groupId, localized.text('vl_chat.disband_group_toast'))
-        : groups.leaveGroup(
-            groupId,
-            localized.text('vl_chat.leave_group_system_message', { name }),
-          );
+        ? groups.deleteAndLeave(groupId, 'Group deleted')
+        : groups.leaveGroup(groupId, `${name} left the group`);
     const result = await leaving;
     if (!result.status) throw failureOf(result);
     await client.hub.sessions?.deleteSession(groupId);

@@ -122,7 +122,7 @@ function Chip({ user, onTap }: { user: User; onTap: () => void }) {
     <button
       type="button"
       className={styles.chip}
-      aria-label={`${text('vl_common.remove')} ${getUserShowName(shown)}`}
+      aria-label={text('vl_common.remove_person', { name: getUserShowName(shown) })}
       onClick={onTap}
     >
       <VLUserAvatar size={Adapt.px(36)} user={shown} />

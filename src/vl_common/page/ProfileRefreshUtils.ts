@@ -39,7 +39,7 @@ async function refresh(
   );
   const outcome = isConnected
     ? text('vl_usercenter.refresh_profile_success')
-    : `${text('vl_usercenter.relay_connection_failed')}: ${relay}`;
+    : text('vl_usercenter.relay_connection_failed', { relay });
   CommonToast.show(overlays, outcome);
   return isConnected;
 }

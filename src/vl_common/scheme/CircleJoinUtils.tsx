@@ -103,7 +103,7 @@ export class CircleJoinUtils {
 
 /** For people who do not know any relay. */
 function Suggestion({ relay, text$ }: { relay: string; text$: ValueNotifier<string> }) {
-  const question = useText()('vl_common.hint_dont_know_what_to_input');
+  const hint = useText()('vl_common.hint_dont_know_what_to_input', { relay });
   const take = (name: string) => {
     text$.value = name;
   };
@@ -111,7 +111,7 @@ function Suggestion({ relay, text$ }: { relay: string; text$: ValueNotifier<stri
     <div style={{ display: 'flex', alignItems: 'center', gap: Adapt.px(8) }}>
       <KnIcon icon="lightbulb" size={Adapt.px(16)} color={ColorToken.onSurfaceVariant} />
       <KnText.bodySmall colorToken={ColorToken.onSurfaceVariant}>
-        <KnTextHighlight text={`${question} ${relay}`} rules={[{ pattern: relay, onTap: take }]} />
+        <KnTextHighlight text={hint} rules={[{ pattern: relay, onTap: take }]} />
       </KnText.bodySmall>
     </div>
   );

@@ -14,10 +14,10 @@ interface CircleQuestion extends Omit<InputOptions, 'description'> {
 
 /** Answers with the address that `onConfirm` has accepted. */
 export async function askForCircle(
-  app: Pick<VLApp, 'navigator' | 'overlays'>,
+  app: Pick<VLApp, 'localized' | 'navigator' | 'overlays'>,
   circleQuestion: CircleQuestion,
 ): Promise<string | undefined> {
-  const { navigator, overlays } = app;
+  const { localized, navigator, overlays } = app;
   const { request, question, ...options } = circleQuestion;
   let wantsToKnow = false;
   const explain = () => {
@@ -27,7 +27,7 @@ export async function askForCircle(
   const description = (
     <KnText.bodyMedium colorToken={ColorToken.onSurfaceVariant}>
       <KnTextHighlight
-        text={`${request} ${question}`}
+        text={localized.text('vl_common.two_sentences', { first: request, second: question })}
         rules={[{ pattern: question, onTap: explain }]}
       />
     </KnText.bodyMedium>

@@ -15,7 +15,7 @@ test.each<[time: string, label: string, inChinese?: string]>([
   vi.useFakeTimers({ now: new Date('2026-03-30T09:00') });
   const show = (language: string) =>
     VLDateUtils.convertTimeFormatString2(new Date(time).getTime(), {
-      text: (key: string) => key.replace('vl_common.', ''),
+      text: (key: string, { time = '' } = {}) => `${key.replace('vl_common.', '')} ${time}`,
       localeNotifier: { value: language },
     } as Localized);
   expect(show('en')).toBe(label);

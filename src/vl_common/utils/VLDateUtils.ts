@@ -10,7 +10,7 @@ export const VLDateUtils = {
     const days = Math.round((midnight(new Date()) - midnight(date)) / A_DAY);
     const clock = clockTime(date);
     if (days === 0) return clock;
-    if (days === 1) return `${text('vl_common.yesterday')} ${clock}`;
+    if (days === 1) return text('vl_common.yesterday', { time: clock });
     const language = localeTags[localeNotifier.value];
     if (days <= 7) return date.toLocaleDateString(language, { weekday: 'long' });
     const isChinese = language.startsWith('zh');

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { KnIcon } from '../component/KnIcon.tsx';
 import { KnText } from '../component/KnText.tsx';
+import { useText } from '../utils/useText.ts';
 import styles from './NamedHeader.module.css';
 
 interface NamedHeaderProps {
@@ -13,6 +14,7 @@ interface NamedHeaderProps {
 
 /** At the top of a page about several people: a circle or a group. */
 export function NamedHeader({ picture, name, rename }: NamedHeaderProps) {
+  const text = useText();
   const title = (
     <KnText.titleLarge textAlign="center" maxLines={2} dir="auto">
       {name}
@@ -25,7 +27,7 @@ export function NamedHeader({ picture, name, rename }: NamedHeaderProps) {
         <button
           type="button"
           className={styles.name}
-          aria-label={`${rename.label}: ${name}`}
+          aria-label={text('vl_common.colon', { first: rename.label, second: name })}
           onClick={rename.onTap}
         >
           {title}

@@ -9,7 +9,9 @@ const account = {
   getUserNotifier: (name: string) => new ValueNotifier({ ...newUser('0'.repeat(64)), name }),
 };
 const text = (key: string, { userName = '', groupName = '' } = {}) =>
-  [key.replace('vl_chat.', ''), userName, groupName].filter(Boolean).join(': ');
+  key === 'vl_common.comma'
+    ? ', '
+    : [key.replace('vl_chat.', ''), userName, groupName].filter(Boolean).join(': ');
 const describe = (notice: Notice) => describeNotice(noticeContent.write(notice), text, account);
 
 test.each<[Notice, string]>([

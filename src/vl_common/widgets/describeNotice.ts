@@ -1,8 +1,8 @@
 import type { Account } from '../../chatcore/account/Account.ts';
 import { type NoticeKind, noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
-import { isolate } from '../../vl_localizable/isolate.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
+import { listNames } from '../utils/listNames.ts';
 import { shorten } from '../utils/shorten.ts';
 
 const texts: Record<NoticeKind, string> = {
@@ -37,8 +37,7 @@ export function describeNotice(content: string, text: Localized['text'], account
   const names = people
     .slice(0, MOST_NAMES)
     .map((pubKey) => shorten(getUserShowName(account.getUserNotifier(pubKey).value), LONGEST_NAME));
-  const all = names.join(', ');
-  const userName = names.map((name) => isolate(name, all)).join(', ');
+  const userName = listNames(names, text);
   // A newer version of the app may have stored a kind that this one does not know.
   return text(texts[kind] ?? 'vl_common.message_type_unknown', {
     userName: people.length > MOST_NAMES ? `${userName}…` : userName,

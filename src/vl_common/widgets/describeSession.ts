@@ -1,6 +1,5 @@
 import type { Account } from '../../chatcore/account/Account.ts';
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
-import { isolate } from '../../vl_localizable/isolate.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import type { ChatSessionModelISAR } from '../hub/ChatSessionModelISAR.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
@@ -21,5 +20,5 @@ export function describeSession(
   const isNameless = isSingleChat || !contentSender || contentType === MessageType.call;
   if (isNameless || !beginning) return beginning;
   const name = shorten(getUserShowName(account.getUserNotifier(contentSender).value), LONGEST_NAME);
-  return `${isolate(name, beginning)}: ${beginning}`;
+  return text('vl_common.colon', { first: name, second: beginning });
 }

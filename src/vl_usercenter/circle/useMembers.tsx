@@ -44,7 +44,10 @@ export function useMembers(circle: Circle): SectionListViewItem | undefined {
     items.push({ kind: 'custom', customWidget: row });
   }
   return {
-    header: `${text('vl_usercenter.members')}(${currentMembers}/${maxMembers})`,
+    header: text('vl_usercenter.members', {
+      count: String(currentMembers),
+      most: String(maxMembers),
+    }),
     items: items.slice(0, drawn),
   };
 }

@@ -42,7 +42,7 @@ export function QRCodeColorPickerPage({ data, name, initialColor }: QRCodeColorP
               type="button"
               className={styles.swatch}
               style={{ backgroundColor: color }}
-              aria-label={`${text('vl_usercenter.color')} ${i + 1}`}
+              aria-label={text('vl_usercenter.color_number', { number: String(i + 1) })}
               aria-pressed={color === selectedColor}
               onClick={() => setSelectedColor(color)}
             />
