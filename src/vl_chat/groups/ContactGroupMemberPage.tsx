@@ -11,7 +11,7 @@ import { isFoundBy } from '../../vl_common/search/isFoundBy.ts';
 import type { User } from '../../vl_common/search/UserList.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
-import { useText } from '../../vl_common/utils/useText.ts';
+import { useLocalized, useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { EmptyList } from '../../vl_common/widgets/EmptyList.tsx';
 import { peopleSections } from '../../vl_common/widgets/peopleSections.tsx';
@@ -89,7 +89,8 @@ function useNames(users: readonly User[]): void {
 function Members({ groupId, users }: { groupId: string; users: readonly User[] }) {
   // The page is there at once, also in a large group: the other rows follow it.
   const drawn = useDeferredValue(Number.POSITIVE_INFINITY, FIRST_ROWS);
-  const everybody = peopleSections(users, (user) => <Member groupId={groupId} user={user} />);
+  const toRow = (user: User) => <Member groupId={groupId} user={user} />;
+  const everybody = peopleSections(users, toRow, useLocalized().localeNotifier.value);
   let room = drawn;
   const sections = everybody.flatMap(({ header, items }) => {
     const rows = items.slice(0, room);

@@ -14,7 +14,7 @@ import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { type User, UserList } from '../../vl_common/search/UserList.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
-import { useText } from '../../vl_common/utils/useText.ts';
+import { useLocalized, useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { peopleRows, peopleSections } from '../../vl_common/widgets/peopleSections.tsx';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
@@ -64,7 +64,9 @@ function People({ list }: { list: UserList }) {
   const menu = useMenu();
   const { currentPubKey } = useCore().account;
   const others = useNotifier(list.users).filter(({ value }) => value.pubKey !== currentPubKey);
-  return <KnSectionListView items={[{ items: menu }, ...peopleSections(others, toRow)]} />;
+  const locale = useLocalized().localeNotifier.value;
+  const people = peopleSections(others, toRow, locale);
+  return <KnSectionListView items={[{ items: menu }, ...people]} />;
 }
 
 function useMenu(): ListViewItem[] {

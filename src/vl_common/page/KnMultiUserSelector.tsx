@@ -11,7 +11,7 @@ import { type User, UserList } from '../search/UserList.ts';
 import { Adapt } from '../utils/Adapt.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
-import { useText } from '../utils/useText.ts';
+import { useLocalized, useText } from '../utils/useText.ts';
 import { useCore } from '../VLApp.ts';
 import { EmptyList } from '../widgets/EmptyList.tsx';
 import { peopleRows, peopleSections } from '../widgets/peopleSections.tsx';
@@ -35,6 +35,7 @@ interface KnMultiUserSelectorProps {
 export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
   const { title, actions, selected$, fill, emptyText } = props;
   const text = useText();
+  const locale = useLocalized().localeNotifier.value;
   const core = useCore();
   const [list] = useState(() => new UserList(core));
   const users = useNotifier(list.users);
@@ -64,7 +65,9 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
       onTap={() => toggle(user)}
     />
   );
-  const sections = query ? [{ items: peopleRows(results, toRow) }] : peopleSections(users, toRow);
+  const sections = query
+    ? [{ items: peopleRows(results, toRow) }]
+    : peopleSections(users, toRow, locale);
 
   return (
     <LoseFocusWrap>

@@ -1,8 +1,9 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import { type LocaleType, localeTags } from '../../vl_localizable/localeTags.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
 
 export interface Section<Item> {
-  /** From "A" to "Z", or "#". */
+  /** The first one of a name, or "#". */
   readonly letter: string;
   readonly items: Item[];
 }
@@ -13,13 +14,16 @@ export function listedName(user: UserDBISAR): string {
   return name && nickName ? `${name}(${nickName})` : getUserShowName(user);
 }
 
-/** As in a phone book. What begins with no letter of the alphabet comes last. */
+/** As in a phone book of that language. What begins with no letter comes last. */
 export function userSections<Item>(
   items: readonly Item[],
   userOf: (item: Item) => UserDBISAR,
+  locale: LocaleType,
 ): Section<Item>[] {
+  const { compare } = new Intl.Collator(localeTags[locale]);
+  const letterOf = lettersOf(locale);
   const named = items.map((item) => ({ item, name: listedName(userOf(item)) }));
-  named.sort((a, b) => compare(a.name, b.name));
+  named.sort((a, b) => (locale === 'en' ? compareCodes : compare)(a.name, b.name));
   const sections = new Map<string, Item[]>();
   for (const { item, name } of named) {
     const letter = letterOf(name);
@@ -33,15 +37,28 @@ export function userSections<Item>(
   return letters.map((letter) => ({ letter, items: sections.get(letter) ?? [] }));
 }
 
-function compare(a: string, b: string): number {
+/** Capitals first. */
+function compareCodes(a: string, b: string): number {
   return a < b ? -1 : Number(a > b);
 }
 
-function letterOf(name: string): string {
-  const [first = ''] = name;
-  if (/[a-z]/i.test(first)) return first.toUpperCase();
-  return /[\u4e00-\u9fa5]/.test(first) ? pinyinLetterOf(first) : '#';
+/** The letter under which a name is looked for. Ä is an A in German, and a letter of its own in Swedish. */
+function lettersOf(locale: LocaleType): (name: string) => string {
+  const { compare } = new Intl.Collator(localeTags[locale], { sensitivity: 'base' });
+  return (name) => {
+    const [first = ''] = name;
+    if (!/\p{L}/u.test(first)) return '#';
+    // The Japanese read the same characters in several other ways.
+    if (/\p{Script=Han}/u.test(first)) return locale === 'ja' ? '#' : pinyinLetterOf(first);
+    const [plain = ''] = first.normalize('NFD').toUpperCase();
+    const consonant = koreanConsonants[plain.charCodeAt(0) - FIRST_CONSONANT];
+    return consonant ?? (compare(plain, first) === 0 ? plain : first.toUpperCase());
+  };
 }
+
+/** Those that begin a syllable, in the order of their codes. The double ones stand with the single ones. */
+const koreanConsonants = 'ㄱㄱㄴㄷㄷㄹㅁㅂㅂㅅㅅㅇㅈㅈㅊㅋㅌㅍㅎ';
+const FIRST_CONSONANT = 0x1100;
 
 /** The first character of each letter in a Chinese dictionary. */
 const firstOfLetter = '阿八嚓哒妸发旮哈讥咔垃痳拏噢妑七呥扨它穵夕丫帀';

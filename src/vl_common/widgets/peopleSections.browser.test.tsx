@@ -4,6 +4,7 @@ import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { newUser } from '../../chatcore/account/UserDBISAR.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnSectionListView } from '../component/list/KnSectionListView.tsx';
+import type { User } from '../search/UserList.ts';
 import { peopleSections } from './peopleSections.tsx';
 import { UserRow } from './UserRow.tsx';
 
@@ -14,9 +15,8 @@ test('a tap on somebody chooses nobody else whom a late name brings to their pla
   if (!ada || !ben || !cem) throw new Error('Somebody is missing');
   const choose = vi.fn();
   const list = (...users: (typeof ada)[]) => {
-    const sections = peopleSections(users, (user) => (
-      <UserRow user={user} onTap={() => choose(user.value.name)} />
-    ));
+    const row = (user: User) => <UserRow user={user} onTap={() => choose(user.value.name)} />;
+    const sections = peopleSections(users, row, 'en');
     return <KnSectionListView items={sections} />;
   };
   const { draw } = await showWidget(list(ben, cem));

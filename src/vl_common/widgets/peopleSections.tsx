@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { LocaleType } from '../../vl_localizable/localeTags.ts';
 import type { CustomItemModel } from '../component/list/ListViewItem.ts';
 import { SteadyRow } from '../component/list/SteadyRow.tsx';
 import type { User } from '../search/UserList.ts';
@@ -13,9 +14,10 @@ interface PeopleSection {
 export function peopleSections(
   users: readonly User[],
   rowOf: (user: User) => ReactNode,
+  locale: LocaleType,
 ): PeopleSection[] {
   let place = 0;
-  return userSections(users, ({ value }) => value).map(({ letter, items }) => {
+  return userSections(users, ({ value }) => value, locale).map(({ letter, items }) => {
     const first = place + 1; // after the header
     place = first + items.length;
     return { header: letter, items: peopleRows(items, rowOf, first) };
