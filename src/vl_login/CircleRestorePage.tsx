@@ -156,7 +156,7 @@ function CircleItem({ circle, isChosen, onTap }: CircleItemProps) {
 function StatusBadge({ circle }: { circle: RelayAddressInfo }) {
   const text = useText();
   if (isExpired(circle)) {
-    return <Badge icon="schedule" label={text('vl_login.expired').toUpperCase()} isWarning />;
+    return <Badge icon="schedule" label={text('vl_login.expired')} isWarning />;
   }
   const isActive = !['', 'inactive'].includes(circle.subscriptionStatus);
   return isActive && <Badge icon="shield" label="CLOUD" />;

@@ -4,9 +4,9 @@ import { KnTextHighlight } from '../vl_common/component/KnTextHighlight.tsx';
 import { askForCircle } from '../vl_common/scheme/askForCircle.tsx';
 import { CircleJoinUtils } from '../vl_common/scheme/CircleJoinUtils.tsx';
 import { InviteLink } from '../vl_common/scheme/InviteLink.ts';
+import { listNames } from '../vl_common/utils/listNames.ts';
 import { useText } from '../vl_common/utils/useText.ts';
-import { useApp, type VLApp } from '../vl_common/VLApp.ts';
-import { localeTags } from '../vl_localizable/localeTags.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 
 /** Asks for a relay and joins its circle. What is wrong with the address stands below it, so that it can be mended. */
@@ -35,15 +35,13 @@ export async function joinCustomRelay(app: VLApp): Promise<void> {
 
 function Hint({ relays, text$ }: { relays: string[]; text$: ValueNotifier<string> }) {
   const text = useText();
-  const language = localeTags[useApp().localized.localeNotifier.value];
-  const list = new Intl.ListFormat(language, { type: 'conjunction' }).format(relays);
   const take = (name: string) => {
     text$.value = name;
   };
   return (
     <KnText.bodySmall colorToken={ColorToken.onSurfaceVariant}>
       <KnTextHighlight
-        text={text('vl_login.circle_url_hint', { relays: list })}
+        text={text('vl_login.circle_url_hint', { relays: listNames(relays, text) })}
         rules={relays.map((pattern) => ({ pattern, onTap: take }))}
       />
     </KnText.bodySmall>

@@ -3,16 +3,16 @@ import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { DrawSafely } from '../../vl_common/component/DrawSafely.tsx';
 import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { dayFormat } from '../../vl_common/utils/dayFormat.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useLocalized } from '../../vl_common/utils/useText.ts';
-import { localeTags } from '../../vl_localizable/localeTags.ts';
 import { Message } from '../message/Message.tsx';
 import { UserName } from '../message/UserName.tsx';
 import type { UIMessage } from '../models/UIMessage.ts';
 import styles from './ChatList.module.css';
 import type { ChatUIConfig } from './ChatUIConfig.ts';
 import { calculateChatMessages } from './calculateChatMessages.ts';
-import { dayFormat, getVerboseDateTimeRepresentation } from './getVerboseDateTimeRepresentation.ts';
+import { getVerboseDateTimeRepresentation } from './getVerboseDateTimeRepresentation.ts';
 import { useFewAtATime } from './useFewAtATime.ts';
 import { type OnScreenProps, useOnScreen } from './useOnScreen.ts';
 import { type PagesProps, usePages } from './usePages.ts';
@@ -47,7 +47,7 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
   );
   const { localeNotifier, text } = useLocalized();
   const locale = useNotifier(localeNotifier);
-  const days = useMemo(() => dayFormat(localeTags[locale]), [locale]);
+  const days = useMemo(() => dayFormat(locale), [locale]);
   return (
     <div
       ref={scroller}

@@ -1,5 +1,6 @@
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import { localeTags } from '../../vl_localizable/localeTags.ts';
+import { dayFormat, isNameless } from './dayFormat.ts';
 
 const A_DAY = 86_400_000;
 
@@ -11,10 +12,11 @@ export const VLDateUtils = {
     const clock = clockTime(date);
     if (days === 0) return clock;
     if (days === 1) return text('vl_common.yesterday', { time: clock });
-    const language = localeTags[localeNotifier.value];
-    if (days <= 7) return date.toLocaleDateString(language, { weekday: 'long' });
-    const isChinese = language.startsWith('zh');
-    return formatDate(date, days > 30, isChinese);
+    const locale = localeNotifier.value;
+    if (days <= 7 && !isNameless(locale))
+      return date.toLocaleDateString(localeTags[locale], { weekday: 'long' });
+    const withYear = days > 30;
+    return locale === 'en' ? inNumbers(date, withYear) : dayFormat(locale, withYear).format(date);
   },
 };
 
@@ -41,10 +43,10 @@ function midnight(date: Date): number {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
 }
 
-function formatDate(date: Date, withYear: boolean, isChinese: boolean): string {
-  const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
-  if (isChinese) return `${withYear ? `${year}年` : ''}${month}月${day}日`;
-  return `${twoDigits(month)}/${twoDigits(day)}${withYear ? `/${year}` : ''}`;
+/** `03/04`, which others than Americans would read as 3 April. */
+function inNumbers(date: Date, withYear: boolean): string {
+  const day = [date.getMonth() + 1, date.getDate()].map(twoDigits).join('/');
+  return withYear ? `${day}/${date.getFullYear()}` : day;
 }
 
 export function twoDigits(value: number): string {
