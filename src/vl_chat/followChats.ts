@@ -1,3 +1,4 @@
+import { keptText } from '../vl_common/hub/keptText.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { UnsentFiles } from './handler/UnsentFiles.ts';
 import { ChatDraftManager } from './manager/ChatDraftManager.ts';
@@ -6,9 +7,9 @@ import { followSentLinks } from './preview/followSentLinks.ts';
 
 /** What conversations have to do while none is open. */
 export function followChats(app: Pick<VLApp, 'client' | 'localized' | 'overlays'>): void {
-  const { client, localized } = app;
+  const { client } = app;
   const { hub, login } = client;
-  hub.sessionMessageTextBuilder = (message) => sessionMessageText(message, localized.text);
+  hub.sessionMessageTextBuilder = (message) => sessionMessageText(message, keptText.write);
   followSentLinks(client);
   let last = login.state.value.core;
   login.state.subscribe(() => {

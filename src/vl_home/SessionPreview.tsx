@@ -3,6 +3,7 @@ import { MessageStatus } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import { InlineIcon } from '../vl_common/component/InlineIcon.tsx';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { keptText } from '../vl_common/hub/keptText.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
@@ -18,6 +19,7 @@ import styles from './SessionPreview.module.css';
  */
 export function SessionPreview({ session }: { session: ChatSessionModelISAR }) {
   const { content, contentType, contentSender, contentStatus, isSingleChat } = session;
+  const text = useText();
   if (!content) return null;
   if (contentType === MessageType.system)
     return (
@@ -30,14 +32,14 @@ export function SessionPreview({ session }: { session: ChatSessionModelISAR }) {
     return (
       <>
         <InlineIcon icon="icon_message_call" />
-        {content}
+        {keptText.read(content, text)}
       </>
     );
   return (
     <>
       <Unsent status={contentStatus} />
       {contentSender && <Sender pubKey={contentSender} isHeardOnly={isSingleChat} />}
-      <WrittenText text={content} />
+      <WrittenText text={keptText.read(content, text)} />
     </>
   );
 }

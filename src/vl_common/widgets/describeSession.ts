@@ -2,6 +2,7 @@ import type { Account } from '../../chatcore/account/Account.ts';
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import type { ChatSessionModelISAR } from '../hub/ChatSessionModelISAR.ts';
+import { keptText } from '../hub/keptText.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
 import { nameMentions } from '../utils/nameMentions.ts';
 import { shorten } from '../utils/shorten.ts';
@@ -16,7 +17,7 @@ export function describeSession(
   account: Pick<Account, 'getUserNotifier'>,
 ): string {
   if (contentType === MessageType.system) return describeNotice(content, text, account);
-  const beginning = shorten(nameMentions(content, account).text);
+  const beginning = shorten(nameMentions(keptText.read(content, text), account).text);
   const isNameless = isSingleChat || !contentSender || contentType === MessageType.call;
   if (isNameless || !beginning) return beginning;
   const name = shorten(getUserShowName(account.getUserNotifier(contentSender).value), LONGEST_NAME);
