@@ -57,7 +57,7 @@ export function BannerCarousel({ items, period, height, padding }: BannerCarouse
                 <KnText.titleLarge isBold textAlign="center" maxLines={1} headingLevel={1}>
                   {title}
                 </KnText.titleLarge>
-                <KnText.bodyLarge textAlign="center" maxLines={3}>
+                <KnText.bodyLarge textAlign="center" maxLines={4}>
                   {text}
                 </KnText.bodyLarge>
               </div>
