@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
-import type { Plugin } from 'vite';
+import type { Plugin, Rolldown } from 'vite';
 
 /** In one file, where the first one that answers a request is the only one. */
 const SOURCES = ['openedFiles.js', 'serviceWorker.js'].map(
@@ -19,6 +19,17 @@ async function leave() {
   for (const page of await clients.matchAll({ type: 'window' })) await page.navigate(page.url);
 }`;
 
+/** By their codes. A phone keeps only the one that it shows. */
+function filesOfLanguages(bundle: Rolldown.OutputBundle): Record<string, string> {
+  const languages: Record<string, string> = {};
+  for (const file of Object.values(bundle)) {
+    const source = file.type === 'chunk' ? file.facadeModuleId : undefined;
+    const [, code] = /\/vl_localizable\/languages\/(\w+)\.json$/.exec(source ?? '') ?? [];
+    if (code) languages[code] = `/${file.fileName}`;
+  }
+  return languages;
+}
+
 /** Gives the built app a service worker that knows all of its files. */
 export function offlineStart(): Plugin {
   let documents: string[] = [];
@@ -28,19 +39,21 @@ export function offlineStart(): Plugin {
       const { webPages = {} } = JSON.parse(env.VITE_OPERATOR ?? '{}');
       documents = Object.values(webPages);
     },
-    writeBundle({ dir = '' }) {
+    writeBundle({ dir = '' }, bundle) {
+      const languages = filesOfLanguages(bundle);
       const files = readdirSync(dir, { recursive: true, encoding: 'utf8' })
         .filter((file) => file !== FILE_NAME && statSync(join(dir, file)).isFile())
         .sort();
       const source = SOURCES.map((file) => readFileSync(file, 'utf8')).join('\n');
       const version = createHash('sha256').update(source);
       for (const file of files) version.update(file).update(readFileSync(join(dir, file)));
-      const addresses = files.map((file) =>
-        file === 'index.html' ? '/' : `/${file.replaceAll(sep, '/')}`,
-      );
+      const addresses = files
+        .map((file) => (file === 'index.html' ? '/' : `/${file.replaceAll(sep, '/')}`))
+        .filter((address) => !Object.values(languages).includes(address));
       const facts = [
         `const VERSION = '${version.digest('hex')}';`,
         `const FILES = ${JSON.stringify(addresses)};`,
+        `const LANGUAGES = ${JSON.stringify(languages)};`,
         `const DOCUMENTS = ${JSON.stringify(documents)};`,
         source,
       ];

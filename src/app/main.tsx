@@ -57,7 +57,14 @@ followReturns(client);
 
 navigator.storage.persist().catch(console.error);
 if (import.meta.env.PROD) {
-  navigator.serviceWorker.register('/serviceWorker.js').catch(console.error);
+  keepForLater();
+  app.localized.localeNotifier.subscribe(keepForLater);
+}
+
+/** The app and its language, for starts without a network. */
+function keepForLater(): void {
+  const language = app.localized.localeNotifier.value;
+  navigator.serviceWorker.register(`/serviceWorker.js?language=${language}`).catch(console.error);
 }
 
 function showApp(): void {

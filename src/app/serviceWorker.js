@@ -1,10 +1,14 @@
 /**
- * Starts the app without a network. The build adds VERSION and FILES: a version is stored whole or not at all. It also
- * adds DOCUMENTS, pages of the operator's that may have the same origin and are not the app.
+ * Starts the app without a network. The build adds VERSION and FILES: a version is stored whole or not at all. With it
+ * comes the file of one language: the page names that in this worker's address, and the build lists them in LANGUAGES.
+ * It also adds DOCUMENTS, pages of the operator's that may have the same origin and are not the app.
  */
 
 /** Of `sharedFiles.ts`: the files that another app has just handed over. */
 const SHARED = 'shared';
+
+/** Nothing for English, which every version has. */
+const texts = LANGUAGES[new URLSearchParams(location.search).get('language')];
 
 /** In milliseconds. Soon after a tap, browsers let nobody open a page any more. */
 const PATIENCE = 500;
@@ -16,6 +20,7 @@ addEventListener('install', (event) => {
 
 addEventListener('activate', (event) => {
   event.waitUntil(forgetOldVersions());
+  event.waitUntil(forgetOtherLanguages());
   event.waitUntil(clients.claim()); // or the page of the first visit would ask the server, which may have moved on
 });
 
@@ -32,20 +37,44 @@ addEventListener('notificationclick', (event) => {
   event.waitUntil(openChat(event.notification.tag));
 });
 
+/** Where only the language has changed, only its file is fetched. */
 async function store() {
+  if (await isStored()) return add(texts ? [texts] : []);
   await caches.delete(VERSION); // the newest comes last, also when it is an old one that came back
-  const cache = await caches.open(VERSION);
   try {
-    await cache.addAll(FILES.map((file) => new Request(file, { cache: 'no-cache' })));
+    await add(texts ? [...FILES, texts] : FILES);
   } catch (error) {
     await caches.delete(VERSION);
     throw error;
   }
 }
 
+async function isStored() {
+  const newest = (await versions()).at(-1);
+  return newest === VERSION && Boolean(await caches.match('/', { cacheName: VERSION }));
+}
+
+/** All of them, or none. */
+async function add(files) {
+  const cache = await caches.open(VERSION);
+  await cache.addAll(files.map((file) => new Request(file, { cache: 'no-cache' })));
+}
+
+/** Whoever still reads another one has it in their page. */
+async function forgetOtherLanguages() {
+  const cache = await caches.open(VERSION);
+  const others = Object.values(LANGUAGES).filter((file) => file !== texts);
+  await Promise.all(others.map((file) => cache.delete(file)));
+}
+
+/** The oldest first. */
+async function versions() {
+  return (await caches.keys()).filter((name) => name !== SHARED);
+}
+
 /** The one before this stays: a page that is still open may ask for a part of it. */
 async function forgetOldVersions() {
-  const others = (await caches.keys()).filter((name) => name !== VERSION && name !== SHARED);
+  const others = (await versions()).filter((name) => name !== VERSION);
   await Promise.all(others.slice(0, -1).map((name) => caches.delete(name)));
 }
 
