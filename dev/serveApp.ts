@@ -1,4 +1,4 @@
-import { build, createServer, type InlineConfig, preview } from 'vite';
+import { build, createServer, type InlineConfig, type Plugin, preview } from 'vite';
 import { localOperator } from './localOperator.ts';
 import { localPages } from './localPages.ts';
 import type { Peers } from './startPeers.ts';
@@ -17,10 +17,15 @@ export async function serveSource(peers: Peers, port: number): Promise<void> {
 }
 
 /** The app as users get it. `port` 0 stands for any free one. */
-export async function serveBuilt(peers: Peers, port: number, outDir: string) {
+export async function serveBuilt(
+  peers: Peers,
+  port: number,
+  outDir: string,
+  plugins: Plugin[] = [],
+) {
   tellAbout(peers, port);
   const config: InlineConfig = {
-    plugins: [localPages()],
+    plugins: [localPages(), ...plugins],
     build: { outDir, emptyOutDir: true },
     logLevel: 'warn',
   };

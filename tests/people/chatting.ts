@@ -78,7 +78,7 @@ export async function readKey(page: Page): Promise<string> {
     await page.getByRole('button', { name: 'Back', exact: true }).last().click();
   await page
     .getByRole('button', { name: 'Close', exact: true })
-    .click({ position: { x: 380, y: 400 } });
+    .click({ position: { x: 350, y: 400 } });
   return key ?? '';
 }
 

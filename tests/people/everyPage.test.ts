@@ -3,6 +3,7 @@ import type { Page } from 'playwright';
 import { inject } from 'vitest';
 import { accessibilityFaults } from '../support/accessibilityFaults.ts';
 import { meet, startGroup, write } from './chatting.ts';
+import { isStill } from './isStill.ts';
 import { expect, test } from './people.ts';
 import { createAccount, enterByLink, joinRelay, signUp } from './signUp.ts';
 
@@ -56,14 +57,6 @@ class Visitor {
     await this.page.keyboard.press('Escape');
     await expect(this.page.locator('[data-base-ui-portal]')).toHaveCount(0);
   }
-}
-
-/** What turns forever, like the sign that something loads, does not count. */
-function isStill(): boolean {
-  return document.getAnimations().every(({ effect, playState }) => {
-    const isEndless = effect?.getComputedTiming().iterations === Number.POSITIVE_INFINITY;
-    return isEndless || playState !== 'running';
-  });
 }
 
 test('everybody can use the pages on the way in', async ({ person }) => {
@@ -221,7 +214,7 @@ test('everybody can use the pages around circles', async ({ person }) => {
   const after = new Visitor(young);
   await after.tap('I have an account');
   await young.getByRole('textbox').fill(key ?? '');
-  await after.open('Log in', /^Found \d/);
+  await after.open('Log in', /Found \d/);
   await after.tap('Not now');
   await joinRelay(young);
   await after.look('Your chats appear here');

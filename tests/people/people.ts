@@ -3,9 +3,12 @@ import { type Browser, chromium, type Page } from 'playwright';
 import { expect as playwrightExpect } from 'playwright/test';
 import { test as base, inject } from 'vitest';
 import { shiftClock } from './shiftClock.ts';
+import { FOLDER, takeTour } from './tour.ts';
 
 const FAILURE_PICTURES = '.dev/failed';
-const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
+/** Texts that fit on a narrow phone fit everywhere. */
+const WIDTH = FOLDER ? 360 : 390;
+const PHONE = { viewport: { width: WIDTH, height: 844 }, hasTouch: true, isMobile: true };
 
 /** Tries again on pages and locators until it is true; on plain values it works at once. */
 export const expect = playwrightExpect.configure({ timeout: 15_000 });
@@ -21,7 +24,7 @@ export const test = base.extend<{ person: (hoursAhead?: number) => Promise<Page>
     const pages: Page[] = [];
     const faults: string[] = [];
     await use(async (hoursAhead = 0) => {
-      const page = await openPhone(hoursAhead, (fault) => faults.push(fault));
+      const page = await openPhone(task.file.name, hoursAhead, (fault) => faults.push(fault));
       pages.push(page);
       return page;
     });
@@ -31,7 +34,11 @@ export const test = base.extend<{ person: (hoursAhead?: number) => Promise<Page>
   },
 });
 
-async function openPhone(hoursAhead: number, report: (fault: string) => void): Promise<Page> {
+async function openPhone(
+  testFile: string,
+  hoursAhead: number,
+  report: (fault: string) => void,
+): Promise<Page> {
   browser ??= chromium.connect(inject('browserUrl'));
   const context = await (await browser).newContext({
     baseURL: inject('appUrl'),
@@ -40,6 +47,7 @@ async function openPhone(hoursAhead: number, report: (fault: string) => void): P
   });
   context.on('weberror', (fault) => report(String(fault.error())));
   if (hoursAhead) await shiftClock(context, hoursAhead);
+  await takeTour(context, testFile);
   const page = await context.newPage();
   await page.goto('/');
   return page;

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright';
+import { cutTexts } from './cutTexts.ts';
 import { expect, test } from './people.ts';
 import { createAccount } from './signUp.ts';
 
@@ -72,25 +73,9 @@ function look(page: Page) {
 
 /** Also on a page that is on its way in for another frame. */
 async function expectWholeWords(page: Page): Promise<void> {
-  await expect.poll(() => cutWords(page)).toEqual([]);
-}
-
-/** What stands on the open page, but not all of it. */
-function cutWords(page: Page) {
-  return page.evaluate(() => {
-    const texts = [...document.querySelectorAll<HTMLElement>('#root *')].filter(
-      (element) => element.textContent && !element.closest('[inert]') && element.checkVisibility(),
-    );
-    const isCut = (text: HTMLElement) => {
-      const { overflowX, overflowY } = getComputedStyle(text);
-      const { left, right } = text.getBoundingClientRect();
-      return (
-        (overflowX === 'hidden' && text.scrollWidth > text.clientWidth) ||
-        (overflowY === 'hidden' && text.scrollHeight > text.clientHeight) ||
-        left < 0 ||
-        right > innerWidth
-      );
-    };
-    return texts.filter(isCut).map(({ textContent }) => textContent);
-  });
+  const cutWords = async () => {
+    const texts = await page.evaluateHandle(cutTexts);
+    return texts.evaluate((all) => all.map(({ textContent }) => textContent));
+  };
+  await expect.poll(cutWords).toEqual([]);
 }

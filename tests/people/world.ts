@@ -6,10 +6,14 @@ import type { TestProject } from 'vitest/node';
 import { serveBuilt } from '../../dev/serveApp.ts';
 import { type Peers, startPeers } from '../../dev/startPeers.ts';
 import { chromiumOptions } from '../support/chromiumOptions.ts';
+import { markedTexts } from '../support/markedTexts.ts';
+import { FOLDER } from './tour.ts';
 
 declare module 'vitest' {
   export interface ProvidedContext {
     appUrl: string;
+    /** Where the built app lies. */
+    appFolder: string;
     browserUrl: string;
     relayUrl: string;
     /** Into a hosted circle: what follows the "?" of its links. */
@@ -25,10 +29,11 @@ declare module 'vitest' {
 export default async function startWorld(project: TestProject) {
   const peers = await startPeers();
   const built = mkdtempSync(join(tmpdir(), 'app-'));
-  const app = await serveBuilt(peers, 0, built);
+  const app = await serveBuilt(peers, 0, built, FOLDER ? [markedTexts()] : []);
   const browser = await chromium.launchServer({ ...chromiumOptions, host: '127.0.0.1' });
 
   project.provide('appUrl', app.url);
+  project.provide('appFolder', built);
   project.provide('browserUrl', browser.wsEndpoint());
   project.provide('relayUrl', peers.relayUrl);
   project.provide('invitation', invitationTo(peers, 'family'));
