@@ -1,9 +1,11 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { BrowserContext, Page } from 'playwright';
+import { englishTexts } from '../support/englishTexts.ts';
 import { keysIn } from '../support/markedTexts.ts';
 import { cutTexts } from './cutTexts.ts';
 import { isStill } from './isStill.ts';
+import { translateDialogs } from './translateDialogs.ts';
 
 /**
  * `PAGES=.dev/pages npx vitest run --project people` takes a picture of each page that people come to, and writes down
@@ -52,6 +54,7 @@ async function seeLanguages(page: Page, path: string): Promise<Record<string, st
   const inEnglish = await page.evaluateHandle(cutTexts);
   for (const language of LANGUAGES) {
     await changeLanguage(page, language);
+    const before = await page.evaluateHandle(translateDialogs, [...englishTexts()]);
     const here = await page.evaluateHandle(cutTexts);
     const texts = await page.evaluate(
       ([here, inEnglish]) =>
@@ -60,6 +63,9 @@ async function seeLanguages(page: Page, path: string): Promise<Record<string, st
     );
     if (texts.length) cut[language] = [...new Set(texts)];
     await page.screenshot({ path: `${path}.${language}.jpg`, type: 'jpeg', quality: 60 });
+    await before.evaluate((nodes) => {
+      for (const [node, words] of nodes) node.data = words;
+    });
   }
   if (LANGUAGES.length) await changeLanguage(page, 'en');
   return cut;
@@ -101,6 +107,7 @@ function readScreen() {
 
 /** Each language has one of its own, and they change faster here than anybody could choose them. */
 function keepFirstServiceWorker(): void {
+  if (!('serviceWorker' in navigator)) return;
   const { register } = ServiceWorkerContainer.prototype;
   let first: Promise<ServiceWorkerRegistration> | undefined;
   ServiceWorkerContainer.prototype.register = function (...facts) {
