@@ -1,4 +1,3 @@
-import { CircleType } from '../chatcore/circle/Circle.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import { KnProgressIndicator } from '../vl_common/component/KnProgressIndicator.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
@@ -19,9 +18,9 @@ export function HomeHeader({ onAvatarTap }: { onAvatarTap: () => void }) {
   const { client, modules } = useApp();
   const [, during] = useOneAtATime();
   const user = useNotifier(client.loginUser.user);
-  const { circle } = useNotifier(client.login.state);
+  const { core } = useNotifier(client.login.state);
   const openNewMessage = modules.module('vl_chat')?.KnNewMessagePage;
-  const canWrite = openNewMessage && circle && circle.type !== CircleType.meshchat;
+  const canWrite = openNewMessage && core?.circle.hasRelay;
   return (
     <KnAppBar
       leading={

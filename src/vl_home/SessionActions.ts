@@ -91,7 +91,11 @@ export class SessionActions {
       value: action,
       isDestructive: action !== 'clearHistory',
     }));
-    const action = await KnPicker.show(overlays, items, title && text(title));
+    // Where there is nothing to choose, the question whether it is meant is enough.
+    const isChoice = title !== undefined || actions.length > 1;
+    const action = isChoice
+      ? await KnPicker.show(overlays, items, title && text(title))
+      : actions[0];
     if (!action) return;
     const [, content, label] = deletions[action];
     const goOn = { label: text(label), value: true, isDestructive: true };
@@ -109,6 +113,7 @@ export class SessionActions {
   private optionsFor(session: ChatSessionModelISAR): DeleteOptions {
     const { account, groups } = this.core;
     const { groupId = '', isSingleChat } = session;
+    if (kindOf(session).isAlwaysThere) return { actions: ['clearHistory'] };
     if (isSelfChat(session, account.currentPubKey))
       return { actions: ['clearHistory', 'selfChatDelete'] };
     if (kindOf(session).unfollow)

@@ -57,7 +57,7 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
     ...(kind.setMute ? [muteItem] : []),
     {
       id: 'delete',
-      label: text('vl_chat.delete'),
+      label: text(kind.isAlwaysThere ? 'vl_chat.clear_history' : 'vl_chat.delete'),
       icon: 'delete',
       isDestructive: true,
       onTap: () => void actions.delete(session),

@@ -25,6 +25,7 @@ function Sessions({ keeper }: { keeper: SessionKeeper }) {
   const text = useText();
   const sessions = useNotifier(keeper.sessions);
   const archived = useNotifier(keeper.archivedSessions);
+  const { hasRelay } = useCore().circle;
   if (!sessions) return null;
   const hasArchivedChats = archived !== undefined && archived.length > 0;
   if (sessions.length || hasArchivedChats)
@@ -35,7 +36,7 @@ function Sessions({ keeper }: { keeper: SessionKeeper }) {
         footer={hasArchivedChats && <ArchivedFooter />}
       />
     );
-  return archived && <EmptyState />;
+  return archived && hasRelay && <EmptyState />;
 }
 
 function ArchivedFooter() {

@@ -32,9 +32,11 @@ export async function followLink(link: string, app: VLApp, files: SharedFiles): 
   if (!text && !path) return;
   await somewhereToWrite(app);
   const shared = path ? await files.read(path) : [];
-  const photos = await findPhotos(shared, app);
+  const takesPhotos = app.client.login.state.value.core?.circle.hasRelay;
+  const photos = takesPhotos ? await findPhotos(shared, app) : [];
+  const complaint = takesPhotos ? 'vl_chat.file_cannot_be_shared' : 'vl_chat.mesh_takes_texts';
   if (path && (!shared.length || photos.length < shared.length))
-    CommonToast.show(app.overlays, app.localized.text('vl_chat.file_cannot_be_shared'));
+    CommonToast.show(app.overlays, app.localized.text(complaint));
   if (text || photos.length) {
     app.overlays.closeAll();
     await app.modules.module('vl_chat')?.ChatChooseSharePage?.({ text, photos });

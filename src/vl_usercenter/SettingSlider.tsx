@@ -1,6 +1,5 @@
 import { Fragment, type ReactNode } from 'react';
 import type { Circle } from '../chatcore/circle/Circle.ts';
-import { CircleType } from '../chatcore/circle/Circle.ts';
 import { isPaidRelay } from '../chatcore/circle/hosted/isPaidRelay.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import type { IconName } from '../vl_common/component/image/images.ts';
@@ -109,8 +108,9 @@ function UserHeader() {
   const user = useNotifier(loginUser.user);
   const name = useNotifier(loginUser.name);
   const npub = useNotifier(loginUser.encodedPubkey);
-  const { circle } = useNotifier(login.state);
+  const { circle, core } = useNotifier(login.state);
   const isHosted = circle && isPaidRelay(circle.relayUrl, needs.operator);
+  const isNearby = core?.circle.hasRelay === false;
   const inCircle = (page: () => Promise<unknown>) => () =>
     void (circle ? page() : new CircleJoinUtils(app).showJoinCircleGuideDialog());
   return (
@@ -125,12 +125,14 @@ function UserHeader() {
           <KnText.bodyLarge maxLines={1} dir="auto">
             {circle ? name : text('vl_usercenter.profile')}
           </KnText.bodyLarge>
-          <KnText.bodyMedium maxLines={2} colorToken={ColorToken.onSurfaceVariant}>
-            {circle ? shorten(npub) : text('vl_home.join_or_create_circle_now')}
-          </KnText.bodyMedium>
+          {!isNearby && (
+            <KnText.bodyMedium maxLines={2} colorToken={ColorToken.onSurfaceVariant}>
+              {circle ? shorten(npub) : text('vl_home.join_or_create_circle_now')}
+            </KnText.bodyMedium>
+          )}
         </span>
       </button>
-      {isHosted ? (
+      {isHosted || isNearby ? (
         <KnIcon icon="chevron_forward" color={ColorToken.onSurfaceVariant} />
       ) : (
         <KnButton.icon
@@ -152,7 +154,7 @@ function circleRow(circle: Circle, end: Pick<CustomItemModel, 'trailing' | 'onTa
         {circle.name}
       </KnText.bodyLarge>
     ),
-    subtitleWidget: circle.type !== CircleType.meshchat && <Address text={circle.relayUrl} />,
+    subtitleWidget: circle.relayUrl && <Address text={circle.relayUrl} />,
     ...end,
   };
 }

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { isValidPubKey } from '../../chatcore/account/isValidPubKey.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
@@ -31,13 +32,16 @@ export function ContactUserInfoPage({ pubkey, chatId }: ContactUserInfoPageProps
   const app = useApp();
   const core = useCore();
   const { account } = core;
+  const { hasRelay } = core.circle;
   const user = useNotifier(account.getUserNotifier(pubkey));
   const [isBusy, during] = useOneAtATime();
   const isMe = user.pubKey === account.currentPubKey;
+  // Nobody knows the keys of people nearby: whoever has one is somewhere else.
+  const isReachable = hasRelay || !isValidPubKey(pubkey);
 
   useEffect(() => {
-    account.profile.reloadProfileFromRelay(pubkey).catch(console.error);
-  }, [account, pubkey]);
+    if (hasRelay) account.profile.reloadProfileFromRelay(pubkey).catch(console.error);
+  }, [account, hasRelay, pubkey]);
 
   const npub = Nip19.encodePubkey(user.pubKey);
   const starter = new ChatStarter(app, core);
@@ -65,11 +69,13 @@ export function ContactUserInfoPage({ pubkey, chatId }: ContactUserInfoPageProps
         <KnAppBar
           title={text('vl_chat.user_detail')}
           actions={
-            <KnButton.icon
-              icon="refresh"
-              label={text('vl_usercenter.update_profile')}
-              onTap={isBusy ? undefined : () => during(refresh)}
-            />
+            hasRelay && (
+              <KnButton.icon
+                icon="refresh"
+                label={text('vl_usercenter.update_profile')}
+                onTap={isBusy ? undefined : () => during(refresh)}
+              />
+            )
           }
         />
       }
@@ -81,21 +87,23 @@ export function ContactUserInfoPage({ pubkey, chatId }: ContactUserInfoPageProps
             <KnText.titleLarge textAlign="center" maxLines={4} dir="auto">
               {user.name}
             </KnText.titleLarge>
-            <button
-              type="button"
-              className={styles.key}
-              onClick={() => during(() => copyText(app, npub))}
-            >
-              <KnText.bodySmall textAlign="center" maxLines={4}>
-                {npub}
-              </KnText.bodySmall>
-            </button>
+            {hasRelay && (
+              <button
+                type="button"
+                className={styles.key}
+                onClick={() => during(() => copyText(app, npub))}
+              >
+                <KnText.bodySmall textAlign="center" maxLines={4}>
+                  {npub}
+                </KnText.bodySmall>
+              </button>
+            )}
           </div>
         }
-        items={[{ items: isMe ? [bio] : [remark, bio] }]}
+        items={[{ items: isMe ? [bio] : hasRelay ? [remark, bio] : [remark] }]}
       />
       <div className={styles.bottom}>
-        {!chatId && (
+        {!chatId && isReachable && (
           <KnButton.filled
             expanded
             height={Adapt.px(48)}

@@ -1,6 +1,5 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import { LONGEST_NAME } from '../../chatcore/common/plainName.ts';
-import { Failure } from '../../platform/Failure.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
 import { typedName } from '../../vl_common/utils/typedName.ts';
@@ -19,8 +18,7 @@ export function UserRemarkSettingsPage({ user }: { user: UserDBISAR }) {
       maxLength={LONGEST_NAME}
       save={async (value) => {
         const nickName = typedName(value);
-        const { status } = await contacts.updateContactNickName(user.pubKey, nickName);
-        if (!status) throw new Failure('UnsavedNameError', 'The person is not known');
+        await contacts.updateContactNickName(user.pubKey, nickName);
         CommonToast.show(overlays, text('vl_chat.update_remark_success'));
       }}
     />

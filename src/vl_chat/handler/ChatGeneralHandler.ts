@@ -100,7 +100,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.drafts = new ChatDraftManager(core.circle, hub);
     this.mentionHandler = new ChatMentionHandler(
       core,
-      'groupId' in chatTypeKey ? chatTypeKey.groupId : undefined,
+      'groupId' in chatTypeKey && core.circle.hasRelay ? chatTypeKey.groupId : undefined,
       this.inputController,
       () => this.chatState?.inputField,
     );
@@ -125,6 +125,11 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     const group = this.core.groups.groups.get(this.session.chatId)?.value;
     const isGroup = group !== undefined && group.members.length > 0 && !group.isDirectMessage;
     return isGroup ? undefined : this.firstOther;
+  }
+
+  /** Where others see which message an answer is for, and whom it names. */
+  get canAnswer(): boolean {
+    return this.core.circle.hasRelay && kindOf(this.session).canWrite;
   }
 
   /** With what another app has handed over for this chat. */

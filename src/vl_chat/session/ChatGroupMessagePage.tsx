@@ -1,5 +1,4 @@
 import { useSyncExternalStore } from 'react';
-import { CircleType } from '../../chatcore/circle/Circle.ts';
 import type { ChatHintParam } from '../../vl_chat_ui/chat/Chat.tsx';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
@@ -19,7 +18,7 @@ export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProp
   const hint = useHint(chat, groupId);
   const { isUnanswered } = useNotifier(chat.core.groups.getPrivateGroupNotifier(groupId));
   const statusText = isUnanswered ? text('vl_chat.waiting_for_answer') : undefined;
-  const canCall = useCanCall(chat) && !hint && !isUnanswered;
+  const canCall = chat.otherUser !== undefined && !hint && !isUnanswered;
   return (
     <CommonChatWidget
       chat={chat}
@@ -28,12 +27,6 @@ export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProp
       actions={canCall && <CallButtons chat={chat} />}
     />
   );
-}
-
-/** Only two people can call each other, and not over Bluetooth. */
-function useCanCall({ app, otherUser }: ChatGeneralHandler): boolean {
-  const { circle } = useNotifier(app.client.login.state);
-  return otherUser !== undefined && circle?.type === CircleType.relay;
 }
 
 /** Why nobody can write here at the moment, and what to do about it. */

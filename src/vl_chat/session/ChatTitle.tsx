@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import { GLOBAL, globalChat } from '../../chatcore/chat/mesh/globalChat.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { ChatSessionUtils } from '../../vl_common/hub/ChatSessionUtils.ts';
@@ -20,10 +19,10 @@ const SIZE = Adapt.px(36);
 
 /** Whom one is writing to. */
 export function ChatTitle({ chat }: { chat: ChatGeneralHandler }) {
-  const { isSelfChat, otherUser, session } = chat;
+  const { core, isSelfChat, otherUser, session } = chat;
   if (isSelfChat) return <SelfTitle />;
   if (otherUser) return <PersonTitle chat={chat} pubkey={otherUser} />;
-  if (kindOf(session).unfollow) return <PublicTitle chat={chat} />;
+  if (kindOf(session).unfollow || !core.circle.hasRelay) return <PublicTitle chat={chat} />;
   return <GroupTitle chat={chat} groupId={session.groupId || session.chatId} />;
 }
 
@@ -53,10 +52,7 @@ function PersonTitle({ chat, pubkey }: { chat: ChatGeneralHandler; pubkey: strin
 
 function GroupTitle({ chat, groupId }: { chat: ChatGeneralHandler; groupId: string }) {
   const { app, core } = chat;
-  const isGlobal = groupId === GLOBAL;
-  const { name } = useNotifier(
-    isGlobal ? globalChat : core.groups.getPrivateGroupNotifier(groupId),
-  );
+  const { name } = useNotifier(core.groups.getPrivateGroupNotifier(groupId));
   const openPage = () => app.modules.module('vl_chat')?.GroupInfoPage({ groupId });
   return (
     <button type="button" className={styles.title} onClick={() => void openPage()}>

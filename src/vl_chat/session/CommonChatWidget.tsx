@@ -21,12 +21,18 @@ interface CommonChatWidgetProps {
 /** What every conversation looks like. */
 export function CommonChatWidget(props: CommonChatWidgetProps) {
   const { chat, bottomHintParam, statusText, actions } = props;
-  const { dataController, isSelfChat, otherUser, replyHandler } = chat;
+  const { core, dataController, isSelfChat, otherUser, replyHandler } = chat;
   const { messages, hasMoreNewMessage, hasMoreOldMessage } = useNotifier(dataController.loaded);
   const [uiConfig] = useState(() => chatUIConfig(chat));
   useLayoutEffect(() => {
     if (chat.isForWriting) chat.chatState?.inputFocus();
   }, [chat]);
+  // People nearby take nothing but texts.
+  const files = core.circle.hasRelay && {
+    inputMoreItems: chat.inputMore.inputMoreItems,
+    onContentInserted: chat.inputMore.pastePressHandler,
+    voiceRecorder: chat.voice.recorder,
+  };
   return (
     <KnScaffold
       appBar={<KnAppBar title={<ChatTitle chat={chat} />} actions={actions} />}
@@ -53,12 +59,10 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
         inputText$={chat.inputController}
         onSendPressed={chat.sendText}
         onInputFocusGained={() => void chat.scrollToNewestMessage()}
-        inputMoreItems={chat.inputMore.inputMoreItems}
-        onContentInserted={chat.inputMore.pastePressHandler}
+        {...files}
         onMessagesSeen={chat.highlightMessageHandler.sees}
         highlightMessageWidget={<ChatHighlightMessageWidget chat={chat} />}
         mentionListWidget={<MentionUserList mentionHandler={chat.mentionHandler} />}
-        voiceRecorder={chat.voice.recorder}
         replyWidget={<ReplyMessageWidget replyHandler={replyHandler} />}
       />
     </KnScaffold>

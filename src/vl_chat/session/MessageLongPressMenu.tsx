@@ -2,7 +2,6 @@ import type { ReactNode } from 'react';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnPopupMenu } from '../../vl_common/component/overlay/KnPopupMenu.tsx';
 import type { KnPopupMenuItem } from '../../vl_common/component/overlay/PopupMenu.tsx';
-import { kindOf } from '../../vl_common/hub/chatKinds.ts';
 import { nameMentions } from '../../vl_common/utils/nameMentions.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
@@ -29,7 +28,7 @@ export function MessageLongPressMenu({ chat, message, children }: MessageLongPre
   const add = (key: string, icon: KnPopupMenuItem['icon'], onTap: () => void) =>
     items.push({ title: text(key), icon, onTap });
   const isSent = status !== UIMessageStatus.error && status !== UIMessageStatus.sending;
-  if (isSent && kindOf(chat.session).canWrite)
+  if (isSent && chat.canAnswer)
     add('vl_chat.message_menu_quote', 'icon_message_swipe_quote', () =>
       gestures.quoteMenuItemPressHandler(message),
     );

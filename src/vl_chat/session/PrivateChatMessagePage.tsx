@@ -1,8 +1,13 @@
+import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { CommonChatWidget } from './CommonChatWidget.tsx';
 import { useBlockedHint } from './useBlockedHint.ts';
 
-/** A chat of two that is no group. */
+/** A chat of two that is no group, and whatever people nearby write. */
 export function PrivateChatMessagePage({ chat }: { chat: ChatGeneralHandler }) {
-  return <CommonChatWidget chat={chat} bottomHintParam={useBlockedHint(chat)} />;
+  const text = useText();
+  const blockedHint = useBlockedHint(chat);
+  const { circle, mesh } = chat.core;
+  const hint = circle.hasRelay || mesh ? blockedHint : { text: text('vl_chat.mesh_not_here') };
+  return <CommonChatWidget chat={chat} bottomHintParam={hint} />;
 }

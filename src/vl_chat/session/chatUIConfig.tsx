@@ -16,14 +16,14 @@ import { SystemMessage } from './SystemMessage.tsx';
 
 /** What this app puts into the conversation view. */
 export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
-  const { app, core, gestures, menu, session } = chat;
-  const { canWrite, isPublic } = kindOf(session);
+  const { app, canAnswer, core, gestures, menu, session } = chat;
+  const { isPublic } = kindOf(session);
   return {
     avatarBuilder: ({ author }) => {
       const avatar = (
         <AuthorAvatar author={author} app={app} chatId={chat.otherUser && session.chatId} />
       );
-      return canWrite ? (
+      return canAnswer ? (
         <HeldToMention chat={chat} pubkey={author.id}>
           {avatar}
         </HeldToMention>
@@ -63,7 +63,7 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
     },
     onMessageTap: gestures.messagePressHandler,
     onMessageStatusTap: (message) => void gestures.messageStatusPressHandler(message),
-    onSwipeToReply: canWrite ? gestures.quoteMenuItemPressHandler : undefined,
+    onSwipeToReply: canAnswer ? gestures.quoteMenuItemPressHandler : undefined,
     onLinkTap: gestures.linkPressHandler,
     opensNostrLink: (url) =>
       app.client.needs.operator.nostrWebGatewayPrefix !== undefined ||

@@ -16,6 +16,7 @@ export function canWrite(session: ChatSessionModelISAR, core: ChatCoreManager): 
   const hasOther = session.isSingleChat || isOfTwo(session.chatType);
   if (hasOther && blockedList.includes(getOtherPubkey(session, account.currentPubKey)))
     return false;
+  if (!core.circle.hasRelay) return core.mesh !== undefined;
   if ('receiver' in key) return true;
   const group = groups.groups.get(key.groupId)?.value;
   if (!group?.members.includes(account.currentPubKey)) return false;

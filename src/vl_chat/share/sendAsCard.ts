@@ -11,7 +11,7 @@ export async function sendAsCard(
   app: VLApp,
 ): Promise<boolean> {
   const { core } = app.client.login.state.value;
-  if (!core) return false;
+  if (!core?.circle.hasRelay) return false;
   const { title, description, image, link } = await VLLoading.during(app.overlays, () =>
     lookUp(sharedLink, app.client, core, { isShare: true }),
   );

@@ -26,7 +26,7 @@ export interface ChatUIConfig {
   /** For a text this means: show all of it. Only a card, and one that its bubble cuts, can be tapped. */
   onMessageTap: (message: UIMessage) => void;
   onMessageStatusTap: (message: UIMessage) => void;
-  /** Left out where nobody can write. */
+  /** Without it nobody can answer a single message. */
   onSwipeToReply?: ((message: UIMessage) => void) | undefined;
   /** `https:`, `http:`, `mailto:` or `nostr:`. */
   onLinkTap: (url: string) => void;

@@ -26,6 +26,8 @@ interface ChatKind {
   setMute?(chatId: string, mute: boolean, core: ChatCoreManager): void | Promise<void>;
   /** Elsewhere people only read. */
   readonly canWrite: boolean;
+  /** It can be cleared, and nobody can leave it. */
+  readonly isAlwaysThere?: boolean;
   /** Anybody may write there. Nothing is loaded from addresses that they choose: they would learn who reads, and when. */
   readonly isPublic?: boolean;
   /** Whether a deletion reaches the others. */
@@ -68,7 +70,9 @@ const chatKinds: Partial<Record<ChatType, ChatKind>> = {
   [ChatType.meshChannel]: {
     entityOf: () => globalChat,
     muterOf: () => globalChat,
+    isAlwaysThere: true,
     canWrite: true,
+    isPublic: true,
     canDeleteForAll: false,
   },
   [ChatType.meshPrivate]: {

@@ -1,11 +1,13 @@
 import { KnText } from '../component/KnText.tsx';
 import { Explanation } from '../component/page/Explanation.tsx';
 import { useText } from '../utils/useText.ts';
+import { useApp } from '../VLApp.ts';
 
 const { Page, Section, Card, Box, Question } = Explanation;
 
 export function CircleIntroductionPage() {
   const text = useText();
+  const { openRadio } = useApp().client.needs;
   return (
     <Page
       title={text('vl_common.circle_intro_title')}
@@ -14,6 +16,7 @@ export function CircleIntroductionPage() {
       <Section>
         <Card icon="hub">{text('vl_common.circle_intro_content_1')}</Card>
         <Card icon="storage">{text('vl_common.circle_intro_content_2')}</Card>
+        {openRadio && <Card icon="wifi_tethering">{text('vl_common.circle_intro_content_3')}</Card>}
       </Section>
       <Section title={text('vl_common.circle_intro_relay_title')}>
         <Question

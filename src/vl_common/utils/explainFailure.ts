@@ -63,7 +63,6 @@ const TEXTS: Record<string, string> = {
   NoGroupNameError: 'vl_chat.edit_group_name_not_empty_toast',
   NotJoinedError: 'vl_common.user_cancelled_network_issues',
   TakenNameError: 'vl_common.circle_name_is_taken',
-  UnsavedNameError: 'vl_chat.update_remark_failed',
 
   // What people type
   EmptyInputError: 'vl_common.input_cannot_be_empty',

@@ -1,3 +1,4 @@
+import { globalChat } from '../../chatcore/chat/mesh/globalChat.ts';
 import { KnIcon } from '../component/KnIcon.tsx';
 import type { ChatEntity } from '../hub/chatKinds.ts';
 import { useCore } from '../VLApp.ts';
@@ -16,6 +17,8 @@ export function ChatAvatar({ size, entity, isSelfChat }: ChatAvatarProps) {
   const core = useCore();
   if (isSelfChat) return <KnIcon icon="icon_self_chat" size={size} />;
   if ('pubKey' in entity) return <VLUserAvatar size={size} user={entity} />;
+  if (entity === globalChat.value)
+    return <BaseAvatarWidget size={size} defaultImage="icon_group_default" />;
   if ('privateGroupId' in entity)
     return <SmartGroupAvatar size={size} groupId={entity.privateGroupId} core={core} />;
   const id = 'channelId' in entity ? entity.channelId : entity.groupId;

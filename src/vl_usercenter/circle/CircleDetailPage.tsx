@@ -38,7 +38,7 @@ export function CircleDetailPage({ circle: opened }: { circle: Circle }) {
   useEffect(() => tenant.makeSure(), [tenant]);
 
   const sections: SectionListViewItem[] = [];
-  if (!isHosted)
+  if (!isHosted && core.circle.hasRelay)
     sections.push({
       items: [
         {

@@ -8,7 +8,7 @@ import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import type { NotificationSwitches } from '../../vl_common/hub/NotificationSwitches.ts';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp } from '../../vl_common/VLApp.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
 
 /** Of the circle that the user is in. */
 export function NotificationSettingsPage({ switches }: { switches: NotificationSwitches }) {
@@ -16,11 +16,12 @@ export function NotificationSettingsPage({ switches }: { switches: NotificationS
   const { overlays } = useApp();
   const [, during] = useOneAtATime();
   const { hearsWhileClosed, receive, send } = switches;
+  const { hasRelay } = useCore().circle;
   const setReceiving = (isOn: boolean) =>
     during(() => VLLoading.during(overlays, () => switches.setAllowReceiveNotification(isOn)));
 
   const items: SectionListViewItem[] = [];
-  if (send)
+  if (send && hasRelay)
     items.push({
       items: [
         {

@@ -1,6 +1,7 @@
 import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
+import type { ListViewItem } from '../../vl_common/component/list/ListViewItem.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { ProfileRefreshUtils } from '../../vl_common/page/ProfileRefreshUtils.ts';
@@ -8,7 +9,7 @@ import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp } from '../../vl_common/VLApp.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
 import { AvatarDisplayPage } from './AvatarDisplayPage.tsx';
 import { KeysPage } from './KeysPage.tsx';
@@ -26,9 +27,10 @@ export function ProfileSettingsPage() {
   const [isBusy, during] = useOneAtATime();
   const { logout, deletion } = useWaysOut();
   const { currentCircle } = login;
+  const { hasRelay } = useCore().circle;
   const editPhoto = () => void navigator.pushPage(<AvatarDisplayPage />, 'opacity');
   const isHosted = currentCircle && isPaidRelay(currentCircle.relayUrl, needs.operator);
-  const refresh = !isHosted && (
+  const refresh = hasRelay && !isHosted && (
     <KnButton.icon
       icon="refresh"
       label={text('vl_usercenter.update_profile')}
@@ -37,34 +39,37 @@ export function ProfileSettingsPage() {
       }
     />
   );
+  const nickname: ListViewItem = {
+    kind: 'label',
+    icon: 'icon_setting_nickname',
+    title: text('vl_usercenter.nickname'),
+    value$: loginUser.name,
+    onTap: () => navigator.pushPage(<NicknameSettingsPage />),
+  };
+  const bio: ListViewItem = {
+    kind: 'label',
+    icon: 'icon_setting_bio',
+    title: text('vl_usercenter.bio'),
+    value$: loginUser.bio,
+    onTap: () => navigator.pushPage(<BioSettingsPage />),
+  };
   return (
     <KnScaffold appBar={<KnAppBar title={text('vl_usercenter.profile')} actions={refresh} />}>
       <KnSectionListView
         headerWidget={
           <div className={styles.header}>
-            <VLUserAvatar user={user} size={Adapt.px(80)} onTap={editPhoto} />
-            <KnButton.tonal onTap={editPhoto}>{text('vl_common.edit_photo')}</KnButton.tonal>
+            <VLUserAvatar
+              user={user}
+              size={Adapt.px(80)}
+              onTap={hasRelay ? editPhoto : undefined}
+            />
+            {hasRelay && (
+              <KnButton.tonal onTap={editPhoto}>{text('vl_common.edit_photo')}</KnButton.tonal>
+            )}
           </div>
         }
         items={[
-          {
-            items: [
-              {
-                kind: 'label',
-                icon: 'icon_setting_nickname',
-                title: text('vl_usercenter.nickname'),
-                value$: loginUser.name,
-                onTap: () => navigator.pushPage(<NicknameSettingsPage />),
-              },
-              {
-                kind: 'label',
-                icon: 'icon_setting_bio',
-                title: text('vl_usercenter.bio'),
-                value$: loginUser.bio,
-                onTap: () => navigator.pushPage(<BioSettingsPage />),
-              },
-            ],
-          },
+          { items: hasRelay ? [nickname, bio] : [nickname] },
           {
             items: [
               {

@@ -1,7 +1,6 @@
 import { GIFT_WRAP } from '../../../nostr/codecs/chats/Nip59.ts';
 import { Nip51 } from '../../../nostr/codecs/lists/Nip51.ts';
 import type { Event } from '../../../nostr/Event.ts';
-import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { trace } from '../../../nostr/trace.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
@@ -79,10 +78,8 @@ export class Contacts {
   }
 
   /** Nobody else sees it. */
-  async updateContactNickName(pubKey: string, nickName: string): Promise<OKEvent> {
-    const user = await this.account.getUserInfo(pubKey);
-    if (user) await this.account.saveUserToDB(pubKey, { nickName });
-    return { eventId: pubKey, status: user !== undefined, message: '' };
+  async updateContactNickName(pubKey: string, nickName: string): Promise<void> {
+    await this.account.saveUserToDB(pubKey, { nickName });
   }
 
   /** Friends without a nickname get the one from the list, which other clients write, too. */
