@@ -1,0 +1,42 @@
+import type { Page } from 'playwright';
+import { WebSocket } from 'ws';
+
+/** What a phone in a tunnel still has. */
+export interface Radio {
+  /** Out of reach for a while, or Bluetooth is off. */
+  turnOff(): void;
+  turnOn(): void;
+}
+
+/** From then on the page reaches nothing but the hub that stands in for Bluetooth. The app starts anew. */
+export async function leaveNetwork(page: Page): Promise<Radio> {
+  const connections = new Set<WebSocket>();
+  let isOn = true;
+  const context = page.context();
+  await context.routeWebSocket(/./, async (inPage) => {
+    if (!isOn || !inPage.url().includes('/mesh?')) return inPage.close();
+    const connection = new WebSocket(inPage.url());
+    connections.add(connection);
+    connection.on('message', (data: Buffer, isBinary) =>
+      inPage.send(isBinary ? data : String(data)),
+    );
+    connection.on('close', () => {
+      connections.delete(connection);
+      void inPage.close();
+    });
+    inPage.onMessage((data) => connection.send(data));
+    inPage.onClose(() => connection.close());
+  });
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await context.setOffline(true);
+  await page.reload();
+  return {
+    turnOff() {
+      isOn = false;
+      for (const connection of connections) connection.close();
+    },
+    turnOn() {
+      isOn = true;
+    },
+  };
+}
