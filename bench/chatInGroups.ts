@@ -1,107 +1,15 @@
 import type { Client } from '../src/app/Client.ts';
-import type { ChatCoreManager } from '../src/chatcore/ChatCoreManager.ts';
 import type { GroupDBISAR } from '../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { coreSchema } from '../src/chatcore/coreSchema.ts';
 import { Event } from '../src/nostr/Event.ts';
-import { generateNewKeychain } from '../src/nostr/Keychain.ts';
-import { KeySigner } from '../src/nostr/signers/KeySigner.ts';
-import { DATABASE_KEY, enterCircle } from './enterCircle.ts';
+import { DATABASE_KEY } from './enterCircle.ts';
+import { CIRCLE, Member } from './Member.ts';
 import { medianTime, middleOf, RUNS, time } from './timing.ts';
 
 const GROUPS = 20;
 const MESSAGES = 100;
 const ROUNDS = 3;
-const CIRCLE = 'groups';
 const nobody = async () => undefined;
-
-/** Somebody whose app writes to the relay, and can be closed in between. */
-class Member {
-  /** Hears of every frame that leaves. */
-  onFrame = (_frame: string) => {};
-  /** Hears of every message that has come. */
-  onMessage = () => {};
-  private running: ChatCoreManager | undefined;
-
-  private constructor(
-    private readonly client: Client,
-    readonly signer: KeySigner,
-    private readonly relay: string,
-  ) {}
-
-  static async create(client: Client, relay: string): Promise<Member> {
-    const { nostr } = client.needs;
-    const signer = new KeySigner(await generateNewKeychain(nostr), nostr);
-    const member = new Member(client, signer, relay);
-    await member.enter();
-    await member.core.circle.connect.waitForRelayConnection({ relay });
-    return member;
-  }
-
-  get core(): ChatCoreManager {
-    if (!this.running) throw new Error('Not in the circle');
-    return this.running;
-  }
-
-  async enter(): Promise<void> {
-    const { callBacks, needs } = this.client;
-    const openSocket = async (url: string) => {
-      const socket = await needs.openSocket(url);
-      const send = socket.send.bind(socket);
-      socket.send = (frame) => {
-        this.onFrame(String(frame));
-        send(frame);
-      };
-      return socket;
-    };
-    const groups = { ...callBacks.groups, groupMessageCallBack: () => this.onMessage() };
-    const listening = { needs: { ...needs, openSocket }, callBacks: { ...callBacks, groups } };
-    this.running = await enterCircle(listening, this.signer, this.relay, CIRCLE);
-  }
-
-  async leave(): Promise<void> {
-    await this.running?.circle.close();
-  }
-
-  /** Once the invitation has come. */
-  async join({ privateGroupId }: GroupDBISAR): Promise<void> {
-    const { groups } = this.core;
-    while (!groups.groups.has(privateGroupId)) await new Promise((resolve) => setTimeout(resolve));
-    await groups.joinGroup(privateGroupId);
-  }
-
-  /** With people who exist only as keys, besides these. */
-  async createGroup(size: number, ...others: Member[]): Promise<GroupDBISAR> {
-    const strangers = await Promise.all(
-      Array.from({ length: size - 1 - others.length }, () => this.newKey()),
-    );
-    for (const other of others) await this.meet(other.signer.publicKey, other);
-    for (const stranger of strangers) await this.meet(stranger, this);
-    const members = [...others.map(({ signer }) => signer.publicKey), ...strangers];
-    const group = { name: 'Bench', members, admins: [this.signer.publicKey] };
-    const made = await this.core.groups.createMLSGroup(group, nobody);
-    if (!made) throw new Error('There is no key package');
-    return made;
-  }
-
-  async newKey(): Promise<string> {
-    return (await generateNewKeychain(this.client.needs.nostr)).public;
-  }
-
-  async meet(publicKey: string, { core }: Member): Promise<void> {
-    const { engine } = core.circle;
-    const made = await engine.createKeyPackageForEvent(publicKey, [], 'Sovna', 1_000_000_000);
-    const { inviteLinks } = this.core.groups;
-    await inviteLinks.handleOneTimeInviteLink(made.encoded_key_package, [], publicKey);
-  }
-
-  async say({ privateGroupId }: GroupDBISAR, content: string): Promise<void> {
-    const { chat } = this.core.groups;
-    const message = { privateGroupId, type: 'text', content } as const;
-    const event = await chat.getSendPrivateGroupMessageEvent(message);
-    const { status, message: reason } = await chat.sendPrivateGroupMessage(message, event);
-    if (!status) throw new Error(`"${content.slice(0, 5)}" was not sent: ${reason}`);
-  }
-}
 
 /** From the call of a screen to the relay, and from the relay to the screen. */
 export async function chatInGroups(client: Client, [relay = '']: string[]): Promise<string[]> {

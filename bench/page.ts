@@ -8,6 +8,7 @@ import { groups } from './groups.ts';
 import { hub } from './hub.ts';
 import { lockFile } from './lockFile.ts';
 import { moveMessages } from './moveMessages.ts';
+import { nearby } from './nearby.ts';
 import { openDatabase } from './openDatabase.ts';
 import { readChats } from './readChats.ts';
 import { readMessages } from './readMessages.ts';
@@ -31,6 +32,7 @@ const measurements = {
   moveMessages: () => moveMessages(host),
   groups: () => groups(host),
   chatInGroups: (relays: string[]) => chatInGroups(client, relays),
+  nearby: (relays: string[]) => nearby(client, relays),
   readUsers: () => readUsers(client),
   catchUp: (relays: string[]) => catchUp(client, relays),
   comeBack: (relays: string[]) => comeBack(client, relays),
