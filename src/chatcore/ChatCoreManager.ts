@@ -96,6 +96,11 @@ export class ChatCoreManager {
       15: ({ event }) => this.contacts.privateChat.handlePrivateMessage(event),
       443: ({ event }) => this.groups.keyPackages.handleKeyPackageEvent(event),
       444: (welcome) => this.groups.handleWelcomeMessageEvent(welcome),
+      10100: ({ event }) => this.contacts.secretChat.handleRequest(event),
+      10101: ({ event }) => this.contacts.secretChat.handleAccept(event),
+      10102: ({ event }) => this.contacts.secretChat.handleReject(event),
+      10103: ({ event }) => this.contacts.secretChat.handleClose(event),
+      10104: ({ event }) => this.contacts.secretChat.handleUpdate(event),
     });
     this.channels = new Channels(circle, account, messages, callBacks.publicChats);
     const others = { account, actions: groupActions, messages, moment };

@@ -11,6 +11,8 @@ export interface NostrTasks {
   /** For events that came another way than from a relay. */
   isValid(event: Event): Promise<boolean>;
   getPublicKey(privateKey: string): Promise<string>;
+  /** A private key that only the owners of these two keys can compute. */
+  shareSecret(privateKey: string, peer: string): Promise<string>;
   signEvent(event: Event, privateKey: string): Promise<Event>;
   encryptNip04(text: string, peer: string, privateKey: string): Promise<string>;
   decryptNip04(payload: string, peer: string, privateKey: string): Promise<string>;

@@ -1,6 +1,7 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import type { MessageDBISAR } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
+import { otherPubkey } from '../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { Nip27 } from '../nostr/codecs/identifiers/Nip27.ts';
 import {
   type ChatSessionModelISAR,
@@ -207,10 +208,14 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
 
   /** An invitation is unread, although nobody has written the line that tells of it. */
   private newRow(chatId: string, message: MessageDBISAR): ChatSessionModelISAR {
-    const { account, groups } = this.core;
+    const { account, contacts, groups } = this.core;
+    const { currentPubKey: me } = account;
     const group = groups.groups.get(chatId)?.value;
     const isInvitation = group !== undefined && !groups.checkInMyGroupList(chatId);
-    const row = sessionOfMessage(message, group, account.currentPubKey);
+    const other = group?.isDirectMessage
+      ? otherPubkey(group, me)
+      : contacts.secretChat.otherIn(chatId);
+    const row = sessionOfMessage(message, other, me);
     return { ...row, unreadCount: Number(isInvitation) };
   }
 

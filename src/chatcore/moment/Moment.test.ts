@@ -67,6 +67,7 @@ test('a private reaction waits for its message, and no relay hears of it', async
   await moment.handleReactionEvent(late, true);
   messages.actions.caughtUp('contacts');
   messages.actions.caughtUp('groups');
+  messages.actions.caughtUp('secretChats');
   const reactionEventIds = [late.id, early.id];
   await expect
     .poll(() => told.mock.lastCall)

@@ -26,7 +26,11 @@ export const Nip44 = {
 
   /** The key of version 1, and of secret chats. */
   shareSecret(privateKey: string, peer: string): Uint8Array {
-    return sha256(shareSecret(privateKey, peer));
+    try {
+      return sha256(shareSecret(privateKey, peer));
+    } catch {
+      throw new Unreadable('These keys have no secret in common');
+    }
   },
 };
 

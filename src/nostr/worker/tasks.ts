@@ -1,3 +1,4 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
 import type { NostrTasks } from '../NostrTasks.ts';
 import { openGiftWraps, wrapEvent } from './giftWraps.ts';
 import { isValid } from './isValid.ts';
@@ -9,6 +10,7 @@ import { getPublicKey, sign } from './secp256k1.ts';
 export const tasks: NostrTasks = {
   readFrames: async (frames) => readFrames(frames),
   isValid: async (event) => isValid(event),
+  shareSecret: async (...keys) => bytesToHex(Nip44.shareSecret(...keys)),
   getPublicKey: async (privateKey) => getPublicKey(privateKey),
   signEvent: async (event, privateKey) => ({ ...event, sig: sign(event.id, privateKey) }),
   encryptNip04: async (...values) => Nip4.encrypt(...values),

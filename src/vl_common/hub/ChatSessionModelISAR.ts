@@ -85,10 +85,10 @@ export function sessionOfGroup(group: GroupDBISAR, me: string): ChatSessionModel
   });
 }
 
-/** `group` is where the message was written, if it was in one. */
+/** `other` is the other one of two where the message does not tell, as in a group. */
 export function sessionOfMessage(
   message: MessageDBISAR,
-  group: GroupDBISAR | undefined,
+  other: string | undefined,
   me: string,
 ): ChatSessionModelISAR {
   const { sender, receiver, groupId, content, createTime, chatType } = message;
@@ -96,12 +96,12 @@ export function sessionOfMessage(
   return newSession({
     chatId: chatIdOf(message, me),
     sender,
-    receiver: group?.isDirectMessage ? otherPubkey(group, me) : receiver,
+    receiver: other ?? receiver,
     groupId,
     content,
     createTime: createTime * 1000,
     chatType: chatType as ChatType,
-    isSingleChat: group ? group.isDirectMessage : isOfTwo(chatType),
+    isSingleChat: other !== undefined || isOfTwo(chatType),
   });
 }
 

@@ -7,6 +7,7 @@ export interface VLChatObserver {
   /** Any new message, whoever wrote it. The one for its kind of conversation comes right after it. */
   didReceiveMessageCallback?(message: MessageDBISAR): void;
   didPrivateChatMessageCallBack?(message: MessageDBISAR): void;
+  didSecretChatMessageCallBack?(message: MessageDBISAR): void;
   didGroupMessageCallBack?(message: MessageDBISAR): void;
   /** `replacedId` is its own id, unless it had another one before. */
   didChatMessageUpdateCallBack?(message: MessageDBISAR, replacedId: string): void;

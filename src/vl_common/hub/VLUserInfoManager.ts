@@ -23,6 +23,10 @@ export class VLUserInfoManager {
           tell('didReceiveMessageCallback', message);
           tell('didPrivateChatMessageCallBack', message);
         },
+        secretChatMessageCallBack(message) {
+          tell('didReceiveMessageCallback', message);
+          tell('didSecretChatMessageCallBack', message);
+        },
         chatMessageUpdateCallBack,
         contactUpdatedCallBack: () => tell('didContactUpdatedCallBack'),
         offlinePrivateMessageFinishCallBack: () => tell('didOfflinePrivateMessageFinishCallBack'),

@@ -67,6 +67,16 @@ const chatKinds: Partial<Record<ChatType, ChatKind>> = {
     canWrite: true,
     canDeleteForAll: true,
   },
+  [ChatType.secretChat]: {
+    entityOf: otherPersonOf,
+    muterOf: otherPersonOf,
+    setMute: (sessionId, mute, core) => {
+      const pubkey = core.contacts.secretChat.otherIn(sessionId);
+      if (pubkey) return setPersonMute(pubkey, mute, core);
+    },
+    canWrite: false,
+    canDeleteForAll: false,
+  },
   [ChatType.meshChannel]: {
     entityOf: () => globalChat,
     muterOf: () => globalChat,

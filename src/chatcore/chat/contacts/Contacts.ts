@@ -9,6 +9,7 @@ import { isAcceptedEventKind } from '../../reducedFeatures.ts';
 import type { Messages } from '../messages/Messages.ts';
 import { BlockList } from './BlockList.ts';
 import { PrivateChat, type PrivateChatCallBacks } from './PrivateChat.ts';
+import { SecretChat, type SecretChatCallBacks } from './SecretChat.ts';
 
 /** Gift wraps carry times of up to two days ago. */
 const THREE_DAYS = 3 * 86_400;
@@ -26,7 +27,7 @@ export type PrivateEventHandlers = Partial<
   Record<number, (privateEvent: PrivateEvent) => Promise<void>>
 >;
 
-export interface ContactsCallBacks extends PrivateChatCallBacks {
+export interface ContactsCallBacks extends PrivateChatCallBacks, SecretChatCallBacks {
   contactUpdatedCallBack(): void;
   /** What was missed has been handled. */
   offlinePrivateMessageFinishCallBack(): void;
@@ -36,6 +37,7 @@ export interface ContactsCallBacks extends PrivateChatCallBacks {
 export class Contacts {
   readonly blockList: BlockList;
   readonly privateChat: PrivateChat;
+  readonly secretChat: SecretChat;
 
   constructor(
     private readonly circle: OpenCircle,
@@ -46,12 +48,14 @@ export class Contacts {
   ) {
     this.blockList = new BlockList(account);
     this.privateChat = new PrivateChat(circle, account, messages, callBacks);
+    this.secretChat = new SecretChat(circle, account, messages, this.blockList, callBacks);
     account.whenMineChanges(['friendsList'], () => {
       circle.work.start('Reading the list of friends', this.syncContactsFromDB());
     });
   }
 
   async init(): Promise<void> {
+    await this.secretChat.init();
     this.circle.catchUp.follow({
       kinds: [GIFT_WRAP],
       by: '#p',

@@ -23,6 +23,7 @@ test('a reaction reaches its message once, whichever of them comes first', async
 
   messages.actions.caughtUp('contacts');
   messages.actions.caughtUp('groups');
+  messages.actions.caughtUp('secretChats');
   await expect.poll(() => told.mock.calls.length).toBe(2);
   const { reactionEventIds = [] } = (await messages.loadMessageDBFromDB('a')) ?? {};
   expect(reactionEventIds).toEqual([smile.id, heart.id]);

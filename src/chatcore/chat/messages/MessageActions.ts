@@ -6,13 +6,18 @@ import { Records } from '../../common/database/Records.ts';
 import { getPaymentRequestAmount } from '../../moment/lightningInvoice.ts';
 import { NoteDBISAR, noteDBFromReactions } from '../../moment/NoteDBISAR.ts';
 import { ZapRecordsDBISAR, zapReceiptToZapRecordsDB } from '../../moment/ZapRecordsDBISAR.ts';
+import { SecretSessionDBISAR } from '../contacts/SecretSessionDBISAR.ts';
 import { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
 import { ChatType, type MessageDBISAR } from './MessageDBISAR.ts';
+
+/** Those that bring messages. */
+const sources = ['contacts', 'groups', 'secretChats'] as const;
 
 /** What people do with messages: they react to them, and pay for them. */
 export class MessageActions {
   private readonly complete = new Set<string>();
   private readonly groups: Records<typeof GroupDBISAR.fields>;
+  private readonly secretSessions: Records<typeof SecretSessionDBISAR.fields>;
 
   constructor(
     private readonly circle: OpenCircle,
@@ -22,12 +27,13 @@ export class MessageActions {
     private readonly tell: (message: MessageDBISAR) => void,
   ) {
     this.groups = new Records(circle.database, GroupDBISAR);
+    this.secretSessions = new Records(circle.database, SecretSessionDBISAR);
   }
 
   /** What came before its message waits until all messages are there. */
-  caughtUp(source: 'contacts' | 'groups'): void {
+  caughtUp(source: (typeof sources)[number]): void {
     this.complete.add(source);
-    if (this.complete.size === 2)
+    if (this.complete.size === sources.length)
       this.circle.work.start('Linking early reactions', this.refindActionsFromDB());
   }
 
@@ -73,7 +79,10 @@ export class MessageActions {
   ): Promise<boolean> {
     if (chatType === ChatType.channel || chatType === ChatType.relayGroup) return true;
     const group = groupId ? await this.groups.get(groupId) : undefined;
-    return (group?.members ?? [sender, receiver]).includes(person);
+    if (group) return group.members.includes(person);
+    const secretSession = groupId ? await this.secretSessions.get(groupId) : undefined;
+    const { publicKey: me } = this.circle.signer;
+    return [me, sender, receiver, secretSession?.toPubkey].includes(person);
   }
 
   private async linkZap({ bolt11, eventId }: ZapRecordsDBISAR): Promise<boolean> {

@@ -24,6 +24,6 @@ export class CatchUp {
 
   /** On every relay that fits, each time it opens. */
   follow(feed: Feed): Followed {
-    return new Followed(feed, this.connect, this.marks, this.work.signal);
+    return new Followed(feed, this.connect, this.marks, this.work);
   }
 }

@@ -1,6 +1,7 @@
 import type { Event } from '../../../../nostr/Event.ts';
 import { isUnreadable } from '../../../../nostr/Unreadable.ts';
 import { inBatches } from '../../../../platform/threads/inBatches.ts';
+import type { RunningWork } from '../../thread/RunningWork.ts';
 import { Turns } from '../../thread/Turns.ts';
 import type { Feed } from '../Feed.ts';
 
@@ -30,10 +31,10 @@ export class Deliveries {
 
   constructor(
     private readonly feed: Feed,
-    private readonly signal: AbortSignal,
+    private readonly work: RunningWork,
     private readonly listener: DeliveriesListener,
   ) {
-    signal.addEventListener('abort', () => this.startEarly());
+    void work.hasLeft.then(() => this.startEarly());
   }
 
   get isIdle(): boolean {
@@ -73,7 +74,7 @@ export class Deliveries {
     const events = arrivals.map(({ event }) => event);
     try {
       await this.turns.run(undefined, async () => {
-        this.signal.throwIfAborted();
+        this.work.signal.throwIfAborted();
         await this.feed.receive(events, relay);
       });
       return arrivals.map(() => undefined);

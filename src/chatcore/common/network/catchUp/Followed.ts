@@ -1,4 +1,5 @@
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import type { RunningWork } from '../../thread/RunningWork.ts';
 import type { Connect, ConnectStatusListener } from '../Connect.ts';
 import { ConnectStatus } from '../ConnectStatus.ts';
 import type { Feed } from '../Feed.ts';
@@ -32,13 +33,13 @@ export class Followed {
     private readonly feed: Feed,
     private readonly connect: Connect,
     private readonly marks: Marks,
-    private readonly signal: AbortSignal,
+    private readonly work: RunningWork,
   ) {
-    this.deliveries = new Deliveries(feed, signal, {
+    this.deliveries = new Deliveries(feed, work, {
       isCatchingUp: () => this.isCatchingUp(),
       idle: () => this.settle(),
     });
-    signal.addEventListener('abort', () => {
+    void work.hasLeft.then(() => {
       clearTimeout(this.renewalTimer);
       clearTimeout(this.repetitionTimer);
     });
@@ -49,7 +50,7 @@ export class Followed {
 
   /** The sources have changed. */
   renew(): void {
-    if (this.signal.aborted) return;
+    if (this.work.signal.aborted) return;
     this.renewalTimer ??= setTimeout(() => {
       this.renewalTimer = undefined;
       this.beginAll();
@@ -194,7 +195,7 @@ export class Followed {
   }
 
   private repeatLater(): void {
-    if (this.signal.aborted) return;
+    if (this.work.signal.aborted) return;
     this.repetitionTimer ??= setTimeout(() => {
       this.repetitionDelay = Math.min(2 * this.repetitionDelay, LAST_REPETITION);
       this.repeat();
