@@ -19,9 +19,12 @@ import { OpenCircle } from './circle/OpenCircle.ts';
 import { Config } from './common/config/Config.ts';
 import { Records } from './common/database/Records.ts';
 import { RelayKind } from './common/network/RelayKind.ts';
+import { BadgesHelper } from './moment/BadgesHelper.ts';
 import { Moment } from './moment/Moment.ts';
 import { NoteDBISAR } from './moment/NoteDBISAR.ts';
+import { ZapReceipts } from './moment/ZapReceipts.ts';
 import { ZapRecordsDBISAR } from './moment/ZapRecordsDBISAR.ts';
+import { Zaps } from './moment/Zaps.ts';
 
 /** A service that has something to do before the first event arrives. */
 interface Starting {
@@ -50,8 +53,10 @@ export class ChatCoreManager {
   readonly contacts: Contacts;
   readonly channels: Channels;
   readonly relayGroups: RelayGroup;
+  readonly zaps: Zaps;
   private readonly config: Config;
   private nearby: MeshChatService | undefined;
+  private readonly badges: BadgesHelper;
 
   /** Gives a core that runs, or leaves nothing open. */
   static async initChatCoreWithConfig(config: ChatCoreInitConfig): Promise<ChatCoreManager> {
@@ -81,7 +86,8 @@ export class ChatCoreManager {
     this.notes = new Records(circle.database, NoteDBISAR);
     this.zapRecords = new Records(circle.database, ZapRecordsDBISAR);
     this.messages = new Messages(circle, this.notes, this.zapRecords, callBacks.messages);
-    this.moment = new Moment(circle, this.messages, this.notes);
+    const receipts = new ZapReceipts(circle, this.account);
+    this.moment = new Moment(circle, this.messages, this.notes, receipts);
     const groupActions = new RelayGroupActions(circle);
     this.notifications = new NotificationHelper(circle, this.circleConfig, groupActions);
     const { account, messages, moment, notifications } = this;
@@ -107,6 +113,8 @@ export class ChatCoreManager {
     this.relayGroups = new RelayGroup(circle, others, callBacks.publicChats, (id) =>
       this.hasChat(id),
     );
+    this.zaps = new Zaps(circle, account, this.contacts.blockList, this.moment);
+    this.badges = new BadgesHelper(circle);
   }
 
   /** In a circle without a relay, where the device has a radio. */
@@ -116,7 +124,7 @@ export class ChatCoreManager {
 
   /** Connects last: no event arrives before everybody is ready for it. */
   private async start(): Promise<void> {
-    const { connect, relay, work } = this.circle;
+    const { connect, needs, relay, work } = this.circle;
     await this.circle.load();
     await this.config.initConfig();
     await work.track(this.account.init());
@@ -128,6 +136,7 @@ export class ChatCoreManager {
       this.contacts,
       this.channels,
       this.relayGroups,
+      ...(needs.operator.extendedFeatures ? [this.zaps, this.badges] : []),
     ];
     await Promise.all(services.map((service) => work.track(service.init())));
     if (!this.circle.hasRelay) return this.startMesh();
@@ -151,10 +160,13 @@ export class ChatCoreManager {
     this.nearby.start();
   }
 
-  /** Whether a chat with a person, a private group or a channel has this id. */
+  /** Whether a chat with a person, a private group, a channel or a secret chat has this id. */
   private hasChat(id: string): boolean {
     return (
-      this.account.userCache.has(id) || this.groups.groups.has(id) || this.channels.isKnown(id)
+      this.account.userCache.has(id) ||
+      this.groups.groups.has(id) ||
+      this.channels.isKnown(id) ||
+      this.contacts.secretChat.otherIn(id) !== undefined
     );
   }
 

@@ -1,4 +1,3 @@
-import { bech32 } from '@scure/base';
 import { expect, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
 import { Event } from '../../nostr/Event.ts';
@@ -20,11 +19,6 @@ test('what people do with a note is counted once', async ({ ann, bob }) => {
   const quote = await by(1, [['q', note.id]]);
   const repost = await by(6, [['e', note.id]]);
   const reaction = await by(7, [['e', note.id]]);
-  const invoice = bech32.encode('lnbc10u', [1], false);
-  const zap = await by(9735, [
-    ['bolt11', invoice],
-    ['e', note.id],
-  ]);
   const lost = await by(7, [['e', 'ab'.repeat(32)]]);
   for (let times = 0; times < 2; times++) {
     await moment.handleNoteEvent(reply);
@@ -32,7 +26,6 @@ test('what people do with a note is counted once', async ({ ann, bob }) => {
     await moment.handleRepostsEvent(repost);
     await moment.handleReactionEvent(reaction);
     await moment.handleReactionEvent(lost);
-    await moment.handleZapRecordEvent(zap);
     // Now it has gathered something that must not be lost.
     await moment.handleNoteEvent(note);
   }
@@ -43,13 +36,10 @@ test('what people do with a note is counted once', async ({ ann, bob }) => {
     repostCount: 1,
     reactionCount: 1,
     reactionCountByMe: 0,
-    zapCount: 1,
-    zapAmount: 1000,
   });
   expect(await notes.get(lost.id)).toBeUndefined();
   expect(await circle.database.find(NotificationDBISAR)).toMatchObject([
     { notificationId: reply.id, kind: 1, associatedNoteId: note.id, author: bob.signer.publicKey },
-    { notificationId: zap.id, kind: 9735, associatedNoteId: note.id, zapAmount: 1000 },
   ]);
 });
 

@@ -17,6 +17,7 @@ import {
   notificationDBFromNoteDB,
   notificationDBFromZapRecordsDB,
 } from './NotificationDBISAR.ts';
+import type { ZapReceipts } from './ZapReceipts.ts';
 
 /** What people do with a note. */
 type Action = 'reply' | 'repost' | 'quoteRepost' | 'reaction' | 'zap';
@@ -27,6 +28,7 @@ export class Moment {
     private readonly circle: OpenCircle,
     private readonly messages: Messages,
     private readonly notes: Records<typeof NoteDBISAR.fields>,
+    private readonly receipts: ZapReceipts,
   ) {}
 
   async handleNoteEvent(event: Event, isPrivate = false): Promise<void> {
@@ -59,10 +61,11 @@ export class Moment {
 
   /** Also for money that was paid for a message. */
   async handleZapRecordEvent(event: Event): Promise<void> {
-    const { zap, isFound } = await this.messages.actions.handleZapRecordEvent(event);
-    if (isFound) return;
-    const payment = { id: zap.bolt11, pubkey: zap.sender };
-    await this.count(zap.eventId, 'zap', payment, getPaymentRequestAmount(zap.bolt11));
+    const zap = await this.receipts.read(event);
+    if (!zap) return;
+    const amount = getPaymentRequestAmount(zap.bolt11);
+    if (await this.messages.actions.handleZapRecord(zap)) return;
+    await this.count(zap.eventId, 'zap', { id: zap.bolt11, pubkey: zap.sender }, amount);
     this.notify(notificationDBFromZapRecordsDB(zap, event.id));
   }
 

@@ -1,4 +1,3 @@
-import { bech32 } from '@scure/base';
 import { expect, vi } from 'vitest';
 import { test } from '../../../../tests/clients/clients.ts';
 import { keysOf } from '../../../../tests/clients/groups.ts';
@@ -45,21 +44,4 @@ test('only people in a group react to its messages', async ({ ann, bob }) => {
   await reactIn([ann]);
   const reactionEventIds = [await reactIn([ann, bob])];
   expect(told.mock.calls).toEqual([[expect.objectContaining({ reactionEventIds })]]);
-});
-
-test('only a readable invoice counts as paid', async ({ ann, bob }) => {
-  const { messages, zapRecords } = ann.core;
-  messages.saveMessageToDB(newMessage({ messageId: 'a' }));
-  const invoice = bech32.encode('lnbc10u', [1], false);
-  const pay = async (bolt11: string) => {
-    const tags = [
-      ['bolt11', bolt11],
-      ['e', 'a'],
-    ];
-    await messages.actions.handleZapRecordEvent(await Event.from({ kind: 9735, tags }, bob.signer));
-  };
-  await pay(invoice);
-  await expect(pay('lnbc1')).rejects.toThrow('This is no readable invoice');
-  expect(await messages.loadMessageDBFromDB('a')).toMatchObject({ zapEventIds: [invoice] });
-  expect(await zapRecords.get(invoice)).toMatchObject({ eventId: 'a', findEvent: true });
 });

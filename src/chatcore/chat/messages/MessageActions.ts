@@ -1,11 +1,9 @@
 import { Nip25 } from '../../../nostr/codecs/notes/Nip25.ts';
-import { Nip57 } from '../../../nostr/codecs/notes/Nip57.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { Records } from '../../common/database/Records.ts';
-import { getPaymentRequestAmount } from '../../moment/lightningInvoice.ts';
 import { NoteDBISAR, noteDBFromReactions } from '../../moment/NoteDBISAR.ts';
-import { ZapRecordsDBISAR, zapReceiptToZapRecordsDB } from '../../moment/ZapRecordsDBISAR.ts';
+import { ZapRecordsDBISAR } from '../../moment/ZapRecordsDBISAR.ts';
 import { SecretSessionDBISAR } from '../contacts/SecretSessionDBISAR.ts';
 import { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
 import { ChatType, type MessageDBISAR } from './MessageDBISAR.ts';
@@ -43,13 +41,10 @@ export class MessageActions {
     await this.linkReaction(note);
   }
 
-  /** Answers whether the money was for a message, too. */
-  async handleZapRecordEvent(event: Event): Promise<{ zap: ZapRecordsDBISAR; isFound: boolean }> {
-    const receipt = await Nip57.getZapReceipt(event, this.circle.needs.nostr);
-    getPaymentRequestAmount(receipt.bolt11); // or nobody could tell what was paid
-    const zap = zapReceiptToZapRecordsDB(receipt);
+  /** Answers whether the money was for a message. */
+  async handleZapRecord(zap: ZapRecordsDBISAR): Promise<boolean> {
     await this.zapRecords.add(zap);
-    return { zap, isFound: await this.linkZap(zap) };
+    return this.linkZap(zap);
   }
 
   private async refindActionsFromDB(): Promise<void> {

@@ -3,6 +3,8 @@ import type { RelayKind } from './RelayKind.ts';
 
 /** What a service wants to get, also what was sent while nobody was there. */
 export interface Feed {
+  /** Tells its marks from those of another feed with the same kinds and sources. */
+  name?: string;
   kinds: number[];
   /** How a relay finds the events of a source: by the tag that names whom or what they are for, or by their author. */
   by: '#e' | '#h' | '#p' | '#P' | 'authors';

@@ -210,6 +210,7 @@ export class Followed {
   }
 
   private nameOf(relay: string, source: string): string {
-    return `${relay} ${this.feed.kinds} ${source}`;
+    const { kinds, name = kinds } = this.feed;
+    return `${relay} ${name} ${source}`;
   }
 }

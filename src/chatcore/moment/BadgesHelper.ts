@@ -1,0 +1,29 @@
+import type { OpenCircle } from '../circle/OpenCircle.ts';
+import { newRecord } from '../common/database/recordType.ts';
+import { BadgeDBISAR } from './BadgeDBISAR.ts';
+
+/** The badges that the operator gives people. */
+export class BadgesHelper {
+  constructor(private readonly circle: OpenCircle) {}
+
+  /** What a badge's creator has published of it since is newer than what the operator has written down. */
+  async init(): Promise<void> {
+    const { database, needs } = this.circle;
+    const { extendedFeatures, publisherKey = '' } = needs.operator;
+    const published = await database.find(BadgeDBISAR, 'WHERE createTime > 0');
+    const newer = new Set(published.map(({ badgeID }) => badgeID));
+    for (const badge of extendedFeatures?.badges ?? []) {
+      if (newer.has(badge.badgeId)) continue;
+      const record = newRecord(BadgeDBISAR, {
+        badgeID: badge.badgeId,
+        d: badge.identifies,
+        name: badge.badgeName,
+        description: badge.description,
+        image: badge.badgeImageUrl,
+        thumb: badge.thumbUrl,
+        creator: publisherKey,
+      });
+      database.saveToDB(BadgeDBISAR, record);
+    }
+  }
+}

@@ -1,0 +1,34 @@
+import { Nip57 } from '../../nostr/codecs/notes/Nip57.ts';
+import type { Event } from '../../nostr/Event.ts';
+import { trace } from '../../nostr/trace.ts';
+import type { Account } from '../account/Account.ts';
+import type { OpenCircle } from '../circle/OpenCircle.ts';
+import { LightningServices } from './LightningServices.ts';
+import { type ZapRecordsDBISAR, zapReceiptToZapRecordsDB } from './ZapRecordsDBISAR.ts';
+
+/** Tells payments from what anybody can publish. */
+export class ZapReceipts {
+  private readonly services: LightningServices;
+
+  constructor(
+    private readonly circle: OpenCircle,
+    private readonly account: Account,
+  ) {
+    this.services = new LightningServices(circle, account);
+  }
+
+  /** Nothing when the receipt does not count. Fails when that cannot be found out now. */
+  async read(event: Event): Promise<ZapRecordsDBISAR | undefined> {
+    const receipt = await Nip57.getZapReceipt(event, this.circle.needs.nostr);
+    const { recipient, sender = '', zapper } = receipt;
+    const { currentPubKey, me } = this.account;
+    // Otherwise anybody could make the app ask any server.
+    const concernsUser = [recipient, sender].includes(currentPubKey);
+    if (!concernsUser) trace('dropped', event, 'the money is not for the user, nor from them');
+    else if (me.blockedList.includes(sender)) trace('dropped', event, 'its payer is blocked');
+    else if (await this.services.speaksFor(recipient, zapper))
+      return zapReceiptToZapRecordsDB(receipt);
+    else trace('dropped', event, 'somebody else has signed the receipt');
+    return undefined;
+  }
+}
