@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, vi } from 'vitest';
-import { test } from '../../../tests/clients/clients.ts';
+import { extendedTest, reducedTest, test } from '../../../tests/clients/clients.ts';
 import { appOf } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
@@ -64,6 +64,41 @@ test('a link to an action opens a contact, and does nothing else', async ({ ann,
   expect(await scan.analysis(link.replace('moduleaction', 'moduleAction'))).toBe(true);
   expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey });
 });
+
+const walletCode = (relay: string) =>
+  `nostr+walletconnect://${'ab'.repeat(32)}?relay=${relay}&secret=${'cd'.repeat(32)}`;
+
+extendedTest("a wallet's code connects it, once its owner agrees", async ({ ann, peers }) => {
+  const ask = vi.spyOn(KnAlertDialog, 'showWithWidget').mockResolvedValueOnce(false);
+  ask.mockResolvedValue(true);
+  const relay = peers.relayUrl.replace('127.0.0.1', 'localhost');
+  const code = walletCode(relay);
+  const walletOf = () => ann.core.account.me.nwcURI;
+  const connected = () => [...ann.core.circle.connect.webSockets.keys()];
+  const { scan, overlays } = await scanner(ann);
+
+  expect(await scan.analysis(code)).toBe(true);
+  expect([walletOf(), connected()]).toEqual([undefined, [peers.relayUrl]]);
+  expect(await scan.analysis(` ${code} `)).toBe(true);
+  expect([walletOf(), connected()]).toEqual([code, [peers.relayUrl, relay]]);
+  await ann.enterCircle(peers.relayUrl);
+  expect([walletOf(), connected().toSorted()]).toEqual([code, [peers.relayUrl, relay]]);
+
+  expect(await scan.analysis(walletCode('relay'))).toBe(true);
+  expect(overlays.headsUp.value).toMatchObject({
+    text: expect.stringContaining('process_nwc_scan'),
+  });
+  expect(walletOf()).toBe(code);
+  expect(ask).toHaveBeenCalledTimes(2);
+});
+
+reducedTest(
+  "a wallet's code means nothing where wallets are for nothing",
+  async ({ ann, peers }) => {
+    const { scan } = await scanner(ann);
+    expect(await scan.analysis(walletCode(peers.relayUrl))).toBe(false);
+  },
+);
 
 test('an invitation leads into its circle, and its key package starts the next chat', async ({
   ann,

@@ -28,7 +28,7 @@ export class ScanUtils {
 
   /** Answers whether the text means anything here. */
   async analysis(text: string): Promise<boolean> {
-    const { webOrigin } = this.app.client.needs.operator;
+    const { extendedFeatures, webOrigin } = this.app.client.needs.operator;
     if (InviteLink.isOne(text, webOrigin)) {
       await this.openInvitation(InviteLink.read(text, webOrigin));
       return true;
@@ -37,6 +37,10 @@ export class ScanUtils {
       const pubkey = contactOfModuleAction(text);
       if (pubkey) await this.openUser(Nip19.encodePubkey(pubkey));
       return pubkey !== undefined;
+    }
+    if (extendedFeatures && /^\s*nostr\+walletconnect:/i.test(text)) {
+      await this.openWallet(text.trim());
+      return true;
     }
     const identifier = identifierIn(text);
     if (!/^(npub|nprofile)1/.test(identifier)) return this.openChannel(identifier);
@@ -61,6 +65,18 @@ export class ScanUtils {
       this.showFault(explainFailure(error, this.app.localized.text));
     }
     return true;
+  }
+
+  private async openWallet(uri: string): Promise<void> {
+    const { core } = this.app.client.login.state.value;
+    if (!core) return this.complain('vl_common.str_please_sign_in');
+    try {
+      const { connectWallet } = await import('./connectWallet.tsx');
+      await connectWallet(uri, this.app, core);
+    } catch (error) {
+      const complaint = 'vl_common.failed_to_process_nwc';
+      this.showFault(explainFailure(error, this.app.localized.text, complaint));
+    }
   }
 
   private async openUser(identifier: string): Promise<void> {

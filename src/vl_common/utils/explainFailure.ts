@@ -42,6 +42,7 @@ const TEXTS: Record<string, string> = {
   UnreachableFileServerError: 'vl_usercenter.server_is_unreachable',
 
   // Keys and signers
+  DamagedWalletCodeError: 'vl_common.failed_to_process_nwc_scan',
   invalidKeyFormat: 'vl_login.private_key_regular_failed',
   NoSignerAppError: 'vl_login.no_signer_installed',
   OtherSignerAccountError: 'vl_common.signer_has_other_account',

@@ -1,0 +1,44 @@
+import { NostrWalletConnection } from '../../chatcore/account/NostrWalletConnection.ts';
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { Failure } from '../../platform/Failure.ts';
+import { CommonToast } from '../component/overlay/CommonToast.ts';
+import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
+import { VLLoading } from '../component/overlay/VLLoading.ts';
+import type { VLApp } from '../VLApp.ts';
+
+/** Asks whether the wallet behind a code is to pay for the user. Fails when the code is damaged. */
+export async function connectWallet(
+  uri: string,
+  app: VLApp,
+  { account, zaps }: ChatCoreManager,
+): Promise<void> {
+  const { client, localized, overlays } = app;
+  const { text } = localized;
+  const { lud16, relay } = read(uri);
+  const actions = [KnAlertAction.cancel, { label: text('vl_common.confirm'), value: true }];
+  const content = (
+    <>
+      {relay}
+      <br />
+      {lud16}
+    </>
+  );
+  const title = text('vl_common.connect_to_wallet');
+  if (!(await KnAlertDialog.showWithWidget(overlays, content, actions, { title }))) return;
+  await VLLoading.during(overlays, async () => {
+    await zaps.updateNWC(uri);
+    // Whatever pays takes this wallet, without another question.
+    const { currentPubKey: me } = account;
+    await client.cache.saveForeverData(`${me}.isShowWalletSelector`, false);
+    await client.cache.saveForeverData(`${me}.defaultWallet`, 'NWC');
+  });
+  CommonToast.show(overlays, text('vl_common.operation_success'));
+}
+
+function read(uri: string): { relay: string; lud16?: string | undefined } {
+  const wallet = URL.canParse(uri) ? NostrWalletConnection.fromURI(uri) : undefined;
+  const relay = wallet?.relays.find((one) => /^wss?:/i.test(one) && URL.canParse(one));
+  if (!relay) throw new Failure('DamagedWalletCodeError', 'The code names no relay of a wallet');
+  return { relay, lud16: wallet?.lud16 };
+}
