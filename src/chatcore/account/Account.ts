@@ -4,6 +4,7 @@ import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { remove } from '../common/database/recordType.ts';
 import { AccountProfile } from './AccountProfile.ts';
 import { isValidPubKey } from './isValidPubKey.ts';
+import { OwnLists } from './OwnLists.ts';
 import { newUser, UserDBISAR } from './UserDBISAR.ts';
 
 /** How many stored users are read at once: the screen is drawn in between. */
@@ -13,6 +14,7 @@ const PAGE = 100;
 export class Account {
   readonly currentPubKey: string;
   readonly profile: AccountProfile;
+  readonly lists: OwnLists;
   private readonly notifiers = new Map<string, ValueNotifier<UserDBISAR>>();
   /** By public key. A notifier stays the same for the whole stay. */
   readonly userCache: ReadonlyMap<string, ValueNotifier<UserDBISAR>> = this.notifiers;
@@ -23,6 +25,7 @@ export class Account {
   constructor(private readonly circle: OpenCircle) {
     this.currentPubKey = circle.signer.publicKey;
     this.profile = new AccountProfile(circle, this);
+    this.lists = new OwnLists(circle, this);
   }
 
   /** The signed-in user is there when this resolves, the others follow. */

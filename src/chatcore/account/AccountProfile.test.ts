@@ -142,7 +142,10 @@ describe('events of the signed-in user', () => {
     [{ kind: 10009, tags: [group, ['group', 'h']] }, { relayGroupsList: ["wss://r'g", "'h"] }],
     [{ kind: 10050, tags: [['relay', 'r']] }, { dmRelayList: ['r'] }],
     [{ kind: 30001, tags: [['d', 'Chat-Channels'], e] }, { channelsList: ['id'] }],
-    [{ kind: 30003, tags: [['d', 'Chat-Groups'], e] }, { groupsList: ['id'] }],
+    [
+      { kind: 30003, tags: [['d', 'Chat-Groups'], e] },
+      { groupsList: [], lastGroupsListUpdatedTime: 100 },
+    ],
     [
       { kind: 30003, tags: [['d', 'Other'], e] },
       { groupsList: [], lastGroupsListUpdatedTime: 0 },

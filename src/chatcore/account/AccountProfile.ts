@@ -89,7 +89,7 @@ export class AccountProfile {
     const user = account.getUserNotifier(event.pubkey);
     const isNews = () => !newerThan || event.createdAt > user.value[newerThan];
     if (!isNews()) return;
-    const changes = await read(event, circle.signer);
+    const changes = await read(event, circle.signer, circle.database);
     if (!changes || !isNews()) return;
     await account.saveUserToDB(event.pubkey, {
       ...(typeof changes === 'function' ? changes(user.value) : changes),

@@ -5,11 +5,13 @@ import { Nip58 } from '../../nostr/codecs/lists/Nip58.ts';
 import { Nip65 } from '../../nostr/codecs/lists/Nip65.ts';
 import type { Event } from '../../nostr/Event.ts';
 import type { Signer } from '../../nostr/Signer.ts';
+import { GroupDBISAR } from '../chat/privateGroups/GroupDBISAR.ts';
+import type { DBISAR } from '../common/database/DBISAR.ts';
 import { profileContent } from './profileContent.ts';
 import type { UserDBISAR } from './UserDBISAR.ts';
 
 type Changes = Partial<UserDBISAR>;
-type TimeField = Extract<keyof UserDBISAR, `last${string}Time`>;
+export type TimeField = Extract<keyof UserDBISAR, `last${string}Time`>;
 
 /** What an event changes in the record of its author. */
 interface UserUpdate {
@@ -18,7 +20,7 @@ interface UserUpdate {
   /** Takes the event's time. */
   dated?: TimeField;
   /** Fails when the event cannot be read. Nothing, when it is about something else. */
-  read(event: Event, signer: Signer): Read | Promise<Read>;
+  read(event: Event, signer: Signer, database: DBISAR): Read | Promise<Read>;
 }
 
 /** Reading a list may take a while: what depends on the record is computed on the newest one. */
@@ -62,9 +64,16 @@ export const userUpdates: Partial<Record<number, UserUpdate>> = {
     const { identifier, bookmarks } = await Nip51.getLists(event, signer);
     return identifier === 'Chat-Channels' ? { channelsList: bookmarks } : undefined;
   }),
-  30003: replacing('lastGroupsListUpdatedTime', async (event, signer) => {
+  // Each device has chats that the others lack: their keys never leave it. So a list from elsewhere ends none, and begins
+  // none but an older group, which has no keys, and is known here.
+  30003: replacing('lastGroupsListUpdatedTime', async (event, signer, database) => {
     const { identifier, bookmarks } = await Nip51.getLists(event, signer);
-    return identifier === 'Chat-Groups' ? { groupsList: bookmarks } : undefined;
+    if (identifier !== 'Chat-Groups') return undefined;
+    const isListed = 'isMLSGroup = 0 AND privateGroupId IN (SELECT value FROM json_each(?))';
+    const listed = JSON.stringify(bookmarks);
+    const known = await database.find(GroupDBISAR, `WHERE ${isListed}`, [listed]);
+    const ids = known.map(({ privateGroupId }) => privateGroupId);
+    return ({ groupsList }) => ({ groupsList: union(groupsList, ids) });
   }),
   30008: {
     newerThan: 'lastUpdatedTime',

@@ -72,5 +72,6 @@ test('who is blocked is not heard', async ({ ann, bob }) => {
   expect(await blockList.removeBlockList([publicKey])).toMatchObject({ status: true });
   await sendProfile(bob, ann, 'Bobby');
   await expect.poll(() => nameOf(bob, ann)).toBe('Bobby');
-  expect(handle).toHaveBeenCalledTimes(1);
+  const heard = handle.mock.calls.filter(([{ pubkey }]) => pubkey === publicKey);
+  expect(heard).toHaveLength(1);
 });

@@ -46,7 +46,7 @@ export class Contacts {
     private readonly callBacks: ContactsCallBacks,
     private readonly handlers: PrivateEventHandlers,
   ) {
-    this.blockList = new BlockList(account);
+    this.blockList = new BlockList(circle, account);
     this.privateChat = new PrivateChat(circle, account, messages, callBacks);
     this.secretChat = new SecretChat(circle, account, messages, this.blockList, callBacks);
     account.whenMineChanges(['friendsList'], () => {

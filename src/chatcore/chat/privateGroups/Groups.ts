@@ -58,7 +58,7 @@ export class Groups {
     this.parts = {
       circle,
       account,
-      blockList: new BlockList(account),
+      blockList: new BlockList(circle, account),
       messages,
       notifications,
       records: new GroupRecords(circle, account, () => this.peopleChanged?.()),

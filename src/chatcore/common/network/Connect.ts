@@ -10,7 +10,7 @@ import type { ConnectNeeds } from './connect/ConnectNeeds.ts';
 import { Conversation } from './connect/Conversation.ts';
 import { type ISocket, RelaySocket, type SocketOwner } from './connect/RelaySocket.ts';
 import type { EoseCallBack, EventCallBack, SubscriptionOptions } from './connect/Subscriptions.ts';
-import { RelayKind } from './RelayKind.ts';
+import { publicRelays, RelayKind } from './RelayKind.ts';
 
 const HEARTBEAT = 5000;
 const LONGEST_WAIT = 10_000;
@@ -28,8 +28,6 @@ export interface Receivers {
   /** It must not go later than now: when the connection is lost, the answer is that there is none. */
   isForNow?: boolean;
 }
-
-const PUBLIC: RelayKind[] = [RelayKind.general, RelayKind.outbox, RelayKind.circleRelay];
 
 /** A user's relays, and all that goes there and comes from there. Once closed it stays closed. */
 export class Connect {
@@ -201,7 +199,7 @@ export class Connect {
   /** To the named relays, or else to the open ones with these roles. What the first to accept says, or the last to refuse. */
   sendEvent(
     event: Event,
-    { toRelays = [], relayKinds = PUBLIC, isForNow }: Receivers = {},
+    { toRelays = [], relayKinds = publicRelays, isForNow }: Receivers = {},
   ): Promise<OKEvent> {
     const relays = toRelays.length ? toRelays : this.relays(relayKinds);
     return this.conversation.publishing.send(event, relays, isForNow);

@@ -27,3 +27,10 @@ export const receivingRelays: RelayKind[] = [
   RelayKind.general,
   RelayKind.circleRelay,
 ];
+
+/** Where the user's events go, unless somebody says otherwise. */
+export const publicRelays: RelayKind[] = [
+  RelayKind.general,
+  RelayKind.outbox,
+  RelayKind.circleRelay,
+];

@@ -46,9 +46,14 @@ export interface Lists extends ListItems {
 
 /** What somebody does not want to see. `threads` are the ids of their first events. */
 interface Muted {
-  hashTags?: string[];
-  threads?: string[];
-  words?: string[];
+  hashTags?: readonly string[];
+  threads?: readonly string[];
+  words?: readonly string[];
+}
+
+/** When the list was written, in seconds, if that is not now. */
+interface Dated {
+  createdAt?: number;
 }
 
 /** Of these lists everybody has one, of the others one for each "d" tag. */
@@ -74,34 +79,36 @@ export const Nip51 = {
     {
       publicPeople,
       privatePeople,
+      createdAt,
       ...muted
-    }: { publicPeople: People[]; privatePeople: People[] } & Muted,
+    }: { publicPeople: People[]; privatePeople: People[] } & Muted & Dated,
     signer: Signer,
   ): Promise<Event> {
     const tags = Nip51.peoplesToTags(publicPeople);
     const content = await Nip51.peoplesToContent({ people: privatePeople, ...muted }, signer);
-    return Event.from({ kind: MUTED, tags, content }, signer);
+    return Event.from({ kind: MUTED, tags, content, createdAt }, signer);
   },
 
   async createCategorizedBookmarks(
-    { publicIds, privateIds }: { publicIds: string[]; privateIds: string[] },
+    { publicIds, privateIds, createdAt }: { publicIds: string[]; privateIds: string[] } & Dated,
     signer: Signer,
   ): Promise<Event> {
     const tags = [...Nip9.toTags(publicIds), ['d', 'Chat-Groups']];
     const content = await Nip51.bookmarksToContent(privateIds, signer);
-    return Event.from({ kind: CATEGORIZED_BOOKMARKS, tags, content }, signer);
+    return Event.from({ kind: CATEGORIZED_BOOKMARKS, tags, content, createdAt }, signer);
   },
 
   async createSimpleGroupList(
     {
       publicGroups,
       privateGroups,
-    }: { publicGroups: SimpleGroups[]; privateGroups: SimpleGroups[] },
+      createdAt,
+    }: { publicGroups: SimpleGroups[]; privateGroups: SimpleGroups[] } & Dated,
     signer: Signer,
   ): Promise<Event> {
     const tags = Nip51.simpleGroupToTags(publicGroups);
     const content = await Nip51.groupsToContent(privateGroups, signer);
-    return Event.from({ kind: SIMPLE_GROUPS, tags, content }, signer);
+    return Event.from({ kind: SIMPLE_GROUPS, tags, content, createdAt }, signer);
   },
 
   peoplesToTags(people: People[]): string[][] {

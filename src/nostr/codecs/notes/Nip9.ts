@@ -11,7 +11,7 @@ export const Nip9 = {
     return Event.from({ kind: DELETION, tags: Nip9.toTags(eventIds) }, signer);
   },
 
-  toTags(eventIds: string[]): string[][] {
+  toTags(eventIds: readonly string[]): string[][] {
     return eventIds.map((id) => ['e', id]);
   },
 

@@ -1,18 +1,26 @@
 import { expect } from 'vitest';
 import { test } from '../../../../../tests/clients/clients.ts';
-import { keysOf, linesIn, nobody, say } from '../../../../../tests/clients/groups.ts';
+import { keysOf, linesIn, nobody, say, startGroup } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
+import { Nip51 } from '../../../../nostr/codecs/lists/Nip51.ts';
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { put } from '../../../common/database/recordType.ts';
+import { fetchEvents } from '../../../common/network/askRelays.ts';
 import { GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 
 /** As it was stored before groups had keys. */
-async function findOlderGroup(owner: Person, others: Person[], relayUrl: string) {
+async function findOlderGroup(
+  owner: Person,
+  others: Person[],
+  relayUrl: string,
+  groupsList = ['older'],
+) {
   const members = keysOf([owner, ...others]);
   const [ownerKey = ''] = members;
   const group = newGroup({ privateGroupId: 'older', name: 'Trip', members, owner: ownerKey });
   const { account, circle } = owner.core;
   await circle.database.write(put(GroupDBISAR, group));
-  await account.syncMe({ groupsList: ['older'] });
+  await account.syncMe({ groupsList });
   await owner.enterCircle(relayUrl);
   return group;
 }
@@ -49,4 +57,37 @@ test('only its owner ends an older group', async ({ ann, bob, peers }) => {
     status: false,
     message: 'Not the owner of group',
   });
+});
+
+test('a list of groups from elsewhere ends no chat, and begins only what is known here', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const { privateGroupId } = await startGroup(ann, [bob]);
+  await findOlderGroup(ann, [bob], peers.relayUrl, [privateGroupId]);
+  const { account, circle } = ann.core;
+  expect(account.me.groupsList).toEqual([privateGroupId]);
+  const list = { publicIds: ['unknown', 'older'], privateIds: [] };
+  const event = await Nip51.createCategorizedBookmarks(list, circle.signer);
+  await account.profile.handleEvent(event);
+  expect(account.me.groupsList).toEqual([privateGroupId, 'older']);
+});
+
+test('the published list keeps the groups that only other apps have', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  await findOlderGroup(ann, [bob], peers.relayUrl);
+  const { circle, groups } = ann.core;
+  const ahead = currentUnixTimestampSeconds() + 600;
+  const list = { publicIds: [], privateIds: ['theirs', 'older'], createdAt: ahead };
+  const theirs = await Nip51.createCategorizedBookmarks(list, circle.signer);
+  await circle.connect.waitForRelayConnection({ relay: circle.relay });
+  await circle.connect.sendEvent(theirs);
+  expect(await groups.leaveGroup('older', 'Bye')).toMatchObject({ status: true });
+  const lists = await fetchEvents(circle.connect, { kinds: [30003] });
+  const published = await Promise.all(lists.map((event) => Nip51.getLists(event, circle.signer)));
+  expect(published).toMatchObject([{ bookmarks: ['theirs'] }]);
 });

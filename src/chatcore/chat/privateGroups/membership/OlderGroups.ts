@@ -4,6 +4,7 @@ import { Nip51 } from '../../../../nostr/codecs/lists/Nip51.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { CATEGORIZED_BOOKMARKS } from '../../../../nostr/signedKinds.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
 import { MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { draftNotice, recordNotice } from '../conversation/notices.ts';
@@ -11,6 +12,11 @@ import { type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 
 const NOT_THE_OWNER = 'Not the owner of group';
+const groupList = {
+  kind: CATEGORIZED_BOOKMARKS,
+  name: 'Chat-Groups',
+  dated: 'lastGroupsListUpdatedTime',
+} as const;
 
 /**
  * Groups from before there were keys for groups: each member gets a copy of every message. Such a group is its members:
@@ -104,15 +110,15 @@ export class OlderGroups {
     return result;
   }
 
-  /** For the user's other devices. Only they can read which groups these are. */
-  private async syncMyGroupListToRelay(): Promise<OKEvent> {
+  /** For the user's other devices. Only they can read which groups these are. Each has some that the others lack. */
+  private syncMyGroupListToRelay(left?: string): Promise<OKEvent> {
     const { account, circle, records } = this.parts;
-    const privateIds = [...records.myGroups.keys()];
-    const list = { publicIds: [], privateIds };
-    const event = await Nip51.createCategorizedBookmarks(list, circle.signer);
-    const result = await circle.connect.sendEvent(event);
-    if (result.status) await account.syncMe({ lastGroupsListUpdatedTime: event.createdAt });
-    return result;
+    return account.lists.publish(groupList, async (createdAt, newest) => {
+      const known = newest ? (await Nip51.getLists(newest, circle.signer)).bookmarks : [];
+      const privateIds = [...new Set([...known, ...records.myGroups.keys()])];
+      const list = { publicIds: [], privateIds: privateIds.filter((id) => id !== left), createdAt };
+      return Nip51.createCategorizedBookmarks(list, circle.signer);
+    });
   }
 
   private async publishList(
@@ -120,7 +126,8 @@ export class OlderGroups {
     content: string,
     type: GroupActionsType,
   ): Promise<OKEvent> {
-    const result = await this.syncMyGroupListToRelay();
+    const left = type === 'leave' ? group.privateGroupId : undefined;
+    const result = await this.syncMyGroupListToRelay(left);
     if (result.status) {
       const telling = this.sendGroupMessage(group, content, type);
       this.parts.circle.work.start('Telling a group', telling);
