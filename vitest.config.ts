@@ -23,6 +23,19 @@ export default defineConfig({
       {
         extends: './vite.config.ts',
         test: {
+          // The same chats, where the operator has opened the circles to the rest of Nostr.
+          name: 'extended',
+          retry,
+          include: ['src/chatcore/chat/**/*.test.ts'],
+          // These alone take longer than all the others.
+          exclude: ['**/Groups.test.ts'],
+          env: { EXTENDED: '1' },
+          testTimeout: 30_000,
+        },
+      },
+      {
+        extends: './vite.config.ts',
+        test: {
           name: 'browser',
           retry,
           include: [IN_BROWSER],

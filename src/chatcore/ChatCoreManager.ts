@@ -1,3 +1,5 @@
+import { EDMessage } from '../nostr/codecs/chats/EDMessage.ts';
+import type { Event } from '../nostr/Event.ts';
 import { Account } from './account/Account.ts';
 import { NotificationHelper } from './account/NotificationHelper.ts';
 import { Relays } from './account/Relays.ts';
@@ -98,8 +100,8 @@ export class ChatCoreManager {
       1: ({ event }) => this.moment.handleNoteEvent(event, true),
       6: ({ event }) => this.moment.handleRepostsEvent(event, true),
       7: ({ event }) => this.moment.handleReactionEvent(event, true),
-      14: ({ event }) => this.contacts.privateChat.handlePrivateMessage(event),
-      15: ({ event }) => this.contacts.privateChat.handlePrivateMessage(event),
+      14: ({ event }) => this.receivePrivateMessage(event),
+      15: ({ event }) => this.receivePrivateMessage(event),
       443: ({ event }) => this.groups.keyPackages.handleKeyPackageEvent(event),
       444: (welcome) => this.groups.handleWelcomeMessageEvent(welcome),
       10100: ({ event }) => this.contacts.secretChat.handleRequest(event),
@@ -120,6 +122,13 @@ export class ChatCoreManager {
   /** In a circle without a relay, where the device has a radio. */
   get mesh(): MeshChatService | undefined {
     return this.nearby;
+  }
+
+  /** Whoever writes to several people writes to a group. */
+  private receivePrivateMessage(event: Event): Promise<void> {
+    return EDMessage.fromInnerEvent(event, this.account.currentPubKey)?.groupId
+      ? this.groups.handleOlderMessage(event)
+      : this.contacts.privateChat.handlePrivateMessage(event);
   }
 
   /** Connects last: no event arrives before everybody is ready for it. */

@@ -49,7 +49,7 @@ export class Channels {
       newChannel({ channelId, name: shortId(channelId), mute: true });
     this.records = new LiveRecords(circle.database, ChannelDBISAR, keyOf, unknown);
     this.descriptions = new ChannelDescriptions(circle.connect, this.records);
-    this.blockList = new BlockList(account);
+    this.blockList = new BlockList(circle, account);
   }
 
   async init(): Promise<void> {

@@ -1,6 +1,7 @@
 import { GIFT_WRAP } from '../../../nostr/codecs/chats/Nip59.ts';
 import { Nip51 } from '../../../nostr/codecs/lists/Nip51.ts';
 import type { Event } from '../../../nostr/Event.ts';
+import { PRIVATE_FILE, PRIVATE_TEXT } from '../../../nostr/signedKinds.ts';
 import { trace } from '../../../nostr/trace.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
@@ -11,8 +12,14 @@ import { BlockList } from './BlockList.ts';
 import { PrivateChat, type PrivateChatCallBacks } from './PrivateChat.ts';
 import { SecretChat, type SecretChatCallBacks } from './SecretChat.ts';
 
+const ONE_HOUR = 3600;
+const ONE_DAY = 86_400;
 /** Gift wraps carry times of up to two days ago. */
-const THREE_DAYS = 3 * 86_400;
+const THREE_DAYS = 3 * ONE_DAY;
+
+/** Written with other apps: those with a wrap, and without one. */
+const wrappedMessages: number[] = [PRIVATE_TEXT, PRIVATE_FILE];
+const PRIVATE_MESSAGE = 4;
 
 /** An event that was inside another one, for the user's eyes only. */
 export interface PrivateEvent {
@@ -38,6 +45,8 @@ export class Contacts {
   readonly blockList: BlockList;
   readonly privateChat: PrivateChat;
   readonly secretChat: SecretChat;
+  /** In seconds: when messages from other apps were first let in here. */
+  private firstDay = 0;
 
   constructor(
     private readonly circle: OpenCircle,
@@ -56,6 +65,7 @@ export class Contacts {
 
   async init(): Promise<void> {
     await this.secretChat.init();
+    if (isAcceptedEventKind(PRIVATE_MESSAGE, this.circle.needs.operator)) this.followOtherApps();
     this.circle.catchUp.follow({
       kinds: [GIFT_WRAP],
       by: '#p',
@@ -71,6 +81,25 @@ export class Contacts {
         this.callBacks.offlinePrivateMessageFinishCallBack();
       },
     });
+  }
+
+  /** What the user writes elsewhere belongs to the same chats. */
+  private followOtherApps(): void {
+    const { catchUp, signer } = this.circle;
+    this.firstDay = catchUp.firstDayOf('other apps');
+    for (const by of ['#p', 'authors'] as const) {
+      catchUp.follow({
+        kinds: [PRIVATE_MESSAGE],
+        by,
+        sources: () => [signer.publicKey],
+        relayKinds: receivingRelays,
+        since: this.firstDay,
+        overlap: { entering: ONE_DAY, returning: ONE_HOUR },
+        receive: async (events) => {
+          await Promise.all(events.map((event) => this.receiveUnwrapped(event)));
+        },
+      });
+    }
   }
 
   async muteFriend(pubKey: string): Promise<void> {
@@ -108,7 +137,15 @@ export class Contacts {
       return trace('dropped', event, 'nobody handles its kind');
     if (this.blockList.inBlockList(event.pubkey))
       return trace('dropped', event, 'its sender is blocked');
+    if (wrappedMessages.includes(event.kind) && event.createdAt < this.firstDay)
+      return trace('dropped', event, 'it is from before other apps were let in');
     trace('received', event, `in ${wrap.id.slice(0, 8)}`);
     await eventCache.handleOnce(event, relay, () => handle({ event, wrapId: wrap.id, relay }));
+  }
+
+  private async receiveUnwrapped(event: Event): Promise<void> {
+    if (this.blockList.inBlockList(event.pubkey))
+      return trace('dropped', event, 'its sender is blocked');
+    await this.privateChat.handlePrivateMessage(event);
   }
 }

@@ -14,6 +14,7 @@ const hello = (to: Person): PrivateMessage => ({
 
 test('a message reaches the other one and the own devices', async ({ ann, bob, peers }) => {
   const { contacts, messages } = ann.core;
+  const heard = vi.spyOn(bob.callBacks.contacts, 'privateChatMessageCallBack');
   const told = vi.spyOn(ann.callBacks.contacts, 'privateChatMessageCallBack');
   const changed = vi.spyOn(ann.callBacks.contacts, 'chatMessageUpdateCallBack');
   const message = { ...hello(bob), replyId: 'first', lifetime: 3600 };
@@ -26,7 +27,6 @@ test('a message reaches the other one and the own devices', async ({ ann, bob, p
   const wraps = () => peers.relay.events().filter(({ kind }) => kind === 1059);
   await expect.poll(() => wraps().length).toBe(2);
   const sent = await messages.loadMessageDBFromDB(event.id);
-  const heard = vi.spyOn(bob.callBacks.contacts, 'privateChatMessageCallBack');
   for (const person of [bob, bob, ann]) {
     const wrap = wraps().find(({ tags }) => tags[0]?.[1] === person.signer.publicKey);
     if (!wrap) throw new Error('Nothing was sent');

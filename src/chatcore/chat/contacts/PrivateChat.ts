@@ -101,11 +101,15 @@ export class PrivateChat {
     return this.unsent.hold(recordHeld(message, place), options);
   }
 
-  /** Also for one that the user has written elsewhere. One to several people belongs to no chat of two. */
+  /** Also for one that the user has written elsewhere. */
   async handlePrivateMessage(event: Event): Promise<void> {
     if (Nip40.expired(event)) return trace('dropped', event, 'its time is over');
     const message = await fromPrivateMessage(event, this.circle.signer);
-    if (!message || message.groupId || !(await this.messages.addMessage(message))) return;
+    if (!message || message.groupId) return;
+    const { publicKey } = this.circle.signer;
+    if (![message.sender, message.receiver].includes(publicKey))
+      return trace('dropped', event, 'it is for somebody else');
+    if (!(await this.messages.addMessage(message))) return;
     this.callBacks.privateChatMessageCallBack(message);
   }
 

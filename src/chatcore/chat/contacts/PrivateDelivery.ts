@@ -3,11 +3,18 @@ import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { messageOf } from '../../../platform/messageOf.ts';
 import type { Account } from '../../account/Account.ts';
+import type { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import { ConnectStatus } from '../../common/network/ConnectStatus.ts';
+import { receivingRelays } from '../../common/network/RelayKind.ts';
 
-/** Sends events that only their receiver can see. */
+/** People name two or three. Whoever names hundreds wants something else. */
+const MOST_RELAYS = 6;
+
+/** Sends events that only their receiver can see, to where they read. */
 export class PrivateDelivery {
+  /** Of whom relays were asked where they read: they may have moved since the last stay. */
+  private readonly asked = new Map<string, Promise<void>>();
+
   constructor(
     private readonly circle: OpenCircle,
     private readonly account: Account,
@@ -18,7 +25,10 @@ export class PrivateDelivery {
     const { connect, needs, signer } = this.circle;
     try {
       const wrap = await Nip17.encode(event, { receiver }, signer, needs.nostr);
-      return await connect.sendEvent(wrap, { toRelays: await this.relaysOf(receiver) });
+      const toRelays = await this.relaysOf(receiver);
+      // Who names no relay has written to one of the user's.
+      if (!toRelays.length) return await connect.sendEvent(wrap, { relayKinds: receivingRelays });
+      return await connect.forErrand(toRelays, () => connect.sendEvent(wrap, { toRelays }));
     } catch (error) {
       return { status: false, message: messageOf(error) };
     }
@@ -33,13 +43,30 @@ export class PrivateDelivery {
     return { status: false, message: 'no receivers', ...result, eventId: event.id };
   }
 
-  /** None, when none of them is connected: then the circle's take the message. */
   private async relaysOf(pubKey: string): Promise<string[]> {
-    const { webSockets } = this.circle.connect;
-    const { dmRelayList = [], inboxRelayList = [] } =
-      (await this.account.getUserInfo(pubKey)) ?? {};
-    const relays = [...new Set([...dmRelayList, ...inboxRelayList])];
-    const isOpen = (relay: string) => webSockets.get(relay)?.status === ConnectStatus.open;
-    return relays.some(isOpen) ? relays : [];
+    if (this.circle.needs.operator.extendedFeatures) await this.askOnce(pubKey);
+    const user = await this.account.getUserInfo(pubKey);
+    return user ? relaysIn(user) : [];
   }
+
+  private askOnce(pubKey: string): Promise<void> {
+    const asking = this.asked.get(pubKey) ?? this.ask(pubKey);
+    this.asked.set(pubKey, asking);
+    return asking;
+  }
+
+  /** The circle's relay does not know everybody from elsewhere. */
+  private async ask(pubKey: string): Promise<void> {
+    const { profile } = this.account;
+    const { publicRelay } = this.circle.needs.operator.endpoints;
+    const user = await profile.reloadProfileFromRelay(pubKey);
+    if (user && !relaysIn(user).length)
+      await profile.reloadProfileFromElsewhere(pubKey, publicRelay.address);
+  }
+}
+
+/** Those for private messages first. */
+function relaysIn({ dmRelayList, inboxRelayList }: UserDBISAR): string[] {
+  const relays = [...dmRelayList, ...inboxRelayList].filter((relay) => /^wss?:\/\//i.test(relay));
+  return [...new Set(relays)].slice(0, MOST_RELAYS);
 }

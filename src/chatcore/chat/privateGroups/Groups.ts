@@ -1,3 +1,4 @@
+import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
@@ -69,7 +70,7 @@ export class Groups {
     };
     this.chatsOfTwo = new ChatsOfTwo(this.parts);
     this.journal = new GroupJournal(this.parts);
-    this.older = new OlderGroups(this.parts);
+    this.older = new OlderGroups(this.parts, this.journal);
     const { journal } = this;
     const outbox = new GroupOutbox(this.parts, journal);
     this.inbox = new GroupInbox(this.parts, journal, outbox, () => this.chat.unsent.sendSoon());
@@ -154,6 +155,11 @@ export class Groups {
     return this.track(this.mlsGroups.createMLSGroup(group, select));
   }
 
+  /** A message to several people, without keys for their group. */
+  handleOlderMessage(event: Event): Promise<void> {
+    return this.older.receive(event);
+  }
+
   /** One that somebody has sent to the user. */
   handleWelcomeMessageEvent(welcome: PrivateEvent): Promise<void> {
     return this.invitations.handleWelcomeMessageEvent(welcome);
@@ -184,13 +190,10 @@ export class Groups {
 
   /** For everybody in it. An older group has the new name on this device only. */
   async updatePrivateGroupName(privateGroupId: string, newName: string): Promise<void> {
-    const { account, records } = this.parts;
     const name = plainName(newName);
     const group = this.getMine(privateGroupId);
     if (group.isMLSGroup) return this.track(this.mlsGroups.renameMLSGroup(group, name));
-    records.syncGroupToDB(privateGroupId, { name });
-    const people = [account.currentPubKey];
-    this.journal.addNotice(privateGroupId, { kind: 'renamed', people, groupName: name });
+    this.older.rename(group, name, this.parts.account.currentPubKey);
   }
 
   /** Accepts an invitation. `content` is what members of an older group read. */

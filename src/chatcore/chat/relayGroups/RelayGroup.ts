@@ -52,8 +52,12 @@ export class RelayGroup {
     const unknown = (groupId: string) =>
       newRelayGroup({ groupId, relay: '', name: shortId(groupId), mute: true });
     this.records = new LiveRecords(circle.database, RelayGroupDBISAR, keyOf, unknown);
-    this.inbox = new RelayGroupInbox(circle, messages, moment, new BlockList(account), (message) =>
-      callBacks.publicMessageCallBack(message),
+    this.inbox = new RelayGroupInbox(
+      circle,
+      messages,
+      moment,
+      new BlockList(circle, account),
+      (message) => callBacks.publicMessageCallBack(message),
     );
     const groupsOn = (relay: string) => this.groupsOn(relay);
     this.lists = new RelayGroupLists(circle, this.records, groupsOn, (groupId, list) => {

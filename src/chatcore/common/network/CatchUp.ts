@@ -22,6 +22,11 @@ export class CatchUp {
     await this.marks.load();
   }
 
+  /** For what is followed only since a later version, or a change of the operator's: see `Marks`. */
+  firstDayOf(name: string): number {
+    return this.marks.firstDayOf(name);
+  }
+
   /** On every relay that fits, each time it opens. */
   follow(feed: Feed): Followed {
     return new Followed(feed, this.connect, this.marks, this.work);

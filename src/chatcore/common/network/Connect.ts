@@ -40,6 +40,8 @@ export class Connect {
   private readonly connectStatusListeners = new Set<ConnectStatusListener>();
   /** Look again whenever a relay opens or is given up. */
   private readonly waiting = new Set<() => void>();
+  /** Of temporary relays: how many errands need each. */
+  private readonly errands = new Map<string, number>();
   private readonly conversation: Conversation;
   private readonly latencyHelper: ConnectLatencyHelper;
   private readonly heartbeatTimer = setInterval(() => this.beat(), HEARTBEAT);
@@ -50,8 +52,7 @@ export class Connect {
   constructor(private readonly needs: ConnectNeeds) {
     const lines = {
       isOpen: (relay: string) => this.sockets.get(relay)?.isOpen ?? false,
-      mayKnowUser: (relay: string) =>
-        this.sockets.get(relay)?.relayKinds.some((kind) => kind !== RelayKind.temp) ?? false,
+      mayKnowUser: (relay: string) => this.isLasting(relay),
       send: (relay: string, frame: string) => this.sockets.get(relay)?.send(frame) ?? false,
     };
     this.conversation = new Conversation(lines, needs, {
@@ -108,6 +109,23 @@ export class Connect {
 
   closeTempConnects(relays: string[]): void {
     this.closeConnects(relays, RelayKind.temp);
+  }
+
+  /** Connects relays, unless they are anyway, until this is done. Several errands may need the same ones. */
+  async forErrand<Result>(relays: string[], errand: () => Promise<Result>): Promise<Result> {
+    const temporary = relays.filter((relay) => !this.isLasting(relay));
+    const count = (relay: string, change: number) => {
+      const errands = (this.errands.get(relay) ?? 0) + change;
+      this.errands.set(relay, errands);
+      return errands;
+    };
+    for (const relay of temporary) count(relay, 1);
+    try {
+      await this.connectRelays(temporary, RelayKind.temp);
+      return await errand();
+    } finally {
+      this.closeTempConnects(temporary.filter((relay) => count(relay, -1) === 0));
+    }
   }
 
   closeConnect(relay: string): void {
@@ -212,6 +230,12 @@ export class Connect {
   /** For the return to the app. */
   checkAndReconnectIfNeeded(): Promise<void> {
     return this.latencyHelper.checkAndReconnectIfNeeded();
+  }
+
+  /** Whether it is wanted for more than an errand. */
+  private isLasting(relay: string): boolean {
+    const { relayKinds = [] } = this.sockets.get(relay) ?? {};
+    return relayKinds.some((kind) => kind !== RelayKind.temp);
   }
 
   private statusChanged(relay: string, { status, relayKinds }: ISocket): void {

@@ -12,6 +12,8 @@ export interface Feed {
   sources(relay: string): string[];
   /** On which relays: all with one of these roles. */
   relayKinds: RelayKind[];
+  /** In seconds: nothing from before it is asked for. */
+  since?: number;
   /** In seconds: how much older than its arrival an event's time may be, when the circle is entered, and later. */
   overlap: { entering: number; returning: number };
   /**

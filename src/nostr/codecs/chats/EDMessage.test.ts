@@ -5,8 +5,8 @@ import { EDMessage } from './EDMessage.ts';
 
 const [ann, bob, eve] = [await newSigner(), await newSigner(), await newSigner()];
 const OWN = 'own';
-const read = (tags: string[][], kind = 14) =>
-  EDMessage.fromInnerEvent({ ...Event.unsigned({ kind, tags }, ann.publicKey) }, OWN);
+const read = (tags: string[][], kind = 14, sender = 'a') =>
+  EDMessage.fromInnerEvent(Event.unsigned({ kind, tags }, sender), OWN);
 const people = (...names: string[]) => names.map((name) => ['p', name]);
 
 test.for([
@@ -36,13 +36,14 @@ test('a message that does not decrypt is an error, not an empty one', async () =
 });
 
 test.for([
-  [[], OWN],
-  [['b'], 'b'],
-  [['b', 'b'], 'b'],
-  [['b', OWN], 'b'],
-  [[OWN, 'b'], OWN],
-] as const)('a message to %j is for one', ([names, receiver]) => {
-  const message = read(people(...names));
+  ['a', [], OWN],
+  ['a', [OWN], OWN],
+  ['a', ['a', OWN, OWN], OWN],
+  [OWN, ['b'], 'b'],
+  [OWN, [OWN, 'b'], 'b'],
+  [OWN, [OWN], OWN],
+] as const)('a message from %s to %j is for one', ([sender, names, receiver]) => {
+  const message = read(people(...names), 14, sender);
   expect(message).toMatchObject({ receiver });
   expect(message?.groupId).toBeUndefined();
 });
@@ -56,7 +57,8 @@ test('a group is known by its members, in whatever order they are named', () => 
     subject: 'Us',
     groupId: '900150983cd24fb0d6963f7d28e17f72', // MD5 of "abc"
   });
-  expect(read([...people('b', 'c', 'a'), ...tags])?.groupId).toBe(group?.groupId);
+  // Some apps leave out who writes.
+  expect(read([...people('a', 'c'), ...tags], 14, 'b')?.groupId).toBe(group?.groupId);
 });
 
 test.for([

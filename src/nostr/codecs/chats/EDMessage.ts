@@ -60,8 +60,9 @@ export const EDMessage = {
   fromInnerEvent(event: Event, publicKey: string): EDMessage | undefined {
     if (!INNER_MESSAGES.includes(event.kind)) return undefined;
     const { pubkey: sender, createdAt, tags } = event;
-    const named = [...new Set(allValues(tags, 'p'))];
-    const [receiver = publicKey, ...others] = named;
+    // Some apps name everybody, and some leave out who writes.
+    const people = new Set([sender, ...allValues(tags, 'p')]);
+    const [receiver = publicKey, ...others] = [...people].filter((person) => person !== sender);
     const message = {
       sender,
       receiver,
@@ -74,14 +75,14 @@ export const EDMessage = {
       secret: lastValue(tags, 'decryption-key'),
       nonce: lastValue(tags, 'decryption-nonce'),
     };
-    const isForOne = !others.length || (others.length === 1 && named.includes(publicKey));
-    if (isForOne) return message;
+    if (!others.length) return message;
+    const members = [...people].sort();
     return {
       ...message,
       receiver: '',
-      groupId: generateChatRoomID(named),
+      groupId: generateChatRoomID(members),
       subject: lastValue(tags, 'subject'),
-      members: named.sort(),
+      members,
     };
   },
 };

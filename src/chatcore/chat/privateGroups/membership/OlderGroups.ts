@@ -1,12 +1,17 @@
-import { generateChatRoomID } from '../../../../nostr/codecs/chats/EDMessage.ts';
+import { EDMessage, generateChatRoomID } from '../../../../nostr/codecs/chats/EDMessage.ts';
 import { type GroupActionsType, Nip28 } from '../../../../nostr/codecs/chats/Nip28.ts';
 import { Nip51 } from '../../../../nostr/codecs/lists/Nip51.ts';
+import { Nip40 } from '../../../../nostr/codecs/Nip40.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { CATEGORIZED_BOOKMARKS } from '../../../../nostr/signedKinds.ts';
+import { trace } from '../../../../nostr/trace.ts';
+import { plainName } from '../../../common/plainName.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
+import { fromPrivateMessage } from '../../messages/fromPrivateMessage.ts';
 import { MessageStatus } from '../../messages/MessageDBISAR.ts';
+import type { GroupJournal } from '../conversation/GroupJournal.ts';
 import { draftNotice, recordNotice } from '../conversation/notices.ts';
 import { type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
@@ -25,7 +30,10 @@ const groupList = {
 export class OlderGroups {
   private readonly delivery: PrivateDelivery;
 
-  constructor(private readonly parts: GroupParts) {
+  constructor(
+    private readonly parts: GroupParts,
+    private readonly journal: GroupJournal,
+  ) {
     this.delivery = new PrivateDelivery(parts.circle, parts.account);
   }
 
@@ -33,19 +41,51 @@ export class OlderGroups {
   async createPrivateGroup(
     everybody: readonly string[],
     name = '',
+    updateTime = currentUnixTimestampSeconds(),
   ): Promise<GroupDBISAR | undefined> {
     const { account, records } = this.parts;
     const members = [...new Set(everybody)];
     if (!members.includes(account.currentPubKey)) return undefined;
     const privateGroupId = generateChatRoomID(members);
     const known = records.get(privateGroupId);
-    const updateTime = currentUnixTimestampSeconds();
     const group = records.syncGroupToDB(
       privateGroupId,
       known ? { members } : newGroup({ privateGroupId, members, name, updateTime }),
     );
     await records.enter(group);
     return group;
+  }
+
+  /** Whoever writes to several people makes them a group, and gives it its name. */
+  async receive(event: Event): Promise<void> {
+    const { account, callBacks, circle, messages, records } = this.parts;
+    if (Nip40.expired(event)) return trace('dropped', event, 'its time is over');
+    const message = await fromPrivateMessage(event, circle.signer);
+    const { members = [], subject = '' } =
+      EDMessage.fromInnerEvent(event, account.currentPubKey) ?? {};
+    if (!message || !members.includes(account.currentPubKey))
+      return trace('dropped', event, 'the user is not among its receivers');
+    const { createdAt, pubkey } = event;
+    const name = plainName(subject);
+    if (!records.checkInMyGroupList(message.groupId))
+      await this.createPrivateGroup(members, name, createdAt);
+    const group = records.get(message.groupId);
+    // Messages may come in any order.
+    if (group && name && name !== group.name && createdAt > group.updateTime)
+      this.rename(group, name, pubkey, createdAt);
+    if (await messages.addMessage(message)) callBacks.groupMessageCallBack(message);
+  }
+
+  /** On this device. The others see the name with the user's next message. */
+  rename(
+    { privateGroupId }: GroupDBISAR,
+    name: string,
+    by: string,
+    updateTime = currentUnixTimestampSeconds(),
+  ): void {
+    this.parts.records.syncGroupToDB(privateGroupId, { name, updateTime });
+    const told = { kind: 'renamed', people: [by], groupName: name } as const;
+    this.journal.addNotice(privateGroupId, told, updateTime);
   }
 
   async joinGroup(group: GroupDBISAR, content: string): Promise<OKEvent> {

@@ -140,14 +140,18 @@ export class Followed {
 
   private async catchUp(relay: string, round: Round): Promise<void> {
     const failed = this.deliveries.failedFrom(relay);
-    const { entering, returning } = this.feed.overlap;
+    const { overlap, since = 0 } = this.feed;
+    const { entering, returning } = overlap;
     const now = currentUnixTimestampSeconds();
     const last = this.known.get(relay) ?? 0;
     const isKnown = !failed.length && now - last < LONGEST_TRUST;
     try {
       await round.catchUp((source) => {
         const mark = this.marks.get(this.nameOf(relay, source));
-        return Math.max(0, isKnown ? mark - returning : Math.min(mark, last || mark) - entering);
+        return Math.max(
+          since,
+          isKnown ? mark - returning : Math.min(mark, last || mark) - entering,
+        );
       });
       if (!isKnown) this.known.set(relay, now);
       this.deliveries.forget(failed);

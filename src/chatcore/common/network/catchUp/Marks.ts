@@ -1,8 +1,10 @@
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { DBISAR } from '../../database/DBISAR.ts';
 import { MarkDBISAR } from '../MarkDBISAR.ts';
 import { notInFuture } from '../notInFuture.ts';
 
 const MINUTE = 60;
+const DAY = 86_400;
 
 /**
  * For each source on each relay: up to when its events have been handled. In whole minutes, so that a busy chat does
@@ -21,6 +23,19 @@ export class Marks {
   /** Zero for a new source. */
   get(source: string): number {
     return notInFuture(this.marks.get(source) ?? 0);
+  }
+
+  /**
+   * The day on which this was first wanted here, in seconds: what came earlier has been passed over, and stays so. Zero
+   * where everything is new.
+   */
+  firstDayOf(name: string): number {
+    const known = this.marks.get(name);
+    if (known !== undefined) return known;
+    const now = currentUnixTimestampSeconds();
+    const today = now - (now % DAY);
+    this.set(name, this.marks.size ? today : 0);
+    return this.marks.get(name) ?? 0;
   }
 
   move(source: string, until: number): void {

@@ -1,0 +1,182 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
+import { generateSecretKey } from 'nostr-tools/pure';
+import { expect, onTestFinished, vi } from 'vitest';
+import { localFeatures } from '../../../../dev/localOperator.ts';
+import { startPeers } from '../../../../dev/startPeers.ts';
+import { reducedTest, extendedTest as test } from '../../../../tests/clients/clients.ts';
+import { Person } from '../../../../tests/clients/Person.ts';
+import { eventually } from '../../../../tests/support/eventually.ts';
+import { OtherApp } from '../../../../tests/support/OtherApp.ts';
+import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
+import { Nip51 } from '../../../nostr/codecs/lists/Nip51.ts';
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
+import { fetchEvents } from '../../common/network/askRelays.ts';
+import { MessageDBISAR } from '../messages/MessageDBISAR.ts';
+
+const DAY = 86_400;
+
+async function connect(relayUrl: string, key?: Uint8Array): Promise<OtherApp> {
+  const app = await OtherApp.connect(relayUrl, key);
+  onTestFinished(() => app.close());
+  return app;
+}
+
+const textsWith = async ({ core }: Person, receiver: string) =>
+  (await core.messages.loadMessagesFromDB({ receiver, since: 0 })).map(
+    ({ decryptContent }) => decryptContent,
+  );
+
+async function answer({ core }: Person, receiver: string, content: string) {
+  const { privateChat } = core.contacts;
+  const message = { receiver, type: 'text', content } as const;
+  return privateChat.sendPrivateMessage(message, await privateChat.getSendMessageEvent(message));
+}
+
+test('another app writes, the user answers, and it reads', async ({ ann, peers }) => {
+  const eve = await connect(peers.relayUrl);
+  await eve.writeUnwrapped(ann.signer.publicKey, 'Hello');
+  await eve.write([ann.signer.publicKey], 'Are you there?');
+  await eventually(async () =>
+    expect((await textsWith(ann, eve.publicKey)).sort()).toEqual(['Are you there?', 'Hello']),
+  );
+  expect(await answer(ann, eve.publicKey, 'Yes')).toMatchObject({ status: true });
+  expect(await eve.read()).toEqual(['Yes']);
+});
+
+test('an answer goes to where the other one reads, and counts as sent only there', async ({
+  ann,
+  peers,
+}) => {
+  const elsewhere = await startPeers();
+  onTestFinished(elsewhere.close);
+  const eve = await connect(peers.relayUrl);
+  const home = await connect(elsewhere.relayUrl, eve.key);
+  await eve.publish({ kind: 10050, tags: [['relay', elsewhere.relayUrl]] });
+  const answers = await Promise.all(['One', 'Two'].map((text) => answer(ann, eve.publicKey, text)));
+  expect(answers).toMatchObject([{ status: true }, { status: true }]);
+  expect((await home.read()).sort()).toEqual(['One', 'Two']);
+  expect(await eve.read()).toEqual([]);
+  expect([...ann.core.circle.connect.webSockets.keys()]).toEqual([peers.relayUrl]);
+
+  await elsewhere.close();
+  expect(await answer(ann, eve.publicKey, 'Three')).toMatchObject({ isUnanswered: true });
+});
+
+test('a message to several people is for a group, whose name follows the newest', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const eve = await connect(peers.relayUrl);
+  const people = [ann, bob].map(({ signer }) => signer.publicKey);
+  const now = currentUnixTimestampSeconds();
+  await eve.write(people, 'Second', { subject: 'Picnic', createdAt: now - 10 });
+  await eve.write(people, 'First', { subject: 'Trip', createdAt: now - 20 });
+  const textsOf = async ({ core }: Person, groupId: string) =>
+    (await core.messages.loadMessagesFromDB({ groupId, since: 0, messageTypes: ['text'] })).map(
+      ({ decryptContent }) => decryptContent,
+    );
+  for (const person of [ann, bob]) {
+    await eventually(async () => {
+      const [[id = '', group] = []] = person.core.groups.myGroups;
+      expect(group?.value).toMatchObject({ name: 'Picnic', isMLSGroup: false });
+      expect(group?.value.members).toEqual([...people, eve.publicKey].sort());
+      expect(await textsOf(person, id)).toEqual(['First', 'Second']);
+    });
+  }
+  const [[groupId = ''] = []] = ann.core.groups.myGroups;
+  const message = { privateGroupId: groupId, type: 'text', content: 'Gladly' } as const;
+  const { chat } = ann.core.groups;
+  const event = await chat.getSendPrivateGroupMessageEvent(message);
+  expect(await chat.sendPrivateGroupMessage(message, event)).toMatchObject({ status: true });
+  expect(await eve.read()).toContain('Gladly');
+  await eventually(async () => expect(await textsOf(bob, groupId)).toContain('Gladly'));
+});
+
+test('what the user writes with another app is in the same chat', async ({
+  bob,
+  operator,
+  peers,
+}) => {
+  const key = generateSecretKey();
+  const ann = await Person.signUp(operator, bytesToHex(key));
+  await ann.enterCircle(peers.relayUrl);
+  onTestFinished(() => ann.leaveCircle());
+  const app = await connect(peers.relayUrl, key);
+  const receiver = bob.signer.publicKey;
+  await app.writeUnwrapped(receiver, 'Hello');
+  await app.write([receiver], 'It is me');
+  const both = ['Hello', 'It is me'];
+  await eventually(async () => expect((await textsWith(ann, receiver)).sort()).toEqual(both));
+  await eventually(async () =>
+    expect((await textsWith(bob, ann.signer.publicKey)).sort()).toEqual(both),
+  );
+});
+
+test('whom the user has blocked is known to their other apps, which do not undo it', async ({
+  ann,
+}) => {
+  const { account, circle, contacts } = ann.core;
+  const { blockList } = contacts;
+  const people = (...keys: string[]) => keys.map((pubkey) => ({ pubkey }));
+  await circle.connect.waitForRelayConnection({ relay: circle.relay });
+  const theirs = { publicPeople: people('eve'), privatePeople: people('bob'), words: ['spam'] };
+  await circle.connect.sendEvent(await Nip51.createMutePeople(theirs, circle.signer));
+  const published = async () => {
+    const [list] = await fetchEvents(circle.connect, { kinds: [10000] });
+    const found = list && (await Nip51.getLists(list, circle.signer));
+    return [...(found?.people.map(({ pubkey }) => pubkey) ?? []), ...(found?.words ?? [])].sort();
+  };
+  await blockList.addToBlockList('cid');
+  await blockList.addToBlockList('dan');
+  expect(blockList.inBlockList('dan')).toBe(true);
+  await eventually(async () =>
+    expect(await published()).toEqual(['bob', 'cid', 'dan', 'eve', 'spam']),
+  );
+  await blockList.removeBlockList(['eve', 'cid']);
+  await eventually(async () => expect(await published()).toEqual(['bob', 'dan', 'spam']));
+  await account.profile.reloadProfileFromRelay(account.currentPubKey);
+  expect(account.me.blockedList.toSorted()).toEqual(['bob', 'dan']);
+});
+
+test('nothing is published over a list that no relay tells, and blocking counts', async ({
+  ann,
+}) => {
+  const relay = await ScriptedRelay.start((say, type, id) => {
+    if (type === 'REQ') say('CLOSED', id, 'error: busy');
+  });
+  await ann.enterCircle(relay.url);
+  const { blockList } = ann.core.contacts;
+  expect(await blockList.addToBlockList('eve')).toMatchObject({ status: true });
+  expect(blockList.inBlockList('eve')).toBe(true);
+  const asked = () => relay.heard.filter((frame) => JSON.stringify(frame).includes('[10000]'));
+  await eventually(() => expect(asked()).toHaveLength(1));
+  await ann.leaveCircle();
+  expect(relay.heardOf('EVENT')).toEqual([]);
+});
+
+reducedTest(
+  'without the switch nothing comes; from its day on new messages do',
+  async ({ ann, operator, peers }) => {
+    const me = ann.signer.publicKey;
+    const eve = await connect(peers.relayUrl);
+    const longAgo = { createdAt: currentUnixTimestampSeconds() - 10 * DAY };
+    await eve.writeUnwrapped(me, 'Old', longAgo);
+    const opened = vi.spyOn(ann.signer, 'openGiftWrap');
+    await eve.write([me], 'Old, too', longAgo);
+    await eventually(() => expect(opened.mock.settledResults).toHaveLength(1));
+    expect(await ann.core.circle.database.find(MessageDBISAR)).toEqual([]);
+
+    const extended = { ...operator, extendedFeatures: localFeatures(peers.fileUrl) };
+    expect(await ann.restartApp(extended)).toBe(true);
+    await eve.writeUnwrapped(me, 'New');
+    await eve.write([me], 'New, too');
+    const texts = ['New', 'New, too'];
+    await eventually(async () =>
+      expect((await textsWith(ann, eve.publicKey)).sort()).toEqual(texts),
+    );
+
+    expect(await ann.restartApp(operator)).toBe(true);
+    expect((await textsWith(ann, eve.publicKey)).sort()).toEqual(texts);
+  },
+);
