@@ -16,7 +16,7 @@ import {
   isSelfChat,
   sessionOfGroup,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
-import { kindOf } from '../../vl_common/hub/chatKinds.ts';
+import { isReadOnly, kindOf } from '../../vl_common/hub/chatKinds.ts';
 import type { OpenChat } from '../../vl_common/hub/VLChatBinding.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
@@ -129,7 +129,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
 
   /** Where others see which message an answer is for, and whom it names. */
   get canAnswer(): boolean {
-    return this.core.circle.hasRelay && kindOf(this.session).canWrite;
+    return this.core.circle.hasRelay && !isReadOnly(this.session, this.core);
   }
 
   /** With what another app has handed over for this chat. */

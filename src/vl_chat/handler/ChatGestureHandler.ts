@@ -3,6 +3,7 @@ import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessa
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import { AudioPlayerSingleton } from '../../vl_common/media/AudioPlayerSingleton.ts';
 import { CommonImageGallery } from '../../vl_common/page/CommonImageGallery.tsx';
 import { CommonVideoPage } from '../../vl_common/page/CommonVideoPage.tsx';
@@ -109,14 +110,14 @@ export class ChatGestureHandler {
   }
 
   readonly messageStatusPressHandler = async ({ id }: UIMessage): Promise<void> => {
-    const { app, dataController } = this.chat;
+    const { app, core, dataController, session } = this.chat;
     const { overlays, localized } = app;
     const message = dataController.getMessage(id);
     if (message?.status === UIMessageStatus.warning) {
       const content = localized.text('vl_chat.gift_wrapped_message_warning');
       await KnAlertDialog.show(overlays, [KnAlertAction.ok], { content });
     }
-    if (message?.status !== UIMessageStatus.error) return;
+    if (message?.status !== UIMessageStatus.error || isReadOnly(session, core)) return;
     const title = localized.text('vl_chat.message_resend_hint');
     const send = { label: localized.text('vl_chat.send'), value: true };
     if (!(await KnAlertDialog.show(overlays, [KnAlertAction.cancel, send], { title }))) return;

@@ -5,7 +5,7 @@ import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnPicker, type KnPickerItem } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
-import { kindOf } from '../../vl_common/hub/chatKinds.ts';
+import { canDeleteForAll, kindOf } from '../../vl_common/hub/chatKinds.ts';
 import { copyPicture } from '../../vl_common/media/copyPicture.ts';
 import { ImageSaveUtils } from '../../vl_common/media/ImageSaveUtils.ts';
 import { copyText } from '../../vl_common/page/copyText.ts';
@@ -59,8 +59,8 @@ export class ChatMenuHandler {
     const option = (label: string, value: DeleteOption) => ({ label, value, isDestructive: true });
     if (isSelfChat) return [option(text('vl_chat.delete'), 'local')];
     const options = [option(text('vl_chat.delete_message_me_action_mode'), 'local')];
-    const { admins, canDeleteForAll } = kindOf(session);
-    if (!canDeleteForAll) return options;
+    const { admins } = kindOf(session);
+    if (!canDeleteForAll(session, core)) return options;
     const isAllowed = admins
       ? admins.isAdmin(session.chatId, core)
       : message.isMe || this.isAdmin();

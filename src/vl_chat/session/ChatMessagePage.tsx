@@ -1,6 +1,6 @@
 import type { OpenChatOptions } from '../../vl_common/FeatureModules.ts';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
-import { kindOf } from '../../vl_common/hub/chatKinds.ts';
+import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { keyOfSession } from '../manager/ChatTypeKey.ts';
@@ -32,7 +32,7 @@ export const ChatMessagePage = {
 
 function PageOf({ chat }: { chat: ChatGeneralHandler }) {
   const key = keyOfSession(chat.session);
-  if (!kindOf(chat.session).canWrite) return <ReadOnlyMessagePage chat={chat} />;
+  if (isReadOnly(chat.session, chat.core)) return <ReadOnlyMessagePage chat={chat} />;
   if ('groupId' in key && chat.core.circle.hasRelay)
     return <ChatGroupMessagePage chat={chat} groupId={key.groupId} />;
   return <PrivateChatMessagePage chat={chat} />;

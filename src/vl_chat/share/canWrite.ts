@@ -4,7 +4,7 @@ import {
   type ChatSessionModelISAR,
   getOtherPubkey,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
-import { kindOf } from '../../vl_common/hub/chatKinds.ts';
+import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import { keyOfSession } from '../manager/ChatTypeKey.ts';
 
 /** Whether the chat, once it is open, has a field to write in. */
@@ -12,7 +12,7 @@ export function canWrite(session: ChatSessionModelISAR, core: ChatCoreManager): 
   const { account, groups } = core;
   const { blockedList } = account.me;
   const key = keyOfSession(session);
-  if (!kindOf(session).canWrite) return false;
+  if (isReadOnly(session, core)) return false;
   const hasOther = session.isSingleChat || isOfTwo(session.chatType);
   if (hasOther && blockedList.includes(getOtherPubkey(session, account.currentPubKey)))
     return false;

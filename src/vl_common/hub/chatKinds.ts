@@ -7,7 +7,7 @@ import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.
 import type { RelayGroupDBISAR } from '../../chatcore/chat/relayGroups/RelayGroupDBISAR.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { type ChatSessionModelISAR, getOtherPubkey } from './ChatSessionModelISAR.ts';
+import { type ChatSessionModelISAR, getOtherPubkey, isSelfChat } from './ChatSessionModelISAR.ts';
 
 /** Whoever gives a chat its name and picture. */
 export type ChatEntity = UserDBISAR | GroupDBISAR | ChannelDBISAR | RelayGroupDBISAR;
@@ -17,7 +17,7 @@ export type ChatEntityNotifier =
   | ValueNotifier<ChannelDBISAR>
   | ValueNotifier<RelayGroupDBISAR>;
 
-/** What differs between the kinds of conversations. */
+/** What differs between the kinds of conversations, whatever the operator has chosen. */
 interface ChatKind {
   entityOf(session: ChatSessionModelISAR, core: ChatCoreManager): ChatEntityNotifier;
   /** Whoever's `mute` says whether the chat is muted. */
@@ -54,7 +54,7 @@ const chatKinds: Partial<Record<ChatType, ChatKind>> = {
     muterOf: ({ chatId }, { account }) => account.getUserNotifier(chatId),
     setMute: setPersonMute,
     canWrite: true,
-    canDeleteForAll: true,
+    canDeleteForAll: false,
   },
   [ChatType.privateGroup]: {
     entityOf: (session, core) =>
@@ -124,6 +124,28 @@ export function kindOf({ chatType }: Pick<ChatSessionModelISAR, 'chatType'>): Ch
   const kind = chatKinds[chatType as ChatType];
   if (!kind) throw new Error(`There are no chats of type ${chatType}`);
   return kind;
+}
+
+/** Where nothing comes from other apps, nothing that the user writes would be read there. */
+export function isReadOnly(session: ChatSessionModelISAR, core: ChatCoreManager): boolean {
+  const { demo, extendedFeatures } = core.circle.needs.operator;
+  const me = core.account.currentPubKey;
+  if (!kindOf(session).canWrite) return true;
+  if (extendedFeatures || demo?.accountKey.toLowerCase() === me) return false;
+  return isWithoutKeys(session, core) && !isSelfChat(session, me);
+}
+
+/** Whether others lose a message, too, that the user deletes there. Other apps keep theirs. */
+export function canDeleteForAll(session: ChatSessionModelISAR, core: ChatCoreManager): boolean {
+  return kindOf(session).canDeleteForAll && !isWithoutKeys(session, core);
+}
+
+/** Whether each message goes to people by itself, as other apps send them, and not to a group that has keys. */
+function isWithoutKeys({ chatId, chatType }: ChatSessionModelISAR, { groups }: ChatCoreManager) {
+  if (chatType !== ChatType.privateGroup) return chatType === ChatType.private;
+  const group = groups.groups.get(chatId)?.value;
+  const isKnown = group !== undefined && group.members.length > 0;
+  return isKnown && !group.isMLSGroup;
 }
 
 function otherPersonOf(session: ChatSessionModelISAR, { account }: ChatCoreManager) {
