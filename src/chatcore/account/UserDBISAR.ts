@@ -40,6 +40,8 @@ export const UserDBISAR = recordType('UserDBISAR', 'pubKey', {
   /** The ids of their first events. */
   blockedThreads: 'texts',
   lastBlockListUpdatedTime: 'integer',
+  /** Who has written from other apps and never had an answer. */
+  strangers: 'texts',
   followingList: 'texts',
   lastFollowingListUpdatedTime: 'integer',
   /** Where private messages reach them. */

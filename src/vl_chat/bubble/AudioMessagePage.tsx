@@ -9,8 +9,18 @@ import type { Voice } from '../message/customMessage.ts';
 
 const AT_REST = new ValueNotifier(0);
 
-/** A voice, also one that is still on its way to the file server. It is fetched as soon as somebody sees its bubble. */
-export function AudioMessagePage({ voice, chat }: { voice: Voice; chat: ChatParts }) {
+interface AudioMessagePageProps {
+  voice: Voice;
+  /** The public key of whoever speaks. */
+  author: string;
+  chat: ChatParts;
+}
+
+/**
+ * A voice, also one that is still on its way to the file server. It is fetched as soon as somebody sees its bubble, that of
+ * a stranger with a tap.
+ */
+export function AudioMessagePage({ voice, author, chat }: AudioMessagePageProps) {
   const { client } = chat.app;
   const player = AudioPlayerSingleton.of(chat.core, client.mediaTurn);
   const playing = useNotifier(player.playing);
@@ -18,7 +28,7 @@ export function AudioMessagePage({ voice, chat }: { voice: Voice; chat: ChatPart
   const position = useNotifier(isHere ? player.position : AT_REST);
   return (
     <VoiceMessage
-      duration={useDuration(voice, chat)}
+      duration={useDuration(voice, author, chat)}
       position={isHere ? position : undefined}
       isPlaying={isHere && !playing.isPaused}
     />
@@ -26,14 +36,15 @@ export function AudioMessagePage({ voice, chat }: { voice: Voice; chat: ChatPart
 }
 
 /** None until the voice is here. */
-function useDuration(voice: Voice, { app, core }: ChatParts): number | undefined {
+function useDuration(voice: Voice, author: string, { app, core }: ChatParts): number | undefined {
   const voices = Voices.of(core, app.client);
   const known$ = voices.durationOf(voice);
   const known = useNotifier(known$);
+  const isStranger = useNotifier(core.groups.strangers).has(author);
   useEffect(() => {
     if (known$.value !== undefined) return;
     if (voice.seconds) known$.value = voice.seconds;
-    else voices.open(voice).catch(() => {}); // a tap tries again, and says what is wrong
-  }, [known$, voice, voices]);
+    else if (!isStranger) voices.open(voice).catch(() => {}); // a tap tries again, and says what is wrong
+  }, [isStranger, known$, voice, voices]);
   return known ?? voice.seconds;
 }

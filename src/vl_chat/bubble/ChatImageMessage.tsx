@@ -17,7 +17,11 @@ export function ChatImageMessage({ message, picture, chat }: ChatImageMessagePro
   const isOnItsWay = fileId && !url && message.status !== UIMessageStatus.error;
   const files = chat.app.client.filesOf(chat.core);
   return (
-    <ChatImagePreviewWidget source={sourceOf(picture)} proportion={proportionOf(picture)}>
+    <ChatImagePreviewWidget
+      source={sourceOf(picture)}
+      owner={message.author.id}
+      proportion={proportionOf(picture)}
+    >
       {isOnItsWay && !chat.isSelfChat && (
         <UploadProgress progress$={UploadManager.getUploadProgress(files, fileId)} />
       )}

@@ -18,6 +18,8 @@ const USUAL_PROPORTION = 0.7;
 
 interface ChatImagePreviewWidgetProps {
   source: PictureSource;
+  /** The public key of whoever has sent it. That of a stranger stays locked: it is fetched with a tap, for the gallery. */
+  owner: string;
   /** Width by height. Without it the bubble takes its form when the picture is there. */
   proportion: number | undefined;
   /** Above the picture. */
@@ -28,11 +30,11 @@ interface ChatImagePreviewWidgetProps {
 
 /** A picture in a bubble, which has its final size from the beginning. */
 export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
-  const { source, proportion, children, whenReady } = props;
+  const { source, owner, proportion, children, whenReady } = props;
   const text = useText();
   const place = useRef<HTMLButtonElement>(null);
   const isNear = useIsNear(place);
-  const { address, error, onError } = usePicture(isNear ? source : {});
+  const { address, error, onError } = usePicture(isNear ? { ...source, owner } : {});
   // A photo that has been sent has another source, and must not vanish until it is read from there.
   const [latest, setLatest] = useState(address);
   if (address && address !== latest) setLatest(address);

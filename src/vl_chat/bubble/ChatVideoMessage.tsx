@@ -26,6 +26,7 @@ export function ChatVideoMessage({ message, film, chat }: ChatVideoMessageProps)
   return (
     <ChatImagePreviewWidget
       source={{ ...sourceOf(film), isFilm: true }}
+      owner={message.author.id}
       proportion={proportionOf(film)}
       whenReady={
         !isOnItsWay && (

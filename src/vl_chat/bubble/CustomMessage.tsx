@@ -28,7 +28,7 @@ export function CustomMessage({ message, chat }: CustomMessageProps) {
     case CustomMessageType.note:
       return <ChatNoteMessage note={content} />;
     case CustomMessageType.voice:
-      return <AudioMessagePage voice={content} chat={chat} />;
+      return <AudioMessagePage voice={content} author={message.author.id} chat={chat} />;
     case CustomMessageType.video:
       return <ChatVideoMessage message={message} film={content} chat={chat} />;
     case CustomMessageType.unknown:

@@ -21,6 +21,7 @@ import {
 } from '../messages/outgoingMessage.ts';
 import { UnsentMessages, type Way } from '../messages/UnsentMessages.ts';
 import { PrivateDelivery } from './PrivateDelivery.ts';
+import { Strangers } from './Strangers.ts';
 
 /** Whatever it speaks of can already be read from the database. */
 export interface PrivateChatCallBacks {
@@ -40,6 +41,7 @@ export interface PrivateMessage extends OutgoingMessage {
 export class PrivateChat {
   readonly unsent: UnsentMessages;
   private readonly delivery: PrivateDelivery;
+  private readonly strangers: Strangers;
   private lastTime = 0;
 
   constructor(
@@ -49,6 +51,7 @@ export class PrivateChat {
     private readonly callBacks: PrivateChatCallBacks,
   ) {
     this.delivery = new PrivateDelivery(circle, account);
+    this.strangers = new Strangers(circle, account);
     const way: Way = {
       chatType: ChatType.private,
       isOpen: () => circle.connect.relays([RelayKind.circleRelay]).length > 0,
@@ -85,7 +88,9 @@ export class PrivateChat {
     event: Event,
     options?: SendOptions,
   ): Promise<OKEvent> {
-    const place = { receiver: message.receiver, chatType: ChatType.private };
+    const { receiver } = message;
+    this.circle.work.start('Answering somebody', this.strangers.answered([receiver]));
+    const place = { receiver, chatType: ChatType.private };
     return this.unsent.send(recordOutgoing(message, event, place), options);
   }
 
@@ -106,9 +111,10 @@ export class PrivateChat {
     if (Nip40.expired(event)) return trace('dropped', event, 'its time is over');
     const message = await fromPrivateMessage(event, this.circle.signer);
     if (!message || message.groupId) return;
-    const { publicKey } = this.circle.signer;
-    if (![message.sender, message.receiver].includes(publicKey))
+    const people = [message.sender, message.receiver];
+    if (!people.includes(this.circle.signer.publicKey))
       return trace('dropped', event, 'it is for somebody else');
+    await this.strangers.wrote(message.sender, people);
     if (!(await this.messages.addMessage(message))) return;
     this.callBacks.privateChatMessageCallBack(message);
   }

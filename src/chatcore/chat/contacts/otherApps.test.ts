@@ -39,8 +39,14 @@ test('another app writes, the user answers, and it reads', async ({ ann, peers }
   await eventually(async () =>
     expect((await textsWith(ann, eve.publicKey)).sort()).toEqual(['Are you there?', 'Hello']),
   );
+  const { strangers } = ann.core.groups;
+  expect([...strangers.value]).toEqual([eve.publicKey]);
   expect(await answer(ann, eve.publicKey, 'Yes')).toMatchObject({ status: true });
   expect(await eve.read()).toEqual(['Yes']);
+  expect([...strangers.value]).toEqual([]);
+  await eve.write([ann.signer.publicKey], 'Good');
+  await eventually(async () => expect(await textsWith(ann, eve.publicKey)).toHaveLength(4));
+  expect([...strangers.value]).toEqual([]);
 });
 
 test('an answer goes to where the other one reads, and counts as sent only there', async ({
@@ -86,9 +92,11 @@ test('a message to several people is for a group, whose name follows the newest'
   }
   const [[groupId = ''] = []] = ann.core.groups.myGroups;
   const message = { privateGroupId: groupId, type: 'text', content: 'Gladly' } as const;
-  const { chat } = ann.core.groups;
+  const { chat, strangers } = ann.core.groups;
+  expect([...strangers.value].sort()).toEqual([bob.signer.publicKey, eve.publicKey].sort());
   const event = await chat.getSendPrivateGroupMessageEvent(message);
   expect(await chat.sendPrivateGroupMessage(message, event)).toMatchObject({ status: true });
+  expect([...strangers.value]).toEqual([]);
   expect(await eve.read()).toContain('Gladly');
   await eventually(async () => expect(await textsOf(bob, groupId)).toContain('Gladly'));
 });

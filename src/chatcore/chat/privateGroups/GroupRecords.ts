@@ -42,11 +42,16 @@ export class GroupRecords {
     return [...new Set(members)].filter((member) => member !== currentPubKey);
   }
 
-  /** Those in groups that the user has not joined, unless they share another one. */
+  /** Those in groups that the user has not joined, and who write unasked, unless they share another group. */
   findStrangers(): Set<string> {
+    const { currentPubKey, me } = this.account;
     const members = [...this.groups.values()].flatMap(({ value }) => value.members);
-    const known = new Set([...this.peopleInMyGroups(), this.account.currentPubKey]);
-    return new Set(members.filter((member) => !known.has(member)));
+    // Whoever writes from another app to several people makes the user a member.
+    const chosen = [...this.myGroups.values()].filter(({ value }) => value.isMLSGroup);
+    const met = new Set(chosen.flatMap(({ value }) => value.members));
+    const unasked = me.strangers.filter((stranger) => !met.has(stranger));
+    const known = new Set([...this.peopleInMyGroups(), currentPubKey]);
+    return new Set([...members.filter((member) => !known.has(member)), ...unasked]);
   }
 
   checkInMyGroupList(privateGroupId: string): boolean {

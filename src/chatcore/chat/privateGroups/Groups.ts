@@ -95,6 +95,7 @@ export class Groups {
       this.strangers.value = records.findStrangers();
     };
     findStrangers();
+    account.whenMineChanges(['strangers'], findStrangers);
     this.peopleChanged = () => {
       findStrangers();
       renewProfiles();

@@ -8,6 +8,7 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import { inTime } from '../../../common/thread/inTime.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
+import { Strangers } from '../../contacts/Strangers.ts';
 import { LARGEST_CLOCK_FAULT } from '../../messages/believableTime.ts';
 import { ChatType, MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { getContent, getSubContent } from '../../messages/messageContent.ts';
@@ -38,6 +39,7 @@ export class GroupChat {
   /** Of what the user has written to each group; it may not be stored yet. */
   private readonly lastTimes = new Map<string, number>();
   private readonly delivery: PrivateDelivery;
+  private readonly strangers: Strangers;
 
   constructor(
     private readonly parts: GroupParts,
@@ -46,6 +48,7 @@ export class GroupChat {
   ) {
     const { account, callBacks, circle, messages } = parts;
     this.delivery = new PrivateDelivery(circle, account);
+    this.strangers = new Strangers(circle, account);
     const way: Way = {
       chatType: ChatType.privateGroup,
       isOpen: (message) => inbox.hasCaughtUp(this.groupOf(message)),
@@ -158,6 +161,7 @@ export class GroupChat {
     const event = Event.fromJson(JSON.parse(outgoing.record.plaintEvent));
     const { mlsGroupId, members } = this.groupOf(outgoing.record);
     if (!mlsGroupId) {
+      await this.strangers.answered(members);
       await storeOutgoing(outgoing, database);
       return this.delivery.deliverToAll(event, members);
     }

@@ -9,6 +9,7 @@ import { CATEGORIZED_BOOKMARKS } from '../../../../nostr/signedKinds.ts';
 import { trace } from '../../../../nostr/trace.ts';
 import { plainName } from '../../../common/plainName.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
+import { Strangers } from '../../contacts/Strangers.ts';
 import { fromPrivateMessage } from '../../messages/fromPrivateMessage.ts';
 import { MessageStatus } from '../../messages/MessageDBISAR.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
@@ -29,12 +30,14 @@ const groupList = {
  */
 export class OlderGroups {
   private readonly delivery: PrivateDelivery;
+  private readonly strangers: Strangers;
 
   constructor(
     private readonly parts: GroupParts,
     private readonly journal: GroupJournal,
   ) {
     this.delivery = new PrivateDelivery(parts.circle, parts.account);
+    this.strangers = new Strangers(parts.circle, parts.account);
   }
 
   /** The one that these people have, or a new one. Nothing when the user is not among them. */
@@ -67,8 +70,9 @@ export class OlderGroups {
       return trace('dropped', event, 'the user is not among its receivers');
     const { createdAt, pubkey } = event;
     const name = plainName(subject);
-    if (!records.checkInMyGroupList(message.groupId))
-      await this.createPrivateGroup(members, name, createdAt);
+    const isNew = !records.checkInMyGroupList(message.groupId);
+    if (isNew || pubkey === account.currentPubKey) await this.strangers.wrote(pubkey, members);
+    if (isNew) await this.createPrivateGroup(members, name, createdAt);
     const group = records.get(message.groupId);
     // Messages may come in any order.
     if (group && name && name !== group.name && createdAt > group.updateTime)
