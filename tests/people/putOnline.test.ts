@@ -4,9 +4,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { preview } from 'vite';
 import { inject, onTestFinished } from 'vitest';
-import { readInvitation } from './chatting.ts';
+import { localFeatures, localOperator } from '../../dev/localOperator.ts';
+import { startPeers } from '../../dev/startPeers.ts';
+import type { Operator } from '../../src/chatcore/common/config/Operator.ts';
+import { Nip19 } from '../../src/nostr/codecs/identifiers/Nip19.ts';
+import { OtherApp } from '../support/OtherApp.ts';
+import { expectConversation, openChat, readInvitation, readKey, write } from './chatting.ts';
 import { expect, test } from './people.ts';
-import { createAccount, joinRelay } from './signUp.ts';
+import { createAccount, joinRelay, signUp } from './signUp.ts';
 
 test('whoever only builds the app and serves its files can invite friends', async ({ person }) => {
   const url = await putOnline();
@@ -30,10 +35,38 @@ test('whoever only builds the app and serves its files can invite friends', asyn
   await expect(friend.getByText('Ada', { exact: true })).toBeVisible();
 });
 
-/** By a server that knows nothing but files. */
-async function putOnline(): Promise<string> {
+test('where circles are open to other apps, somebody writes with one, the user answers, and they read it', async ({
+  person,
+}) => {
+  const peers = await startPeers();
+  onTestFinished(peers.close);
+  const extendedFeatures = localFeatures(peers.fileUrl);
+  const url = await putOnline({ ...localOperator(peers), extendedFeatures });
+  const ada = await person();
+  await ada.goto(url);
+  await signUp(ada, 'Ada');
+  const eve = await OtherApp.connect(peers.relayUrl);
+  onTestFinished(() => eve.close());
+  await eve.publish({ kind: 0, content: JSON.stringify({ name: 'Eve' }) });
+  const key = Nip19.decodePubkey(await readKey(ada));
+  await eve.write([key], '1: Hello Ada');
+  await openChat(ada, 'Eve');
+  await expectConversation(ada, '1: Hello Ada');
+  await write(ada, '2: Hello Eve');
+  await expect.poll(() => eve.read()).toEqual(['2: Hello Eve']);
+  await eve.writeUnwrapped(key, '3: How are you?');
+  await expectConversation(ada, '1: Hello Ada', '2: Hello Eve', '3: How are you?');
+
+  await ada.reload();
+  await openChat(ada, 'Eve');
+  await expectConversation(ada, '1: Hello Ada', '2: Hello Eve', '3: How are you?');
+});
+
+/** By a server that knows nothing but files. Without an operator: the app as it comes. */
+async function putOnline(operator?: Operator): Promise<string> {
   const outDir = mkdtempSync(join(tmpdir(), 'online-'));
   const { VITE_OPERATOR: _, ...env } = process.env;
+  if (operator) env.VITE_OPERATOR = JSON.stringify(operator);
   const command = ['vite', 'build', '--outDir', outDir, '--logLevel', 'error'];
   execFileSync('npx', command, { env: { ...env, NODE_ENV: 'production' }, stdio: 'inherit' });
   const server = await preview({

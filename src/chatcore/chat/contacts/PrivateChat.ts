@@ -46,7 +46,7 @@ export class PrivateChat {
 
   constructor(
     private readonly circle: OpenCircle,
-    account: Account,
+    private readonly account: Account,
     private readonly messages: Messages,
     private readonly callBacks: PrivateChatCallBacks,
   ) {
@@ -115,6 +115,7 @@ export class PrivateChat {
     if (!people.includes(this.circle.signer.publicKey))
       return trace('dropped', event, 'it is for somebody else');
     await this.strangers.wrote(message.sender, people);
+    await this.account.getUserInfos(people); // who has no name yet is asked for
     if (!(await this.messages.addMessage(message))) return;
     this.callBacks.privateChatMessageCallBack(message);
   }

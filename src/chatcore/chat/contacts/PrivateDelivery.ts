@@ -60,7 +60,7 @@ export class PrivateDelivery {
     const { profile } = this.account;
     const { publicRelay } = this.circle.needs.operator.endpoints;
     const user = await profile.reloadProfileFromRelay(pubKey);
-    if (user && !relaysIn(user).length)
+    if (user && (!user.lastUpdatedTime || !relaysIn(user).length))
       await profile.reloadProfileFromElsewhere(pubKey, publicRelay.address);
   }
 }
