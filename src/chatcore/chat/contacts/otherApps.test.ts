@@ -101,6 +101,24 @@ test('a message to several people is for a group, whose name follows the newest'
   await eventually(async () => expect(await textsOf(bob, groupId)).toContain('Gladly'));
 });
 
+test('a group without a name is called by the others in it, and has none for them', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const eve = await connect(peers.relayUrl);
+  await eve.write([ann.signer.publicKey, bob.signer.publicKey], 'Hello');
+  const { groups } = ann.core;
+  await eventually(() => expect(groups.myGroups.size).toBe(1));
+  await eve.publish({ kind: 0, content: '{"name":"Eve"}' });
+  await bob.core.account.profile.updateProfile({ name: 'Bob' });
+  const [[privateGroupId = '', group] = []] = groups.myGroups;
+  await eventually(() => expect(group?.value.name.split(', ').sort()).toEqual(['Bob', 'Eve']));
+  const message = { privateGroupId, type: 'text', content: 'Hi' } as const;
+  const { tags } = await groups.chat.getSendPrivateGroupMessageEvent(message);
+  expect(tags.map(([name]) => name)).toEqual(['p', 'p', 'p']);
+});
+
 test('what the user writes with another app is in the same chat', async ({
   bob,
   operator,

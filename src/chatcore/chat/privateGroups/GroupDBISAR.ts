@@ -17,6 +17,8 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   updateTime: 'integer',
   mute: 'truth',
   name: 'text',
+  /** Nobody has given it a name: it is called by the others in it. */
+  isNameless: 'truth',
   members: 'texts',
   pinned: 'texts',
   about: 'text',

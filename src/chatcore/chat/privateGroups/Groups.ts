@@ -87,6 +87,7 @@ export class Groups {
   async init(): Promise<void> {
     const { account, records } = this.parts;
     await records.load();
+    this.older.start();
     this.inbox.start();
     // The user, too: a change made here would undo what another device has changed unnoticed.
     const people = () => [...records.peopleInMyGroups(), account.currentPubKey];

@@ -81,7 +81,8 @@ export class GroupChat {
       return Nip29.encodeGroupMessageReply(reply, circle.signer);
     }
     const members = [...group.members];
-    const inner = { ...draft, members, subject: group.name, encryptedFile, createdAt };
+    const subject = group.isNameless ? undefined : group.name;
+    const inner = { ...draft, members, subject, encryptedFile, createdAt };
     return Nip17.encodeInnerEvent(inner, circle.signer);
   }
 

@@ -40,6 +40,10 @@ export class OlderGroups {
     this.strangers = new Strangers(parts.circle, parts.account);
   }
 
+  start(): void {
+    for (const { value } of this.parts.records.groups.values()) this.followNames(value);
+  }
+
   /** The one that these people have, or a new one. Nothing when the user is not among them. */
   async createPrivateGroup(
     everybody: readonly string[],
@@ -51,12 +55,14 @@ export class OlderGroups {
     if (!members.includes(account.currentPubKey)) return undefined;
     const privateGroupId = generateChatRoomID(members);
     const known = records.get(privateGroupId);
+    const isNameless = !name;
     const group = records.syncGroupToDB(
       privateGroupId,
-      known ? { members } : newGroup({ privateGroupId, members, name, updateTime }),
+      known ? { members } : newGroup({ privateGroupId, members, name, isNameless, updateTime }),
     );
     await records.enter(group);
-    return group;
+    if (!known) this.followNames(group);
+    return records.get(privateGroupId);
   }
 
   /** Whoever writes to several people makes them a group, and gives it its name. */
@@ -87,9 +93,24 @@ export class OlderGroups {
     by: string,
     updateTime = currentUnixTimestampSeconds(),
   ): void {
-    this.parts.records.syncGroupToDB(privateGroupId, { name, updateTime });
+    this.parts.records.syncGroupToDB(privateGroupId, { name, isNameless: false, updateTime });
     const told = { kind: 'renamed', people: [by], groupName: name } as const;
     this.journal.addNotice(privateGroupId, told, updateTime);
+  }
+
+  /** Calls a group without a name by the others in it. Their names may still be on their way. */
+  private followNames({ privateGroupId, members, isNameless }: GroupDBISAR): void {
+    if (!isNameless) return;
+    const { account, records } = this.parts;
+    const others = members.filter((member) => member !== account.currentPubKey);
+    const people = others.map((member) => account.getUserNotifier(member));
+    const show = () => {
+      const name = plainName(people.map(({ value }) => value.nickName || value.name).join(', '));
+      const group = records.get(privateGroupId);
+      if (group?.isNameless && group.name !== name) records.syncGroupToDB(privateGroupId, { name });
+    };
+    for (const person of people) person.subscribe(show);
+    show();
   }
 
   async joinGroup(group: GroupDBISAR, content: string): Promise<OKEvent> {
