@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events';
 import WebSocket from 'ws';
 import type { Host } from '../../src/app/Host.ts';
 import { algorithmTasks } from '../../src/app/workers/algorithmTasks.ts';
@@ -12,6 +13,9 @@ import { WorkerThread } from '../../src/platform/threads/WorkerThread.ts';
 import { memoryFiles } from '../support/memoryFiles.ts';
 import { memoryPreferences } from '../support/memoryPreferences.ts';
 import { memorySecureStore } from '../support/memorySecureStore.ts';
+
+// Each feed of a circle hears when the user leaves. Node would take so many listeners for a mistake.
+setMaxListeners(100);
 
 /** There are no workers here, but the same ports: what could not reach a worker fails in these tests too. */
 export function newDevice(): Host {

@@ -89,6 +89,7 @@ export class Contacts {
     this.firstDay = catchUp.firstDayOf('other apps');
     for (const by of ['#p', 'authors'] as const) {
       catchUp.follow({
+        name: `${PRIVATE_MESSAGE} ${by}`,
         kinds: [PRIVATE_MESSAGE],
         by,
         sources: () => [signer.publicKey],

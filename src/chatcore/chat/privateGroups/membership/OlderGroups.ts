@@ -193,7 +193,10 @@ export class OlderGroups {
   ): Promise<OKEvent> {
     const left = type === 'leave' ? group.privateGroupId : undefined;
     const result = await this.syncMyGroupListToRelay(left);
-    if (result.status) {
+    const { strangers } = this.parts.account.me;
+    // They would learn where the user is: a copy goes to relays that they name.
+    const areStrangers = group.members.some((member) => strangers.includes(member));
+    if (result.status && !areStrangers) {
       const telling = this.sendGroupMessage(group, content, type);
       this.parts.circle.work.start('Telling a group', telling);
     }
