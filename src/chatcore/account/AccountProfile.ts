@@ -28,7 +28,8 @@ export class AccountProfile {
     private readonly account: Account,
   ) {
     const profiles = {
-      hasProfile: (pubKey: string) => account.getUserNotifier(pubKey).value.lastUpdatedTime > 0,
+      // Who has been forgotten meanwhile needs none.
+      hasProfile: (pubKey: string) => account.userCache.get(pubKey)?.value.lastUpdatedTime !== 0,
       fetch: (pubKeys: string[]) => this.fetch(pubKeys, userProfileKinds(circle.needs.operator)),
     };
     this.queue = new ProfileQueue(profiles, circle.work);
