@@ -29,11 +29,13 @@ export const extendedTest = test.extend<{ operator: Operator }>({
 
 /** Where the operator has not, whatever the variable says. */
 export const reducedTest = test.extend<{ operator: Operator }>({
-  operator: async ({ peers }, use) => {
-    const { extendedFeatures: _, ...operator } = localOperator(peers);
-    await use(operator);
-  },
+  operator: async ({ peers }, use) => use(reducedOperator(peers)),
 });
+
+export function reducedOperator(peers: Peers): Operator {
+  const { extendedFeatures: _, ...operator } = localOperator(peers);
+  return operator;
+}
 
 async function servePeers(
   { task: _task }: TestContext,

@@ -1,8 +1,7 @@
 import { bech32 } from '@scure/base';
 import { expect, onTestFinished, vi } from 'vitest';
-import { localOperator } from '../../../dev/localOperator.ts';
 import { startPeers } from '../../../dev/startPeers.ts';
-import { extendedTest as test } from '../../../tests/clients/clients.ts';
+import { reducedOperator, extendedTest as test } from '../../../tests/clients/clients.ts';
 import { appOf, keepChats } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { Event } from '../../nostr/Event.ts';
@@ -66,7 +65,7 @@ test('a link leads into its channel, which then stays in the list', async ({ ann
   expect(await scan.analysis(linkTo(here.id, relayUrl, 1))).toBe(false);
 
   // Also where the operator has closed its circles again, and to all that is there.
-  await bob.restartApp(localOperator(peers));
+  await bob.restartApp(reducedOperator(peers));
   keepChats(bob);
   await bob.enterCircle(peers.relayUrl);
   const { core } = bob;
