@@ -8,6 +8,7 @@ import type { CoreCallBacks } from './CoreCallBacks.ts';
 import { Calling } from './chat/calls/Calling.ts';
 import { Channels } from './chat/channels/Channels.ts';
 import { Contacts } from './chat/contacts/Contacts.ts';
+import { giveUpUnsent } from './chat/mesh/giveUpUnsent.ts';
 import type { MeshChatService } from './chat/mesh/MeshChatService.ts';
 import { Messages } from './chat/messages/Messages.ts';
 import { Groups } from './chat/privateGroups/Groups.ts';
@@ -160,6 +161,7 @@ export class ChatCoreManager {
 
   private async startMesh(): Promise<void> {
     const { account, callBacks, circle, contacts, messages } = this;
+    await giveUpUnsent(circle);
     const radio = await circle.needs.openRadio?.();
     if (!radio) return;
     const { MeshChatService } = await import('./chat/mesh/MeshChatService.ts');

@@ -61,8 +61,13 @@ class Stranger {
   }
 
   /** To everybody. */
-  write(content: string, senderID: string, more: Partial<MeshChatPacket> = {}): Promise<boolean> {
-    const names = { senderID, senderNickname: 'Me', timestamp: Date.now() };
+  write(
+    content: string,
+    senderID: string,
+    timestamp = Date.now(),
+    more: Partial<MeshChatPacket> = {},
+  ): Promise<boolean> {
+    const names = { senderID, senderNickname: 'Me', timestamp };
     const payload = createCompatiblePayload({ ...names, content, isPrivate: false });
     return this.send({ type: PacketType.chat, recipientID: EVERYBODY, senderID, payload, ...more });
   }
@@ -147,7 +152,7 @@ nearby('who starts anew is reached again, and the other one is told', async ({ a
   await reads(toAnn, ['two', 'three', 'one']);
 });
 
-nearby('what waits when the app ends is not sent', async ({ ann, bob }) => {
+nearby('what waits when the app ends is not sent', async ({ peers, ann, bob }) => {
   const toBob = await open(ann, idOf(bob));
   await sees(ann, bob);
   await toBob.sendText('one');
@@ -157,7 +162,9 @@ nearby('what waits when the app ends is not sent', async ({ ann, bob }) => {
   await toBob.sendText('two');
   const bobsId = toBob.session.chatId;
   await shows(ann, bobsId, 'two', 0);
-  await ann.restartApp();
+  // Bluetooth may be gone for good.
+  const { meshHubUrl: _, ...operator } = localOperator(peers);
+  await ann.restartApp(operator);
   keepChats(ann);
   await expect.poll(async () => newest(await open(ann, bobsId))?.status).toBe('error');
   expect(textsIn(await open(ann, bobsId))).toEqual(['two', 'one']);
@@ -230,7 +237,9 @@ nearby(
     await stranger.send({ type: PacketType.chat, recipientID: EVERYBODY, payload });
     await stranger.write('as Bob', idOf(bob));
     const keys = await EncryptionService.create();
-    await stranger.write('as Bob, signed', idOf(bob), { signature: new Uint8Array(64).fill(7) });
+    await stranger.write('as Bob, signed', idOf(bob), undefined, {
+      signature: new Uint8Array(64).fill(7),
+    });
     await stranger.write('as Ann herself', idOf(ann));
     for (let i = 0; i < 1000; i++) {
       const senderID = i.toString(16).padStart(8, '0');
@@ -275,6 +284,40 @@ nearby('nothing that a blocked person writes is kept', async ({ stranger, ann, b
   await reads(await open(ann, GLOBAL), ['And I?', 'Hi']);
   expect(await ann.client.hub.sessions?.getSessionModel(idOf(bob))).toBeUndefined();
 });
+
+nearby(
+  'texts to everybody stand where they came, whatever a clock says',
+  async ({ stranger, ann }) => {
+    const hour = 3_600_000;
+    const global = await open(ann, GLOBAL);
+    await global.sendText('one');
+    await stranger.write('two, a day late', 'phone--c', Date.now() - 24 * hour);
+    await reads(global, ['two, a day late', 'one']);
+    await stranger.write('three, an hour early', 'phone--d', Date.now() + hour);
+    await reads(global, ['three, an hour early', 'two, a day late', 'one']);
+    await stranger.write('four', 'stranger');
+    await reads(global, ['four', 'three, an hour early', 'two, a day late', 'one']);
+  },
+);
+
+nearby(
+  'where the other clock is ahead, a text after a restart arrives too',
+  async ({ ann, bob }) => {
+    await sees(ann, bob);
+    const toAnn = await open(bob, idOf(ann));
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+    await toAnn.sendText('one');
+    await shows(ann, idOf(bob), 'one', 1);
+    vi.useRealTimers();
+    await (await open(ann, idOf(bob))).sendText('two');
+    await reads(toAnn, ['two', 'one']);
+    await ann.restartApp();
+    keepChats(ann);
+    await sees(ann, bob);
+    await (await open(ann, idOf(bob))).sendText('three');
+    await reads(toAnn, ['three', 'two', 'one']);
+  },
+);
 
 nearby('a new name is told, and there after a restart', async ({ ann, bob }) => {
   await sees(ann, bob);

@@ -14,7 +14,7 @@ import type { Account } from '../../account/Account.ts';
 import { shortEncodedPubkey } from '../../account/UserDBISAR.ts';
 import type { AppCallBacks } from '../../CoreCallBacks.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import { put, update } from '../../common/database/recordType.ts';
+import { put } from '../../common/database/recordType.ts';
 import { ConnectStatus } from '../../common/network/ConnectStatus.ts';
 import { plainName } from '../../common/plainName.ts';
 import type { BlockList } from '../contacts/BlockList.ts';
@@ -59,7 +59,6 @@ export class MeshChatService {
 
   static async open(parts: Parts): Promise<MeshChatService> {
     const service = new MeshChatService(parts, await EncryptionService.create());
-    await service.giveUpUnsent();
     // Whoever clears the chat may forget it.
     await service.add(notice(GLOBAL, { kind: 'everybodyNearby' }, { groupId: GLOBAL }));
     return service;
@@ -135,13 +134,15 @@ export class MeshChatService {
   }
 
   /**
-   * In milliseconds. Not before anything that stands in the chat, so that an answer follows its question though the clocks
-   * differ. No two texts of this phone have the same time: it tells them apart.
+   * In milliseconds. After all that stands in the chat, so that an answer follows its question though the clocks differ.
+   * No two texts of this phone have the same time, also after a restart: it tells them apart.
    */
   private async nextTimestamp(place: MeshPlace): Promise<number> {
     const [newest] = await this.parts.messages.loadMessagesFromDB({ ...place, limit: 1 });
     const newestTime = (newest?.createTime ?? 0) * 1000;
-    this.lastTimestamp = Math.max(Date.now(), newestTime, this.lastTimestamp + 1);
+    const now = Date.now();
+    const time = newestTime > now ? newestTime + 1000 : now;
+    this.lastTimestamp = Math.max(time, this.lastTimestamp + 1);
     return this.lastTimestamp;
   }
 
@@ -149,15 +150,6 @@ export class MeshChatService {
   private get nickname(): string {
     const { name, pubKey } = this.parts.account.me;
     return name && name !== shortEncodedPubkey(pubKey) ? name : nameFor(this.currentPeerID);
-  }
-
-  /** Who was meant by texts that waited when the app ended cannot be told any more: their keys are gone. */
-  private async giveUpUnsent(): Promise<void> {
-    const isUnsent = 'WHERE status = ? AND chatType IN (?, ?)';
-    const { meshChannel, meshPrivate } = ChatType;
-    const values = [MessageStatus.sending, meshChannel, meshPrivate];
-    const changes = { status: MessageStatus.failed };
-    await this.parts.circle.database.write(update(MessageDBISAR, changes, isUnsent, values));
   }
 
   private async send(
@@ -198,17 +190,19 @@ export class MeshChatService {
     return !channel && content !== '' && !this.parts.blockList.inBlockList(senderID);
   }
 
+  /** A private text may have waited. One to everybody has not, so that no clock can hide it among older ones. */
   private recordOf({ content, isPrivate, senderID, timestamp }: ReceivedChat): MessageDBISAR {
     const place = isPrivate
       ? { receiver: this.parts.account.currentPubKey, chatType: ChatType.meshPrivate }
       : { groupId: GLOBAL, chatType: ChatType.meshChannel };
+    const writtenAt = believableTime(Math.floor(timestamp / 1000));
     return newMessage({
       messageId: `${senderID}-${timestamp}`,
       sender: senderID,
       kind: CHAT_MESSAGE,
       content,
       decryptContent: content,
-      createTime: believableTime(Math.floor(timestamp / 1000)),
+      createTime: isPrivate ? writtenAt : currentUnixTimestampSeconds(),
       ...place,
     });
   }

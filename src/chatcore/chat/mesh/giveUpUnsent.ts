@@ -1,0 +1,12 @@
+import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { update } from '../../common/database/recordType.ts';
+import { ChatType, MessageDBISAR, MessageStatus } from '../messages/MessageDBISAR.ts';
+
+/** Who was meant by texts that waited when the app ended cannot be told any more: their keys are gone. */
+export async function giveUpUnsent({ database }: OpenCircle): Promise<void> {
+  const isUnsent = 'WHERE status = ? AND chatType IN (?, ?)';
+  const { meshChannel, meshPrivate } = ChatType;
+  const values = [MessageStatus.sending, meshChannel, meshPrivate];
+  const changes = { status: MessageStatus.failed };
+  await database.write(update(MessageDBISAR, changes, isUnsent, values));
+}
