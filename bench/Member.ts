@@ -63,7 +63,7 @@ export class Member {
     await groups.joinGroup(privateGroupId);
   }
 
-  /** With people who exist only as keys, besides these. */
+  /** With people who exist only as keys, besides these. Until it has caught up, what is said there would wait. */
   async createGroup(size: number, ...others: Member[]): Promise<GroupDBISAR> {
     const strangers = await Promise.all(
       Array.from({ length: size - 1 - others.length }, () => this.newKey()),
@@ -72,8 +72,10 @@ export class Member {
     for (const stranger of strangers) await this.meet(stranger, this);
     const members = [...others.map(({ signer }) => signer.publicKey), ...strangers];
     const group = { name: 'Bench', members, admins: [this.signer.publicKey] };
-    const made = await this.core.groups.createMLSGroup(group, nobody);
+    const { groups } = this.core;
+    const made = await groups.createMLSGroup(group, nobody);
     if (!made) throw new Error('There is no key package');
+    while (!groups.hasCaughtUp(made)) await new Promise((resolve) => setTimeout(resolve));
     return made;
   }
 
