@@ -54,10 +54,6 @@ export class CircleLogin {
       await this.switchTo(known.id);
       return false;
     }
-    if (type === CircleType.meshchat && !this.needs.core.openRadio) {
-      const cause = new Failure('NoMeshError', 'This device reaches nobody nearby');
-      throw new LoginFailure(errorEnvironment, cause.message, { cause });
-    }
     try {
       await this.joinNew(this.newCircle(relayUrl, type));
       return true;
@@ -80,8 +76,12 @@ export class CircleLogin {
   }
 
   private newCircle(relayUrl: string, type: CircleType): Circle {
-    if (type === CircleType.meshchat) return Circle.from({ name: 'meshchat', relayUrl, type });
-    const isHosted = isPaidRelay(relayUrl, this.needs.core.operator);
+    const { openRadio, operator } = this.needs.core;
+    if (type === CircleType.meshchat) {
+      if (!openRadio) throw new Failure('NoMeshError', 'This device has no radio');
+      return Circle.from({ name: 'meshchat', relayUrl, type });
+    }
+    const isHosted = isPaidRelay(relayUrl, operator);
     const category = isHosted ? CircleCategory.paid : CircleCategory.custom;
     return Circle.from({ name: nameOf(relayUrl), relayUrl, category });
   }
