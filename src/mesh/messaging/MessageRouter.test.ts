@@ -6,7 +6,7 @@ import { createCompatiblePayload } from '../protocol/chatPayload.ts';
 import { MessagePadding } from '../utils/MessagePadding.ts';
 import { MessageRouter } from './MessageRouter.ts';
 
-const head = { ttl: 7, senderID: 'phone--b' };
+const head = { ttl: 7, senderID: '0000000b' };
 let timestamp = Date.now();
 
 let ann: EncryptionService;
@@ -17,13 +17,13 @@ const heard: string[] = [];
 beforeAll(async () => {
   ann = await EncryptionService.create();
   bob = await EncryptionService.create();
-  await ann.addPeerPublicKey('phone--b', bob.bundle);
-  await bob.addPeerPublicKey('phone--a', ann.bundle);
+  await ann.addPeerPublicKey('0000000b', bob.bundle);
+  await bob.addPeerPublicKey('0000000a', ann.bundle);
 });
 
 beforeEach(() => {
   heard.length = 0;
-  router = new MessageRouter(ann, 'phone--a', {
+  router = new MessageRouter(ann, '0000000a', {
     onAnnounce: (_, name) => void heard.push(name),
     onKeyExchange: async (peerId) => void heard.push(`keys of ${peerId}`),
     onMessageReceived: ({ content }) => void heard.push(content),
@@ -44,15 +44,17 @@ test('damaged packets of all kinds are dropped in silence, and whole ones are he
 
   heard.length = 0;
   for (const packet of [...packets, ...packets]) await router.receive(packet);
-  expect(heard).toEqual(['to all', 'to Ann', 'keys of phone--b', 'x'.repeat(100)]);
+  expect(heard).toEqual(['to all', 'to Ann', 'keys of 0000000b', 'x'.repeat(100)]);
 });
 
 test.each([
   ['nobody has signed', {}],
   ['somebody else has signed', { signature: new Uint8Array(64).fill(1) }],
-  ['this phone itself would have written', { senderID: 'phone--a' }],
+  ['this phone itself would have written', { senderID: '0000000a' }],
+  ['somebody sends who would be stored as the chat of all', { senderID: 'Global\0\0' }],
+  ['somebody sends who would be stored as somebody else', { senderID: '0000000B' }],
   ['has no hops left', { ttl: 0 }],
-  ['is for another phone', { recipientID: 'phone--c' }],
+  ['is for another phone', { recipientID: '0000000c' }],
   ['is of no known kind', { type: 7 }],
 ])('what %s is not heard', async (_, change) => {
   await router.receive(packetOf(PacketType.chat, payloadOf('Hi', false), change));
@@ -63,7 +65,7 @@ test('keys that are none leave the known ones as they are', async () => {
   await router.receive(packetOf(PacketType.keyExchange, utf8ToBytes('keys'), {}));
   await router.receive(packetOf(PacketType.keyExchange, new Uint8Array(96), {}));
   expect(heard).toEqual([]);
-  expect(ann.bundleOf('phone--b')).toBe(bytesToHex(bob.bundle));
+  expect(ann.bundleOf('0000000b')).toBe(bytesToHex(bob.bundle));
 });
 
 function packetOf(type: number, payload: Uint8Array, more: object): Uint8Array {
@@ -73,7 +75,7 @@ function packetOf(type: number, payload: Uint8Array, more: object): Uint8Array {
 }
 
 function payloadOf(content: string, isPrivate: boolean): Uint8Array<ArrayBuffer> {
-  const names = { senderID: 'phone--b', senderNickname: 'Bob' };
+  const names = { senderID: '0000000b', senderNickname: 'Bob' };
   return createCompatiblePayload({ ...names, timestamp, content, isPrivate });
 }
 
@@ -84,9 +86,9 @@ async function toAll(content: string): Promise<Uint8Array> {
 
 async function toAnn(content: string): Promise<Uint8Array> {
   const padded = MessagePadding.pad(payloadOf(content, true));
-  const payload = await bob.encrypt(padded, 'phone--a');
+  const payload = await bob.encrypt(padded, '0000000a');
   const signature = await bob.sign(payload);
-  return packetOf(PacketType.chat, payload, { signature, recipientID: 'phone--a' });
+  return packetOf(PacketType.chat, payload, { signature, recipientID: '0000000a' });
 }
 
 function keys(): Uint8Array {

@@ -20,6 +20,8 @@ export interface RouterCallBacks {
   onMessageReceived(message: ReceivedChat): void;
 }
 
+/** What else somebody calls themselves may be somebody else once it is stored: capitals and zeros get lost there. */
+const PEER_ID = /^[\da-f]{8}$/;
 /** A packet that comes again does so soon. */
 const MOST_REMEMBERED = 5000;
 
@@ -44,7 +46,8 @@ export class MessageRouter {
 
   private async routeMessage(bytes: Uint8Array): Promise<void> {
     const packet = BinaryProtocol.decode(bytes);
-    if (!packet?.ttl || packet.senderID === this.peerID || !this.isFirst(packet)) return;
+    if (!packet?.ttl || !PEER_ID.test(packet.senderID)) return;
+    if (packet.senderID === this.peerID || !this.isFirst(packet)) return;
     const { type, senderID, recipientID = EVERYBODY, payload } = packet;
     if (type === PacketType.announce)
       return this.callBacks.onAnnounce(senderID, safeBytesToString(payload));

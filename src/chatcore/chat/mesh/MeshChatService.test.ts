@@ -27,6 +27,8 @@ import { ConnectStatus } from '../../common/network/ConnectStatus.ts';
 import { ChatType } from '../messages/MessageDBISAR.ts';
 import { GLOBAL } from './globalChat.ts';
 
+const STRANGER = '5ca1ab1e';
+
 /** Hears everything, and can say anything. */
 class Stranger {
   readonly heard: string[] = [];
@@ -45,7 +47,7 @@ class Stranger {
   start(): Promise<unknown> {
     return new Promise((resolve) => {
       this.radio.onChange = resolve;
-      this.radio.start('stranger');
+      this.radio.start(STRANGER);
     });
   }
 
@@ -56,7 +58,7 @@ class Stranger {
   send(
     packet: Partial<MeshChatPacket> & Pick<MeshChatPacket, 'type' | 'payload'>,
   ): Promise<boolean> {
-    const head = { ttl: 7, timestamp: Date.now(), senderID: 'stranger' };
+    const head = { ttl: 7, timestamp: Date.now(), senderID: STRANGER };
     return this.radio.send(BinaryProtocol.encode({ ...head, ...packet }));
   }
 
@@ -230,7 +232,7 @@ nearby(
     const before = [...ann.core.account.userCache.keys()];
     // In a channel that is named like a person, that person's chat would go to everybody.
     const channel = utf8ToBytes(idOf(bob));
-    const names = { senderID: 'stranger', senderNickname: 'Bob', timestamp: Date.now() };
+    const names = { senderID: STRANGER, senderNickname: 'Bob', timestamp: Date.now() };
     const plain = createCompatiblePayload({ ...names, content: 'in a channel', isPrivate: false });
     plain[0] = (plain[0] ?? 0) | 0x40;
     const payload = new Uint8Array([...plain, channel.length, ...channel]);
@@ -250,11 +252,11 @@ nearby(
       });
     }
     await stranger.send({ type: PacketType.keyExchange, payload: utf8ToBytes('no keys') });
-    await stranger.write('as a stranger', 'stranger');
+    await stranger.write('as a stranger', STRANGER);
     await shows(ann, GLOBAL, 'as a stranger', expect.any(Number));
     await reads(await open(ann, GLOBAL), ['as a stranger']);
     expect(await ann.client.hub.sessions?.getSessionModel(idOf(bob))).toBeUndefined();
-    expect([...ann.core.account.userCache.keys()]).toEqual([...before, 'stranger']);
+    expect([...ann.core.account.userCache.keys()]).toEqual([...before, STRANGER]);
 
     // With new keys they count as somebody who has started anew: nobody can tell the two apart.
     await stranger.send({
@@ -263,7 +265,7 @@ nearby(
       senderID: idOf(bob),
     });
     await stranger.write('as Bob, unsigned', idOf(bob));
-    await stranger.write('still a stranger', 'stranger');
+    await stranger.write('still a stranger', STRANGER);
     await shows(ann, GLOBAL, 'still a stranger', expect.any(Number));
     await reads(await open(ann, GLOBAL), ['still a stranger', 'as a stranger']);
   },
@@ -279,7 +281,7 @@ nearby('nothing that a blocked person writes is kept', async ({ stranger, ann, b
   await toEverybody.sendText('to all');
   await (await open(bob, idOf(ann))).sendText('to Ann');
   await expect.poll(() => stranger.chats).toBe(heard + 2);
-  await stranger.write('And I?', 'stranger');
+  await stranger.write('And I?', STRANGER);
   await shows(ann, GLOBAL, 'And I?', 2);
   await reads(await open(ann, GLOBAL), ['And I?', 'Hi']);
   expect(await ann.client.hub.sessions?.getSessionModel(idOf(bob))).toBeUndefined();
@@ -291,11 +293,11 @@ nearby(
     const hour = 3_600_000;
     const global = await open(ann, GLOBAL);
     await global.sendText('one');
-    await stranger.write('two, a day late', 'phone--c', Date.now() - 24 * hour);
+    await stranger.write('two, a day late', '0000000c', Date.now() - 24 * hour);
     await reads(global, ['two, a day late', 'one']);
-    await stranger.write('three, an hour early', 'phone--d', Date.now() + hour);
+    await stranger.write('three, an hour early', '0000000d', Date.now() + hour);
     await reads(global, ['three, an hour early', 'two, a day late', 'one']);
-    await stranger.write('four', 'stranger');
+    await stranger.write('four', STRANGER);
     await reads(global, ['four', 'three, an hour early', 'two, a day late', 'one']);
   },
 );
