@@ -315,6 +315,8 @@ nearby(
     await reads(toAnn, ['two', 'one']);
     await ann.restartApp();
     keepChats(ann);
+    // That these keys are new stands below all that is older.
+    await expect.poll(() => newest(toAnn)?.type).toBe('system');
     await sees(ann, bob);
     await (await open(ann, idOf(bob))).sendText('three');
     await reads(toAnn, ['three', 'two', 'one']);

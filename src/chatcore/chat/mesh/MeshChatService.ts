@@ -212,7 +212,8 @@ export class MeshChatService {
     const { account, blockList, messages } = this.parts;
     const [last] = await messages.loadMessagesFromDB({ receiver: peerId, limit: 1 });
     if (!last || last.type === MessageType.system || blockList.inBlockList(peerId)) return;
-    const place = { sender: peerId, receiver: account.currentPubKey };
+    const createTime = Math.max(last.createTime, currentUnixTimestampSeconds());
+    const place = { sender: peerId, receiver: account.currentPubKey, createTime };
     const told: Notice = { kind: 'newKeys', people: [peerId] };
     await this.add(notice(`${peerId}-keys-${Date.now()}`, told, place));
   }
