@@ -55,6 +55,8 @@ export const UserDBISAR = recordType('UserDBISAR', 'pubKey', {
   nwcURI: 'text?',
   /** The key package chosen for inviting them. */
   lastSelectedKeyPackageId: 'text?',
+  /** Nearby: the keys of their phone when one of the two last wrote. */
+  meshKeys: 'text?',
 });
 export type UserDBISAR = RecordWith<typeof UserDBISAR.fields>;
 

@@ -15,8 +15,8 @@ import { MessagePadding } from '../utils/MessagePadding.ts';
 
 export interface RouterCallBacks {
   onAnnounce(peerId: string, nickname: string): void;
-  /** The keys are stored. Those that the phone had before are none any more. */
-  onKeyExchange(peerId: string, isChanged: boolean, isQuestion: boolean): Promise<void>;
+  /** The keys are stored. Those that the phone had before are none any more. `areNew` is true for the first, too. */
+  onKeyExchange(peerId: string, areNew: boolean, isQuestion: boolean): Promise<void>;
   onMessageReceived(message: ReceivedChat): void;
 }
 
@@ -64,8 +64,8 @@ export class MessageRouter {
     } catch {
       return;
     }
-    const isChanged = before !== undefined && before !== this.keys.bundleOf(senderID);
-    await this.callBacks.onKeyExchange(senderID, isChanged, recipientID === this.peerID);
+    const areNew = before !== this.keys.bundleOf(senderID);
+    await this.callBacks.onKeyExchange(senderID, areNew, recipientID === this.peerID);
   }
 
   private async takeBroadcast({ senderID, payload, signature }: MeshChatPacket): Promise<void> {

@@ -154,6 +154,21 @@ nearby('who starts anew is reached again, and the other one is told', async ({ a
   await reads(toAnn, ['two', 'three', 'one']);
 });
 
+nearby('new keys are told also to those who have started anew meanwhile', async ({ ann, bob }) => {
+  await sees(ann, bob);
+  await (await open(bob, idOf(ann))).sendText('one');
+  await shows(ann, idOf(bob), 'one', 1);
+  await ann.restartApp();
+  keepChats(ann);
+  await sees(ann, bob);
+  expect(newest(await open(ann, idOf(bob)))?.type).toBe('text');
+  await ann.leaveCircle();
+  await bob.restartApp();
+  await ann.restartApp();
+  keepChats(ann);
+  await expect.poll(async () => newest(await open(ann, idOf(bob)))?.type).toBe('system');
+});
+
 nearby('what waits when the app ends is not sent', async ({ peers, ann, bob }) => {
   const toBob = await open(ann, idOf(bob));
   await sees(ann, bob);
@@ -377,6 +392,14 @@ nearby(
     bluetooth.set(true);
     await reads(toAnn, ['two', 'one']);
     await expect.poll(() => newest(toBob)?.status).toBe('sent');
+
+    // Who was meant is known also after a restart.
+    bluetooth.set(false);
+    await ann.restartApp();
+    keepChats(ann);
+    await (await open(ann, idOf(bob))).sendText('three');
+    bluetooth.set(true);
+    await reads(toAnn, ['three', 'two', 'one']);
     for (const person of [ann, bob]) await person.leaveCircle();
   },
 );

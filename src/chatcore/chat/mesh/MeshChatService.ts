@@ -11,7 +11,7 @@ import type { MeshRadio } from '../../../platform/MeshRadio.ts';
 import { inBatches } from '../../../platform/threads/inBatches.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Account } from '../../account/Account.ts';
-import { shortEncodedPubkey } from '../../account/UserDBISAR.ts';
+import { shortEncodedPubkey, UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { AppCallBacks } from '../../CoreCallBacks.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { put } from '../../common/database/recordType.ts';
@@ -74,7 +74,7 @@ export class MeshChatService {
       peerCallBack: (peer) => this.followName(peer),
       messageCallBack: (message) => circle.work.start('Storing a text', this.store(message)),
       deliveredCallBack: (messageId, isSent) => this.finish(messageId, isSent),
-      newKeysCallBack: (peerId) => this.tellNewKeys(peerId),
+      newKeysCallBack: (peerId, keys) => this.tellNewKeys(peerId, keys),
     });
   }
 
@@ -163,9 +163,11 @@ export class MeshChatService {
     await this.parts.circle.database.write(put(MessageDBISAR, record), ...alongside());
     this.tell(record);
     const text = { content: message.content, timestamp: Number(event.tags[0]?.[1]) };
-    if ('receiver' in place)
-      await this.mesh.sendPrivateMessage({ ...text, id: event.id, recipientID: place.receiver });
-    else await this.finish(event.id, await this.mesh.sendBroadcastMessage(text));
+    if ('receiver' in place) {
+      const { receiver: recipientID } = place;
+      const keys = await this.keepKeys(recipientID);
+      await this.mesh.sendPrivateMessage({ ...text, id: event.id, recipientID, keys });
+    } else await this.finish(event.id, await this.mesh.sendBroadcastMessage(text));
     return { eventId: event.id, status: true, message: '' };
   }
 
@@ -180,6 +182,7 @@ export class MeshChatService {
     const kept = received.filter((message) => this.isWanted(message));
     const names = new Map(kept.map(({ senderID, senderNickname }) => [senderID, senderNickname]));
     await Promise.all([...names].map(([id, nickname]) => this.keepName({ id, nickname })));
+    await Promise.all([...names.keys()].map((id) => this.keepKeys(id)));
     return Promise.all(
       received.map(async (one) => this.isWanted(one) && this.add(this.recordOf(one))),
     );
@@ -208,14 +211,26 @@ export class MeshChatService {
   }
 
   /** Once, until somebody writes again. Where nobody has written yet, nobody wants to know. */
-  private async tellNewKeys(peerId: string): Promise<void> {
-    const { account, blockList, messages } = this.parts;
+  private async tellNewKeys(peerId: string, keys: string): Promise<void> {
+    const { account, blockList, circle, messages } = this.parts;
+    const [known] = await circle.database.find(UserDBISAR, 'WHERE pubKey = ?', [peerId]);
+    if (!known?.meshKeys || known.meshKeys === keys) return;
     const [last] = await messages.loadMessagesFromDB({ receiver: peerId, limit: 1 });
     if (!last || last.type === MessageType.system || blockList.inBlockList(peerId)) return;
     const createTime = Math.max(last.createTime, currentUnixTimestampSeconds());
     const place = { sender: peerId, receiver: account.currentPubKey, createTime };
     const told: Notice = { kind: 'newKeys', people: [peerId] };
     await this.add(notice(`${peerId}-keys-${Date.now()}`, told, place));
+  }
+
+  /** Gives the newest that are known. After a restart they tell whether it is still the same phone. */
+  private async keepKeys(peerId: string): Promise<string | undefined> {
+    const { account } = this.parts;
+    const { meshKeys: known } = account.getUserNotifier(peerId).value;
+    const meshKeys = this.mesh.keysOf(peerId);
+    if (!meshKeys || meshKeys === known) return known;
+    await account.saveUserToDB(peerId, { meshKeys });
+    return meshKeys;
   }
 
   /** Greetings alone store nobody: a stranger could have thousands of names. */
