@@ -24,6 +24,7 @@ beforeAll(async () => {
 beforeEach(() => {
   heard.length = 0;
   router = new MessageRouter(ann, '0000000a', {
+    isNear: (peerId) => peerId === '0000000b',
     onAnnounce: (_, name) => void heard.push(name),
     onKeyExchange: async (peerId) => void heard.push(`keys of ${peerId}`),
     onMessageReceived: ({ content }) => void heard.push(content),
@@ -59,6 +60,13 @@ test.each([
 ])('what %s is not heard', async (_, change) => {
   await router.receive(packetOf(PacketType.chat, payloadOf('Hi', false), change));
   expect(heard).toEqual([]);
+});
+
+test('nobody out of reach can fill the memory with keys and names', async () => {
+  const senderID = '0000000c';
+  await router.receive(packetOf(PacketType.keyExchange, bob.bundle, { senderID }));
+  await router.receive(packetOf(PacketType.announce, utf8ToBytes('Cid'), { senderID }));
+  expect([heard, ann.bundleOf(senderID)]).toEqual([[], undefined]);
 });
 
 test('keys that are none leave the known ones as they are', async () => {

@@ -14,6 +14,8 @@ import {
 import { MessagePadding } from '../utils/MessagePadding.ts';
 
 export interface RouterCallBacks {
+  /** Whether the phone can be reached now. */
+  isNear(peerId: string): boolean;
   onAnnounce(peerId: string, nickname: string): void;
   /** The keys are stored. Those that the phone had before are none any more. `areNew` is true for the first, too. */
   onKeyExchange(peerId: string, areNew: boolean, isQuestion: boolean): Promise<void>;
@@ -48,13 +50,22 @@ export class MessageRouter {
     const packet = BinaryProtocol.decode(bytes);
     if (!packet?.ttl || !PEER_ID.test(packet.senderID)) return;
     if (packet.senderID === this.peerID || !this.isFirst(packet)) return;
-    const { type, senderID, recipientID = EVERYBODY, payload } = packet;
-    if (type === PacketType.announce)
-      return this.callBacks.onAnnounce(senderID, safeBytesToString(payload));
-    if (type === PacketType.keyExchange) return this.takeKeys(packet);
-    if (!chatTypes.includes(type)) return;
+    if (chatTypes.includes(packet.type)) return this.takeChat(packet);
+    // A stranger could have millions of names, and keys for each of them.
+    if (this.callBacks.isNear(packet.senderID)) return this.takeGreeting(packet);
+  }
+
+  private async takeChat(packet: MeshChatPacket): Promise<void> {
+    const { recipientID = EVERYBODY } = packet;
     if (recipientID === EVERYBODY) return this.takeBroadcast(packet);
     if (recipientID === this.peerID) return this.takePrivate(packet);
+  }
+
+  private async takeGreeting(packet: MeshChatPacket): Promise<void> {
+    const { type, senderID, payload } = packet;
+    if (type === PacketType.keyExchange) return this.takeKeys(packet);
+    if (type === PacketType.announce)
+      this.callBacks.onAnnounce(senderID, safeBytesToString(payload));
   }
 
   private async takeKeys({ senderID, recipientID, payload }: MeshChatPacket): Promise<void> {
