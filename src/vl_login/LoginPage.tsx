@@ -3,6 +3,7 @@ import type { WebPages } from '../chatcore/common/config/Operator.ts';
 import { BannerCarousel } from '../vl_common/component/BannerCarousel.tsx';
 import { FilledButton, TextButton } from '../vl_common/component/button/PushButton.tsx';
 import { Drawing } from '../vl_common/component/image/Drawing.tsx';
+import { firstDrawings } from '../vl_common/component/image/firstDrawings.ts';
 import { KnCheckbox } from '../vl_common/component/input/KnCheckbox.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
@@ -16,10 +17,10 @@ import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './LoginPage.module.css';
 
 const banners = [
-  ['onboarding-welcome', 'vl_login.carousel_title_1', 'vl_login.carousel_text_1'],
-  ['onboarding-nostr', 'vl_login.carousel_title_2', 'vl_login.carousel_text_2'],
-  ['onboarding-circle', 'vl_login.carousel_title_3', 'vl_login.carousel_text_3'],
-  ['onboarding-relays', 'vl_login.carousel_title_4', 'vl_login.carousel_text_4'],
+  [firstDrawings['onboarding-welcome'], 'vl_login.carousel_title_1', 'vl_login.carousel_text_1'],
+  [firstDrawings['onboarding-nostr'], 'vl_login.carousel_title_2', 'vl_login.carousel_text_2'],
+  [firstDrawings['onboarding-circle'], 'vl_login.carousel_title_3', 'vl_login.carousel_text_3'],
+  [firstDrawings['onboarding-relays'], 'vl_login.carousel_title_4', 'vl_login.carousel_text_4'],
 ] as const;
 
 /** The pages behind the buttons: the first screen does without them. */
@@ -58,7 +59,7 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
             period={5000}
             padding={Adapt.px(32)}
             items={banners.map(([drawing, title, words]) => ({
-              image: <Drawing name={drawing} width={Adapt.px(280)} height="100%" fit="contain" />,
+              image: <Drawing src={drawing} width={Adapt.px(280)} height="100%" fit="contain" />,
               title: text(title),
               text: text(words),
             }))}
@@ -90,7 +91,7 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
           {webPages && <Terms {...webPages} />}
           {app.client.host.signerApps && (
             <button type="button" className={styles.signer} onClick={useSigner}>
-              <Drawing name="icon_login_amber" width={Adapt.px(48)} />
+              <Drawing src={firstDrawings.icon_login_amber} width={Adapt.px(48)} />
               <KnText.labelSmall>{text('vl_login.login_with_signer')}</KnText.labelSmall>
             </button>
           )}

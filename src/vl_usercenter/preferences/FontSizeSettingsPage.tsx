@@ -1,6 +1,6 @@
 import { type ReactNode, useContext, useEffect } from 'react';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
-import { Drawing } from '../../vl_common/component/image/Drawing.tsx';
+import { CommonImage } from '../../vl_common/component/image/CommonImage.tsx';
 import type { DrawingName } from '../../vl_common/component/image/images.ts';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { ClosePageContext } from '../../vl_common/component/page/ClosePageContext.ts';
@@ -58,7 +58,7 @@ function SampleMessage({ name, avatar, isMe, children }: SampleMessageProps) {
   return (
     <div className={`${styles.message} ${isMe ? styles.own : ''}`}>
       <span className={styles.avatar}>
-        <Drawing name={avatar} width={Adapt.px(40)} height={Adapt.px(40)} />
+        <CommonImage name={avatar} size={Adapt.px(40)} />
       </span>
       <div className={styles.words}>
         <KnText.bodyMedium>{name}</KnText.bodyMedium>

@@ -19,7 +19,7 @@ interface CommonImageProps {
 /** An icon or a drawing of ours. It says nothing to screen readers: what is around it does. */
 export function CommonImage({ name, size, width, height, color, fit }: CommonImageProps) {
   const box = { width: size ?? width, height: size ?? height };
-  if (isDrawing(name)) return <Drawing name={name} {...box} fit={fit} />;
+  if (isDrawing(name)) return <Drawing src={drawings[name]} {...box} fit={fit} />;
   const svg = icons[name];
   const direction = iconsAlongText.has(svg) ? styles.alongText : '';
   return (
