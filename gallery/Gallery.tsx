@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react';
+import { type ComponentType, type ReactNode, useState } from 'react';
 import { useNotifier } from '../src/vl_common/utils/useNotifier.ts';
 import { type ThemeManager, ThemeStyle } from '../src/vl_theme/ThemeManager.ts';
 import styles from './Gallery.module.css';
@@ -12,13 +12,31 @@ const widgets = Object.entries(files)
   .map(([path, Samples]) => ({ name: path.replace(/^.*\/|\.samples\.tsx$/g, ''), Samples }))
   .sort((a, b) => a.name.localeCompare(b.name));
 
+const LOOKS = ['material', 'ios'];
 const TEXT_SCALES = [0.8, 1, 1.3, 1.6];
 
-export function Gallery({ themeManager }: { themeManager: ThemeManager }) {
+interface GalleryProps {
+  themeManager: ThemeManager;
+}
+
+export function Gallery({ themeManager }: GalleryProps) {
+  const [look, setLook] = useState(document.documentElement.dataset.look);
+
+  function changeLook(newLook: string) {
+    document.documentElement.dataset.look = newLook;
+    setLook(newLook);
+  }
+
   return (
     <div className={styles.gallery}>
-      <Controls themeManager={themeManager} />
-      <main>
+      <Controls themeManager={themeManager}>
+        <select aria-label="Look" value={look} onChange={(event) => changeLook(event.target.value)}>
+          {LOOKS.map((name) => (
+            <option key={name}>{name}</option>
+          ))}
+        </select>
+      </Controls>
+      <main key={look}>
         <nav className={styles.names}>
           {widgets.map(({ name }) => (
             <a key={name} href={`#${name}`}>
@@ -37,12 +55,13 @@ export function Gallery({ themeManager }: { themeManager: ThemeManager }) {
   );
 }
 
-function Controls({ themeManager }: { themeManager: ThemeManager }) {
+function Controls({ themeManager, children }: GalleryProps & { children: ReactNode }) {
   const style = useNotifier(themeManager.styleNotifier);
   const textScale = useNotifier(themeManager.textScaleFactorNotifier);
   return (
     <header className={styles.controls}>
       <h1 className={styles.title}>Widgets</h1>
+      {children}
       <select
         aria-label="Theme"
         value={style}

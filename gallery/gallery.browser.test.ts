@@ -15,8 +15,16 @@ beforeAll(async () => {
   await import('./main.tsx');
 });
 
-test.each(['light', 'dark'])('everybody can use the widgets in the %s theme', async (theme) => {
+test.each([
+  ['material', 'light'],
+  ['material', 'dark'],
+  ['ios', 'light'],
+  ['ios', 'dark'],
+])('everybody can use the widgets in the %s look, in the %s theme', async (look, theme) => {
+  await page.getByLabelText('Look').selectOptions(look);
   await page.getByLabelText('Theme').selectOptions(theme);
+  // All widgets at once: nobody can tell the contrast of what is off the screen.
+  await page.viewport(414, document.querySelector('main')?.scrollHeight ?? 0);
   const rules = Object.fromEntries(PAGE_IN_PAGE.map((rule) => [rule, { enabled: false }]));
   expect(accessibilityFaults(await run({ rules }))).toEqual([]);
 });

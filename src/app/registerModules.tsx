@@ -13,7 +13,7 @@ export async function registerModules(app: VLApp): Promise<void> {
     modules.registerFeatureModule('vl_login', {
       async joinCircle() {
         const { enterCircle } = await import('../vl_login/enterCircle.tsx');
-        await enterCircle(app, 'present');
+        await enterCircle(app, 'fullscreenDialog');
       },
     }),
     modules.registerFeatureModule('vl_chat', {

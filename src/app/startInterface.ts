@@ -13,6 +13,7 @@ const PATIENCE = 2000;
 
 /** What all screens stand on, in the theme, text size and language that were chosen. */
 export async function startInterface(cache: VLCacheManager) {
+  document.documentElement.dataset.look ??= 'material'; // 'ios' turns the whole app into the other look
   const themeManager = new ThemeManager(cache);
   const localized = new Localized(cache, assetBundle, languageOf(window.navigator.language));
   followChoices(themeManager, localized);

@@ -6,6 +6,7 @@ import type { SessionKeeper } from '../vl_common/hub/SessionKeeper.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
+import { ColorToken } from '../vl_theme/ColorToken.ts';
 import { SessionListView } from './SessionListView.tsx';
 import styles from './SessionListWidget.module.css';
 import { useSessionKeeper } from './useSessionKeeper.ts';
@@ -15,7 +16,10 @@ export function ArchivedChatsPage() {
   const text = useText();
   const keeper = useSessionKeeper();
   return (
-    <KnScaffold appBar={<KnAppBar title={text('vl_chat.archived_chats')} />}>
+    <KnScaffold
+      appBar={<KnAppBar title={text('vl_chat.archived_chats')} />}
+      backgroundColor={ColorToken.surface}
+    >
       {keeper && <ArchivedSessions keeper={keeper} />}
     </KnScaffold>
   );

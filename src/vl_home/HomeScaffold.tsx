@@ -3,6 +3,7 @@ import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useIsCurrentPage } from '../vl_common/navigator/NavigatorView.tsx';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useApp } from '../vl_common/VLApp.ts';
+import { ColorToken } from '../vl_theme/ColorToken.ts';
 import { CircleEmptyWidget } from './CircleEmptyWidget.tsx';
 import { HomeHeader } from './HomeHeader.tsx';
 import { SessionListWidget } from './SessionListWidget.tsx';
@@ -28,7 +29,10 @@ export function HomeScaffold() {
       onOpenChange={setDrawerOpen}
       drawer={modules.module('vl_usercenter')?.settingSliderBuilder()}
     >
-      <KnScaffold appBar={<HomeHeader onAvatarTap={() => setDrawerOpen(true)} />}>
+      <KnScaffold
+        appBar={<HomeHeader onAvatarTap={() => setDrawerOpen(true)} />}
+        backgroundColor={ColorToken.surface}
+      >
         {core && <SessionListWidget key={circleId} />}
         {!circle && <CircleEmptyWidget />}
       </KnScaffold>

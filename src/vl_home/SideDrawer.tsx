@@ -4,6 +4,8 @@ import { useFocusReturn } from '../vl_common/component/overlay/useFocusReturn.ts
 import { useIsCurrentPage } from '../vl_common/navigator/NavigatorView.tsx';
 import { useText } from '../vl_common/utils/useText.ts';
 import { whenThereIsTime } from '../vl_common/utils/whenThereIsTime.ts';
+import { useApp } from '../vl_common/VLApp.ts';
+import { KnPlatformStyle } from '../vl_theme/KnPlatformStyle.ts';
 import styles from './SideDrawer.module.css';
 import { useDrawerDrag } from './useDrawerDrag.ts';
 
@@ -14,8 +16,24 @@ interface SideDrawerProps {
   children: ReactNode;
 }
 
-/** Comes in beside a page and follows the finger. It belongs to the page: others cover both. */
-export function SideDrawer({ isOpen, onOpenChange, drawer, children }: SideDrawerProps) {
+/** What belongs to a page: beside it, or on an iPhone in a sheet above it. */
+export function SideDrawer(props: SideDrawerProps) {
+  return KnPlatformStyle.isMaterial ? <Drawer {...props} /> : <Sheet {...props} />;
+}
+
+function Sheet({ isOpen, onOpenChange, drawer, children }: SideDrawerProps) {
+  const { navigator } = useApp();
+  useEffect(() => {
+    if (!isOpen) return;
+    void navigator.pushPage(drawer, 'present').then(() => onOpenChange(false));
+    const sheet = navigator.stack.entries.value.at(-1);
+    return () => void (sheet && navigator.stack.close(sheet));
+  }, [isOpen]);
+  return children;
+}
+
+/** Comes in beside the page and follows the finger. Other pages cover both. */
+function Drawer({ isOpen, onOpenChange, drawer, children }: SideDrawerProps) {
   const text = useText();
   const overlays = useOverlays();
   const isCurrent = useIsCurrentPage();

@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode } from 'react';
+import { Fragment, type ReactNode, useContext } from 'react';
 import type { Circle } from '../chatcore/circle/Circle.ts';
 import { isPaidRelay } from '../chatcore/circle/hosted/isPaidRelay.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
@@ -13,6 +13,8 @@ import type { CustomItemModel, ListViewItem } from '../vl_common/component/list/
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
+import { ClosePageContext } from '../vl_common/component/page/ClosePageContext.ts';
+import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
 import { CircleJoinUtils } from '../vl_common/scheme/CircleJoinUtils.tsx';
@@ -33,10 +35,11 @@ import { ProfileSettingsPage } from './profile/ProfileSettingsPage.tsx';
 import { useWaysOut } from './profile/useWaysOut.tsx';
 import styles from './SettingSlider.module.css';
 
-/** The drawer beside the chats: the user, their circles, and how the app is to be. */
+/** The drawer beside the chats, or a page of its own: the user, their circles, and how the app is to be. */
 export function SettingSlider() {
   const text = useText();
   const app = useApp();
+  const isPage = useContext(ClosePageContext) !== undefined;
   const { account, circle } = useNotifier(app.client.login.state);
   const [, during] = useOneAtATime();
   const { logout, deletion } = useWaysOut();
@@ -90,7 +93,7 @@ export function SettingSlider() {
   items.push({ items: preferences }, { items: [about] });
   if (!circle) items.push(logout);
   return (
-    <KnScaffold>
+    <KnScaffold appBar={isPage && <KnAppBar title={text('vl_usercenter.str_settings')} />}>
       <KnSectionListView
         headerWidget={<UserHeader />}
         items={items}

@@ -46,7 +46,7 @@ export function KnNewMessagePage() {
               <KnSearch
                 text$={list.query}
                 placeholder={text('vl_common.search_npub_or_username')}
-                padding={`${Adapt.px(8)} 16px`}
+                padding={`${Adapt.px(8)} var(--edge)`}
                 onChanged={list.search}
                 onSubmitted={list.searchImmediate}
               />

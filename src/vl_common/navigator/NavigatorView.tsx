@@ -2,6 +2,7 @@ import { createContext, useContext, useLayoutEffect, useMemo, useRef } from 'rea
 import { DrawSafely } from '../component/DrawSafely.tsx';
 import { ClosePageContext } from '../component/page/ClosePageContext.ts';
 import { KnScaffold } from '../component/page/KnScaffold.tsx';
+import { SheetContext } from '../component/page/SheetContext.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
 import styles from './NavigatorView.module.css';
 import type { PageEntry, PageStack } from './PageStack.ts';
@@ -47,6 +48,7 @@ interface PageProps {
 
 function Page({ stack, entry, isFirst, isCurrent }: PageProps) {
   const element = useRef<HTMLDivElement>(null);
+  const isSheet = entry.transition === 'sheet';
   const swipe = useSwipeBack(stack, entry);
   const lastUsed = useLastUsedButton(isCurrent);
   const closePage = useMemo(
@@ -61,13 +63,22 @@ function Page({ stack, entry, isFirst, isCurrent }: PageProps) {
   }, [stack, entry]);
 
   return (
-    <div ref={element} className={styles.page} inert={!isCurrent} {...lastUsed}>
+    <div
+      ref={element}
+      className={styles.page}
+      inert={!isCurrent}
+      data-sheet={entry.isInSheet || undefined}
+      {...lastUsed}
+    >
       <ClosePageContext value={closePage}>
         <CurrentPageContext value={isCurrent}>
-          <DrawSafely instead={<KnScaffold>{null}</KnScaffold>}>{entry.page}</DrawSafely>
+          <SheetContext value={isSheet}>
+            <DrawSafely instead={<KnScaffold>{null}</KnScaffold>}>{entry.page}</DrawSafely>
+          </SheetContext>
         </CurrentPageContext>
       </ClosePageContext>
       {entry.transition === 'slide' && !isFirst && <div className={styles.edge} {...swipe} />}
+      {isSheet && <div className={styles.grip} {...swipe} />}
     </div>
   );
 }

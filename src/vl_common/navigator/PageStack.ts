@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 
-export type Transition = 'slide' | 'rise' | 'fade' | 'none';
+export type Transition = 'slide' | 'rise' | 'sheet' | 'fade' | 'none';
 
 export interface PageEntry {
   readonly id: number;
@@ -9,6 +9,8 @@ export interface PageEntry {
   readonly transition: Transition;
   /** The page below goes as soon as this one covers it. */
   readonly isReplacing: boolean;
+  /** It is a sheet, or has been opened from one and lies in it. */
+  readonly isInSheet: boolean;
   readonly onClosed: (result?: unknown) => void;
   /** Set once the page is on the screen. */
   element?: HTMLElement;
@@ -22,19 +24,25 @@ export function readingDirection(): number {
   return document.documentElement.dir === 'rtl' ? -1 : 1;
 }
 
+const rising = () => [{ transform: 'translateY(100%)' }, { transform: 'none' }];
+
 /** How a page comes in. Only transform and opacity: the browser moves them without the main thread. */
 const entering: Record<Transition, () => Keyframe[]> = {
   slide: () => [{ transform: `translateX(${100 * readingDirection()}%)` }, { transform: 'none' }],
-  rise: () => [{ transform: 'translateY(100%)' }, { transform: 'none' }],
+  rise: rising,
+  sheet: rising,
   fade: () => [{ opacity: 0 }, { opacity: 1 }],
   none: () => [{ opacity: 1 }, { opacity: 1 }],
 };
 
-/** What the page below does meanwhile. */
-const makingRoom = () => [
-  { transform: 'none', opacity: 1 },
-  { transform: `translateX(${-25 * readingDirection()}%)`, opacity: 0.9 },
-];
+/** What the page below does meanwhile. Behind a sheet it ends as the style sheet has it. */
+const makingRoom: Partial<Record<Transition, () => Keyframe[]>> = {
+  slide: () => [
+    { transform: 'none', opacity: 1 },
+    { transform: `translateX(${-25 * readingDirection()}%)`, opacity: 0.9 },
+  ],
+  sheet: () => [{ offset: 0, scale: 1 }],
+};
 
 /** Pages on top of each other. The first one stays. */
 export class PageStack {
@@ -54,7 +62,10 @@ export class PageStack {
   ): Promise<Result | undefined> {
     return new Promise((resolve) => {
       const onClosed = resolve as PageEntry['onClosed'];
-      const entry = { id: ++this.lastId, page, transition, isReplacing, onClosed };
+      const isInSheet =
+        transition === 'sheet' ||
+        (transition !== 'rise' && !isReplacing && this.entries.value.at(-1)?.isInSheet === true);
+      const entry = { id: ++this.lastId, page, transition, isReplacing, isInSheet, onClosed };
       this.entries.value = [...this.entries.value, entry];
     });
   }
@@ -91,7 +102,7 @@ export class PageStack {
       // It is closing already. Covered now, the page below would never come to rest: browsers don't move what is hidden.
       if (this.isMoving) return;
       this.settle(entry, animations);
-      if (entry.isReplacing && covered === this.below(entry)) this.remove(covered);
+      if (entry.isReplacing && covered === this.below(entry)) this.removeWithSheet(covered);
     } catch {
       // closed while opening
     }
@@ -110,15 +121,23 @@ export class PageStack {
     };
     const moves = [
       entry.element?.animate(entering[entry.transition](), timing),
-      below?.animate(entry.transition === 'slide' ? makingRoom() : [], timing),
+      below?.animate(makingRoom[entry.transition]?.() ?? [], timing),
     ];
     return moves.filter((animation) => animation !== undefined);
   }
 
-  /** After opening. The browser skips a covered page; below one that fades in it stays visible. */
+  /** After opening. The browser skips a covered page; below a sheet or one that fades in it stays visible. */
   settle(entry: PageEntry, animations: Animation[]): void {
     for (const animation of animations) animation.cancel();
-    if (entry.transition !== 'fade') this.below(entry)?.element?.setAttribute('data-covered', '');
+    if (['fade', 'sheet'].includes(entry.transition)) return;
+    this.below(entry)?.element?.setAttribute('data-covered', '');
+  }
+
+  /** What takes the place of a page in a sheet takes that of the whole sheet. */
+  private removeWithSheet(entry: PageEntry): void {
+    const below = this.below(entry);
+    this.remove(entry);
+    if (entry.isInSheet && below?.isInSheet) this.removeWithSheet(below);
   }
 
   remove(entry: PageEntry, result?: unknown): void {

@@ -1,16 +1,22 @@
 import type { ReactNode } from 'react';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { KnPlatformStyle } from '../../vl_theme/KnPlatformStyle.ts';
 import type { Overlays } from '../component/overlay/Overlays.ts';
 import { PageStack, type Transition } from './PageStack.ts';
 
-/** `opacity` leaves the page below visible. */
-export type VLPushPageType = 'slideToLeft' | 'noAnimation' | 'opacity' | 'present';
+/**
+ * `opacity` leaves the page below visible. `present` rises from below: on an iPhone as a sheet, which holds all pages that
+ * are opened from it. `fullscreenDialog` covers the whole screen there, too.
+ */
+export type VLPushPageType =
+  'slideToLeft' | 'noAnimation' | 'opacity' | 'present' | 'fullscreenDialog';
 
 const transitions: Record<VLPushPageType, Transition> = {
   slideToLeft: 'slide',
   noAnimation: 'none',
   opacity: 'fade',
   present: 'rise',
+  fullscreenDialog: 'rise',
 };
 
 /** Opens and closes the pages of the app. Everybody finds it in `VLApp`. */
@@ -28,7 +34,8 @@ export class VLNavigator {
     page: ReactNode,
     type: VLPushPageType = 'slideToLeft',
   ): Promise<Result | undefined> {
-    return this.open(page, transitions[type]);
+    const isSheet = type === 'present' && !KnPlatformStyle.isMaterial;
+    return this.open(page, isSheet ? 'sheet' : transitions[type]);
   }
 
   /** The page on top goes as soon as the new one covers it. The first one stays: people may have gone back to it. */

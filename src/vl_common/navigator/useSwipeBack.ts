@@ -12,7 +12,7 @@ const FAST_PX_PER_MS = 0.6;
 const TAP_PX = 4;
 
 interface Swipe {
-  startX: number;
+  start: number;
   startTime: number;
   /** Missing until the finger moves. */
   animations?: Animation[];
@@ -21,11 +21,30 @@ interface Swipe {
 /** The finger moves the page's own opening animation back and forth. */
 export function useSwipeBack(stack: PageStack, entry: PageEntry) {
   const current = useRef<Swipe>(null);
+  const isSheet = entry.transition === 'sheet';
+
+  /** In pixels, along the way on which the page goes. */
+  function distance({ start }: Swipe, event: PointerEvent): number {
+    return placeOf(event) - start;
+  }
+  function placeOf({ clientX, clientY }: PointerEvent): number {
+    return isSheet ? clientY : clientX * readingDirection();
+  }
+
+  function openShareOf(swipe: Swipe, event: PointerEvent): number {
+    const share = 1 - distance(swipe, event) / (isSheet ? innerHeight : innerWidth);
+    return Math.min(0.999, Math.max(0.001, share)); // an animation that is at its end would start again
+  }
+
+  function isDecided(swipe: Swipe, event: PointerEvent): boolean {
+    const speed = distance(swipe, event) / Math.max(1, event.timeStamp - swipe.startTime);
+    return openShareOf(swipe, event) < 0.5 || speed > FAST_PX_PER_MS;
+  }
 
   function onPointerDown(event: PointerEvent<HTMLElement>) {
     if (stack.isMoving) return;
     event.currentTarget.setPointerCapture(event.pointerId);
-    current.current = { startX: event.clientX, startTime: event.timeStamp };
+    current.current = { start: placeOf(event), startTime: event.timeStamp };
   }
 
   function onPointerMove(event: PointerEvent) {
@@ -70,18 +89,4 @@ export function useSwipeBack(stack: PageStack, entry: PageEntry) {
     onPointerCancel: onPointerEnd,
     onClick,
   };
-}
-
-function distance({ startX }: Swipe, { clientX }: PointerEvent): number {
-  return (clientX - startX) * readingDirection();
-}
-
-function openShareOf(swipe: Swipe, event: PointerEvent): number {
-  // An animation that is at its end would start again.
-  return Math.min(0.999, Math.max(0.001, 1 - distance(swipe, event) / innerWidth));
-}
-
-function isDecided(swipe: Swipe, event: PointerEvent): boolean {
-  const speed = distance(swipe, event) / Math.max(1, event.timeStamp - swipe.startTime);
-  return openShareOf(swipe, event) < 0.5 || speed > FAST_PX_PER_MS;
 }

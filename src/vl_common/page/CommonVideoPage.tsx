@@ -14,6 +14,6 @@ export const CommonVideoPage = {
   /** One film on the whole screen. Resolves when people are back. */
   async show({ navigator }: VLApp, film: FilmSource, options: VideoOptions = {}): Promise<void> {
     const { VideoPlayer } = await import('./VideoPlayer.tsx');
-    await navigator.pushPage(<VideoPlayer film={film} {...options} />, 'present');
+    await navigator.pushPage(<VideoPlayer film={film} {...options} />, 'fullscreenDialog');
   },
 };

@@ -80,7 +80,7 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
               <KnSearch
                 text$={list.query}
                 placeholder={text('vl_common.search_npub_or_username')}
-                padding={Adapt.px(16)}
+                padding={`${Adapt.px(16)} var(--edge)`}
                 prefixIcon={selected.length ? <Chips users={selected} onTap={toggle} /> : undefined}
                 onChanged={list.search}
                 onSubmitted={list.searchImmediate}

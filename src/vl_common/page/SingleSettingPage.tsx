@@ -1,5 +1,6 @@
 import { useContext, useState } from 'react';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { KnPlatformStyle } from '../../vl_theme/KnPlatformStyle.ts';
 import { KnButton } from '../component/button/KnButton.tsx';
 import { focusOnOpening } from '../component/input/focusOnOpening.ts';
 import { KnTextField } from '../component/input/KnTextField.tsx';
@@ -43,9 +44,20 @@ export function SingleSettingPage(props: SingleSettingPageProps) {
         setError(explainFailure(failure, text));
       }
     });
+  const onSave = isBusy ? undefined : saveAndClose;
+  const isInBar = !KnPlatformStyle.isMaterial;
   return (
     <LoseFocusWrap>
-      <KnScaffold appBar={<KnAppBar title={title} />}>
+      <KnScaffold
+        appBar={
+          <KnAppBar
+            title={title}
+            actions={
+              isInBar && <KnButton.text onTap={onSave}>{text('vl_common.save')}</KnButton.text>
+            }
+          />
+        }
+      >
         <div className={styles.content}>
           <KnTextField
             ref={focusOnOpening}
@@ -58,9 +70,11 @@ export function SingleSettingPage(props: SingleSettingPageProps) {
             onChanged={() => setError('')}
             onSubmitted={saveAndClose}
           />
-          <KnButton.filled expanded height={Adapt.px(48)} onTap={isBusy ? undefined : saveAndClose}>
-            {text('vl_common.save')}
-          </KnButton.filled>
+          {!isInBar && (
+            <KnButton.filled expanded height={Adapt.px(48)} onTap={onSave}>
+              {text('vl_common.save')}
+            </KnButton.filled>
+          )}
         </div>
       </KnScaffold>
     </LoseFocusWrap>

@@ -70,24 +70,26 @@ export function AddFileServerPage({ kind }: { kind: FileServerKind }) {
         }
       >
         <div className={styles.fields}>
-          {kind.fields.map((field, index) => {
-            const next = kind.fields[index + 1];
-            return (
-              <KnTextField
-                key={field}
-                ref={(input) => void inputs.current.set(field, input)}
-                text$={texts[field]}
-                placeholder={text(labels[field])}
-                enabled={!isBusy}
-                isAddress={field === 'url'}
-                isSecret={!['url', 'name'].includes(field)}
-                error={faults[field]}
-                onChanged={() => setFaults({ ...faults, [field]: undefined })}
-                textInputAction={next ? 'next' : 'done'}
-                onSubmitted={next ? () => inputs.current.get(next)?.focus() : add}
-              />
-            );
-          })}
+          <div className={styles.form}>
+            {kind.fields.map((field, index) => {
+              const next = kind.fields[index + 1];
+              return (
+                <KnTextField
+                  key={field}
+                  ref={(input) => void inputs.current.set(field, input)}
+                  text$={texts[field]}
+                  placeholder={text(labels[field])}
+                  enabled={!isBusy}
+                  isAddress={field === 'url'}
+                  isSecret={!['url', 'name'].includes(field)}
+                  error={faults[field]}
+                  onChanged={() => setFaults({ ...faults, [field]: undefined })}
+                  textInputAction={next ? 'next' : 'done'}
+                  onSubmitted={next ? () => inputs.current.get(next)?.focus() : add}
+                />
+              );
+            })}
+          </div>
         </div>
       </KnScaffold>
     </LoseFocusWrap>

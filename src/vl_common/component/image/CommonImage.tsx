@@ -1,8 +1,9 @@
 import type { CSSProperties } from 'react';
+import { KnPlatformStyle } from '../../../vl_theme/KnPlatformStyle.ts';
 import styles from './CommonImage.module.css';
 import { Drawing } from './Drawing.tsx';
 import { type DrawingName, drawings } from './drawings.ts';
-import { type IconName, icons, iconsAlongText } from './images.ts';
+import { type IconName, icons, iconsAlongText, iosIcons } from './images.ts';
 
 interface CommonImageProps {
   name: IconName | DrawingName;
@@ -20,7 +21,7 @@ interface CommonImageProps {
 export function CommonImage({ name, size, width, height, color, fit }: CommonImageProps) {
   const box = { width: size ?? width, height: size ?? height };
   if (isDrawing(name)) return <Drawing src={drawings[name]} {...box} fit={fit} />;
-  const svg = icons[name];
+  const svg = (!KnPlatformStyle.isMaterial && iosIcons[name]) || icons[name];
   const direction = iconsAlongText.has(svg) ? styles.alongText : '';
   return (
     <svg

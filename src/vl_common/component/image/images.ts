@@ -3,6 +3,7 @@ import add_circle from '@material-symbols/svg-400/rounded/add_circle.svg?raw';
 import alternate_email from '@material-symbols/svg-400/rounded/alternate_email.svg?raw';
 import archive from '@material-symbols/svg-400/rounded/archive.svg?raw';
 import arrow_back from '@material-symbols/svg-400/rounded/arrow_back.svg?raw';
+import arrow_back_ios from '@material-symbols/svg-400/rounded/arrow_back_ios_new.svg?raw';
 import call from '@material-symbols/svg-400/rounded/call.svg?raw';
 import call_end from '@material-symbols/svg-400/rounded/call_end-fill.svg?raw';
 import call_filled from '@material-symbols/svg-400/rounded/call-fill.svg?raw';
@@ -20,6 +21,7 @@ import content_copy from '@material-symbols/svg-400/rounded/content_copy.svg?raw
 import delete_outline from '@material-symbols/svg-400/rounded/delete.svg?raw';
 import description from '@material-symbols/svg-400/rounded/description.svg?raw';
 import dns from '@material-symbols/svg-400/rounded/dns.svg?raw';
+import do_not_disturb_on from '@material-symbols/svg-400/rounded/do_not_disturb_on-fill.svg?raw';
 import download from '@material-symbols/svg-400/rounded/download.svg?raw';
 import edit_note from '@material-symbols/svg-400/rounded/edit_note.svg?raw';
 import error from '@material-symbols/svg-400/rounded/error.svg?raw';
@@ -32,6 +34,7 @@ import hub from '@material-symbols/svg-400/rounded/hub.svg?raw';
 import image from '@material-symbols/svg-400/rounded/image.svg?raw';
 import indeterminate_check_box from '@material-symbols/svg-400/rounded/indeterminate_check_box.svg?raw';
 import info from '@material-symbols/svg-400/rounded/info.svg?raw';
+import ios_share from '@material-symbols/svg-400/rounded/ios_share.svg?raw';
 import keep_off from '@material-symbols/svg-400/rounded/keep_off.svg?raw';
 import keep from '@material-symbols/svg-400/rounded/keep-fill.svg?raw';
 import key from '@material-symbols/svg-400/rounded/key.svg?raw';
@@ -44,6 +47,7 @@ import lock from '@material-symbols/svg-400/rounded/lock.svg?raw';
 import login from '@material-symbols/svg-400/rounded/login.svg?raw';
 import mic_off from '@material-symbols/svg-400/rounded/mic_off-fill.svg?raw';
 import mic from '@material-symbols/svg-400/rounded/mic-fill.svg?raw';
+import more_horiz from '@material-symbols/svg-400/rounded/more_horiz.svg?raw';
 import more_vert from '@material-symbols/svg-400/rounded/more_vert.svg?raw';
 import notes from '@material-symbols/svg-400/rounded/notes.svg?raw';
 import notifications from '@material-symbols/svg-400/rounded/notifications.svg?raw';
@@ -178,8 +182,16 @@ export const icons = {
   video_stop_icon: pause,
 };
 
+/** What people with an iPhone know by another sign. */
+export const iosIcons: Partial<typeof icons> = {
+  arrow_back: arrow_back_ios,
+  indeterminate_check_box: do_not_disturb_on,
+  more_vert: more_horiz,
+  share: ios_share,
+};
+
 /** They point along the text, so they turn round where it runs from right to left. */
-export const iconsAlongText = new Set([arrow_back, chevron_forward, login, send]);
+export const iconsAlongText = new Set([arrow_back, arrow_back_ios, chevron_forward, login, send]);
 
 export type IconName = keyof typeof icons;
 export type { DrawingName } from './drawings.ts';

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useRef } from 'react';
 import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import { ColorToken } from '../../../vl_theme/ColorToken.ts';
+import { KnPlatformStyle } from '../../../vl_theme/KnPlatformStyle.ts';
 import { Adapt } from '../../utils/Adapt.ts';
 import { useNotifier } from '../../utils/useNotifier.ts';
 import { useText } from '../../utils/useText.ts';
@@ -63,7 +64,11 @@ export function KnSearch(props: KnSearchProps) {
             aria-label={text('vl_common.clear')}
             onClick={clear}
           >
-            <KnIcon icon="close" size={Adapt.px(20)} color="currentColor" />
+            <KnIcon
+              icon={KnPlatformStyle.isMaterial ? 'close' : 'cancel'}
+              size={Adapt.px(20)}
+              color="currentColor"
+            />
           </button>
         )}
       </div>

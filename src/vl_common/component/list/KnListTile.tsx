@@ -1,4 +1,5 @@
 import { ColorToken } from '../../../vl_theme/ColorToken.ts';
+import { KnPlatformStyle } from '../../../vl_theme/KnPlatformStyle.ts';
 import { useText } from '../../utils/useText.ts';
 import { KnIconButton } from '../button/KnIconButton.tsx';
 import { KnIcon } from '../KnIcon.tsx';
@@ -21,16 +22,35 @@ export function KnListTile({ item, isEditing = false, onDelete }: KnListTileProp
   if (item.kind === 'custom' && item.customWidget) return item.customWidget;
   const parts = partsOf(item);
   if (isEditing && onDelete) {
-    return <ListRow {...parts} trailing={<DeleteButton onTap={() => onDelete(item)} />} />;
+    const button = <DeleteButton onTap={() => onDelete(item)} />;
+    if (KnPlatformStyle.isMaterial) return <ListRow {...parts} trailing={button} />;
+    return (
+      <ListRow
+        {...parts}
+        leading={
+          <>
+            {button}
+            {parts.leading}
+          </>
+        }
+      />
+    );
   }
   switch (item.kind) {
     case 'label': {
       const value = item.value$ && <ValueText value$={item.value$} />;
-      return <ListRow {...parts} trailing={value} onTap={isEditing ? undefined : item.onTap} />;
+      return (
+        <ListRow {...parts} trailing={value} onTap={isEditing ? undefined : item.onTap} leadsOn />
+      );
     }
     case 'custom':
       return (
-        <ListRow {...parts} trailing={item.trailing} onTap={isEditing ? undefined : item.onTap} />
+        <ListRow
+          {...parts}
+          trailing={item.trailing}
+          onTap={isEditing ? undefined : item.onTap}
+          leadsOn={!item.trailing}
+        />
       );
     case 'switcher':
       return <SwitcherRow {...parts} item={item} />;

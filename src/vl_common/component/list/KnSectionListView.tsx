@@ -57,7 +57,7 @@ function Rows({ items, header, headerWidget, footer, isEditing, onDelete }: RowS
     </h2>
   );
   return (
-    <section>
+    <section className={styles.section}>
       {headerWidget ?? title}
       <KnListView items={items} shrinkWrap isEditing={isEditing} onDelete={onDelete} />
       {footer && <KnDescription.forSectionFooter text={footer} />}

@@ -11,6 +11,8 @@ interface ListRowProps {
   /** A button of its own, beside the row's. */
   action?: ReactNode;
   onTap?: () => void;
+  /** The tap leads to another page. */
+  leadsOn?: boolean;
   /** For one of several: whether it is the chosen one. */
   isChosen?: boolean;
   /** For one of those of which several can be chosen. */
@@ -18,7 +20,8 @@ interface ListRowProps {
 }
 
 export function ListRow(props: ListRowProps) {
-  const { leading, title, titleId, subtitle, trailing, action, onTap, isChosen, isPressed } = props;
+  const { leading, title, titleId, subtitle, trailing, action } = props;
+  const { onTap, leadsOn, isChosen, isPressed } = props;
   const content = (
     <>
       {leading}
@@ -42,7 +45,7 @@ export function ListRow(props: ListRowProps) {
   const row = (
     <button
       type="button"
-      className={styles.tappable}
+      className={`${styles.tappable} ${leadsOn ? styles.leadingOn : ''}`}
       onClick={onTap}
       aria-pressed={isPressed}
       {...choice}

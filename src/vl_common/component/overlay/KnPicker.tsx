@@ -1,3 +1,4 @@
+import { KnPlatformStyle } from '../../../vl_theme/KnPlatformStyle.ts';
 import { useText } from '../../utils/useText.ts';
 import { BottomSheet } from './BottomSheet.tsx';
 import styles from './KnPicker.module.css';
@@ -29,7 +30,7 @@ interface PickerProps<Value> {
 function Picker<Value>({ items, close, title }: PickerProps<Value>) {
   const text = useText();
   return (
-    <BottomSheet label={title ?? text('vl_common.choose')}>
+    <BottomSheet label={title ?? text('vl_common.choose')} className={styles.sheet}>
       <div className={styles.items}>
         {title && <h2 className={styles.title}>{title}</h2>}
         {items.map((item, index) => (
@@ -43,6 +44,11 @@ function Picker<Value>({ items, close, title }: PickerProps<Value>) {
           </button>
         ))}
       </div>
+      {!KnPlatformStyle.isMaterial && (
+        <button type="button" className={`${styles.item} ${styles.cancel}`} onClick={() => close()}>
+          {text('vl_common.cancel')}
+        </button>
+      )}
     </BottomSheet>
   );
 }

@@ -1,7 +1,10 @@
 import { type ReactNode, useContext } from 'react';
+import { useText } from '../../utils/useText.ts';
 import { KnBackButton } from '../button/KnBackButton.tsx';
+import { TextButton } from '../button/PushButton.tsx';
 import { ClosePageContext } from './ClosePageContext.ts';
 import styles from './KnAppBar.module.css';
+import { SheetContext } from './SheetContext.ts';
 
 interface KnAppBarProps {
   title?: ReactNode;
@@ -14,8 +17,14 @@ interface KnAppBarProps {
 }
 
 export function KnAppBar({ title, leading, actions, backgroundColor, bottom }: KnAppBarProps) {
+  const text = useText();
   const closePage = useContext(ClosePageContext);
-  const start = leading ?? (closePage && <KnBackButton />);
+  const isSheet = useContext(SheetContext);
+  const done = isSheet && !actions && leading === undefined && (
+    <TextButton onTap={() => closePage?.()}>{text('vl_common.complete')}</TextButton>
+  );
+  const start = leading ?? (closePage && !done && <KnBackButton />);
+  const end = actions || done;
   return (
     <header className={styles.bar} style={{ backgroundColor }}>
       <div className={styles.row}>
@@ -25,7 +34,7 @@ export function KnAppBar({ title, leading, actions, backgroundColor, bottom }: K
         ) : (
           <div className={styles.title}>{title}</div>
         )}
-        {actions && <div className={styles.actions}>{actions}</div>}
+        {end && <div className={styles.actions}>{end}</div>}
       </div>
       {bottom}
     </header>
