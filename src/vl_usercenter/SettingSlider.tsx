@@ -95,7 +95,7 @@ export function SettingSlider() {
   return (
     <KnScaffold appBar={isPage && <KnAppBar title={text('vl_usercenter.str_settings')} />}>
       <KnSectionListView
-        headerWidget={<UserHeader />}
+        headerWidget={<UserHeader isPage={isPage} />}
         items={items}
         footerWidget={!circle && deletion}
       />
@@ -103,7 +103,7 @@ export function SettingSlider() {
   );
 }
 
-function UserHeader() {
+function UserHeader({ isPage }: { isPage: boolean }) {
   const text = useText();
   const app = useApp();
   const { client, navigator } = app;
@@ -130,7 +130,7 @@ function UserHeader() {
           </KnText.bodyLarge>
           {!isNearby && (
             <KnText.bodyMedium maxLines={2} colorToken={ColorToken.onSurfaceVariant}>
-              {circle ? shorten(npub) : text('vl_home.join_or_create_circle_now')}
+              {circle ? shorten(npub, isPage ? 25 : 20) : text('vl_home.join_or_create_circle_now')}
             </KnText.bodyMedium>
           )}
         </span>
@@ -199,6 +199,9 @@ async function switchCircle({ client, localized, overlays }: VLApp, circle: Circ
 }
 
 /** `npub1abc...xyz`: the end tells keys apart as well as the start. */
-function shorten(npub: string): string {
-  return npub.length > 20 ? `${npub.slice(0, 8)}...${npub.slice(-9)}` : npub;
+function shorten(npub: string, length: number): string {
+  const half = (length - 3) / 2;
+  return npub.length > length
+    ? `${npub.slice(0, Math.floor(half))}...${npub.slice(-Math.ceil(half))}`
+    : npub;
 }

@@ -101,8 +101,8 @@ export class PageStack {
       await allFinished(animations);
       // It is closing already. Covered now, the page below would never come to rest: browsers don't move what is hidden.
       if (this.isMoving) return;
-      this.settle(entry, animations);
       if (entry.isReplacing && covered === this.below(entry)) this.removeWithSheet(covered);
+      this.settle(entry, animations);
     } catch {
       // closed while opening
     }

@@ -1,8 +1,9 @@
 import { useContext } from 'react';
-import { expect, test, vi } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { finger } from '../../../tests/support/finger.ts';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
+import { takeIphone } from '../../../tests/support/takeIphone.ts';
 import { Overlays } from '../component/overlay/Overlays.ts';
 import { ClosePageContext } from '../component/page/ClosePageContext.ts';
 import { KnAppBar } from '../component/page/KnAppBar.tsx';
@@ -144,4 +145,65 @@ test("the phone's back closes what lies above the page, then pages, however quic
   await stepBack();
   await stepBack();
   await expect.element(page.getByText('Home is on top')).toBeVisible();
+});
+
+describe('on an iPhone a page that rises is a sheet', () => {
+  async function openSheet() {
+    takeIphone();
+    const { navigator } = await openPages();
+    void navigator.pushPage(<Titled title="Settings" />, 'present');
+    await expect.element(page.getByText('Settings is on top')).toBeVisible();
+    return navigator;
+  }
+
+  /** How far below the edge of the screen the page begins, once nothing moves. */
+  async function topOf(title: string): Promise<number> {
+    await vi.waitFor(() => expect(document.getAnimations()).toEqual([]));
+    const bar = page.getByText(title, { exact: true }).element().closest('header');
+    return bar?.getBoundingClientRect().top ?? Number.NaN;
+  }
+
+  test('what is opened from it lies in it, unless it is for the whole screen', async () => {
+    const navigator = await openSheet();
+    const top = await topOf('Settings');
+    expect(top).toBeGreaterThan(20);
+    await expect.element(page.getByText('Home is covered')).toBeVisible();
+
+    void navigator.pushPage(<Titled title="Theme" />);
+    await expect.element(page.getByText('Theme is on top')).toBeVisible();
+    expect(await topOf('Theme')).toBe(top);
+    void navigator.pushPage(<Titled title="Film" />, 'fullscreenDialog');
+    await expect.element(page.getByText('Film is on top')).toBeVisible();
+    expect(await topOf('Film')).toBe(0);
+
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect.element(page.getByText('Theme is on top')).toBeVisible();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect.element(page.getByText('Settings is on top')).toBeVisible();
+    await page.getByRole('button', { name: 'Done' }).click();
+    await expect.element(page.getByText('Home is on top')).toBeVisible();
+  });
+
+  test('a finger pulls it down', async () => {
+    await openSheet();
+    const y = (await topOf('Settings')) + 20;
+    const x = innerWidth / 2;
+    await finger.down({ x, y });
+    await finger.move({ x, y: y + 20 });
+    await finger.move({ x, y: innerHeight - 10 });
+    await finger.up();
+    await hidden('Settings is on top');
+    await expect.element(page.getByText('Home is on top')).toBeVisible();
+  });
+
+  test('what takes the place of a page in it takes that of all of it', async () => {
+    const navigator = await openSheet();
+    void navigator.pushPage(<Titled title="Contact" />);
+    await expect.element(page.getByText('Contact is on top')).toBeVisible();
+    void navigator.pushReplacement(<Titled title="Chat" />);
+    await hidden('Settings is covered');
+    expect(await topOf('Chat')).toBe(0);
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect.element(page.getByText('Home is on top')).toBeVisible();
+  });
 });

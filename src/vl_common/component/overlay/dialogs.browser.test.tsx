@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { finger } from '../../../../tests/support/finger.ts';
 import { showWidget } from '../../../../tests/support/showWidget.tsx';
+import { takeIphone } from '../../../../tests/support/takeIphone.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import { KnAlertAction } from './KnAlertAction.tsx';
 import { KnAlertDialog } from './KnAlertDialog.tsx';
@@ -163,4 +164,31 @@ test('after typing in a sheet the focus is marked only for who came by keyboard'
     await userEvent.tab({ shift: true });
     await userEvent.tab();
   }
+});
+
+test.each([
+  ['side by side while they fit', 'Block', 0],
+  ['below one another, the harmless one last, if they don’t', 'Delete for everybody', -1],
+])('on an iPhone the answers stand %s', async (_, label, place) => {
+  takeIphone();
+  const overlays = await showPage();
+  const question = 'Delete your chat with Ada, Ben and everybody else?';
+  const answer = KnAlertDialog.show(overlays, [KnAlertAction.cancel, { label, value: true }], {
+    title: question,
+  });
+  const topOf = (text: string) => page.getByText(text).element().getBoundingClientRect().top;
+  await expect.element(page.getByText(label)).toBeVisible();
+  expect(Math.sign(topOf(label) - topOf('Cancel'))).toBe(place);
+  const { scrollHeight, clientHeight } = page.getByText(question).element();
+  expect(scrollHeight).toBe(clientHeight);
+  await page.getByText(label).click();
+  expect(await answer).toBe(true);
+});
+
+test('on an iPhone a picker has a button that leaves it without a choice', async () => {
+  takeIphone();
+  const overlays = await showPage();
+  const none = KnPicker.show(overlays, [{ label: 'Camera', value: 'camera' }]);
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect(await none).toBeUndefined();
 });
