@@ -1,4 +1,5 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react';
+import { focusOnOpening } from '../vl_common/component/input/focusOnOpening.ts';
 import { useOverlays } from '../vl_common/component/overlay/OverlaysView.tsx';
 import { useFocusReturn } from '../vl_common/component/overlay/useFocusReturn.ts';
 import { useIsCurrentPage } from '../vl_common/navigator/NavigatorView.tsx';
@@ -25,7 +26,13 @@ function Sheet({ isOpen, onOpenChange, drawer, children }: SideDrawerProps) {
   const { navigator } = useApp();
   useEffect(() => {
     if (!isOpen) return;
-    void navigator.pushPage(drawer, 'present').then(() => onOpenChange(false));
+    const close = () => onOpenChange(false);
+    const page = (
+      <Panel ref={focusOnOpening} className={styles.sheet} close={close}>
+        {drawer}
+      </Panel>
+    );
+    void navigator.pushPage(page, 'present').then(close);
     const sheet = navigator.stack.entries.value.at(-1);
     return () => void (sheet && navigator.stack.close(sheet));
   }, [isOpen]);
@@ -51,10 +58,6 @@ function Drawer({ isOpen, onOpenChange, drawer, children }: SideDrawerProps) {
     return overlays.opened(() => onOpenChange(false));
   }, [isOpen, isCurrent, overlays, onOpenChange]);
 
-  function onKeyDown({ key }: KeyboardEvent) {
-    if (key === 'Escape') onOpenChange(false);
-  }
-
   return (
     <div className={styles.frame} data-open={isOpen || undefined} {...drag}>
       <div className={styles.page} inert={isOpen}>
@@ -68,17 +71,29 @@ function Drawer({ isOpen, onOpenChange, drawer, children }: SideDrawerProps) {
         inert={!isOpen}
         onClick={() => onOpenChange(false)}
       />
-      <div
+      <Panel
         ref={panel}
-        role="dialog"
-        aria-label={text('vl_usercenter.str_settings')}
-        tabIndex={-1}
         className={styles.drawer}
         inert={!isOpen}
-        onKeyDown={onKeyDown}
+        close={() => onOpenChange(false)}
       >
         {isMade && drawer}
-      </div>
+      </Panel>
     </div>
+  );
+}
+
+function Panel({ close, ...panel }: ComponentProps<'div'> & { close: () => void }) {
+  const text = useText();
+  return (
+    <div
+      role="dialog"
+      aria-label={text('vl_usercenter.str_settings')}
+      tabIndex={-1}
+      onKeyDown={({ key }) => {
+        if (key === 'Escape') close();
+      }}
+      {...panel}
+    />
   );
 }
