@@ -16,7 +16,7 @@ const screens: Record<string, () => Promise<Screen>> = {
   groupPage: async () => (await import('./groupPage.ts')).groupPage,
   startChat: async () => (await import('./startChat.ts')).startChat,
   qrCode: async () => (await import('./qrCode.ts')).qrCode,
-  sheet: async () => (await import('./sheet.ts')).sheet,
+  sheet: async () => (await import('./sheet.tsx')).sheet,
   settings: async () => (await import('./settings.ts')).settings,
   share: async () => (await import('./share.ts')).share,
   voice: async () => (await import('./voice.ts')).voice,
