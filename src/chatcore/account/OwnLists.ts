@@ -30,8 +30,8 @@ export class OwnLists {
   ) {}
 
   /**
-   * `make` gets the newest list, if there is any, and the time for the next one. That goes to the relays that have told
-   * what they know: where none does, nothing is published.
+   * Waits for the circle's relay. `make` gets the newest list, if there is any, and the time for the next one. That goes
+   * to the relays that have told what they know: where none does, nothing is published.
    */
   publish(
     { kind, name, dated }: OwnList,
@@ -39,6 +39,7 @@ export class OwnLists {
   ): Promise<OKEvent> {
     return this.turns.run(`${kind}`, async () => {
       const { account, circle } = this;
+      await circle.connect.waitForRelayConnection({ relay: circle.relay });
       const filter = {
         kinds: [kind],
         authors: [account.currentPubKey],

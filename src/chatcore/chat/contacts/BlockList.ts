@@ -55,7 +55,6 @@ export class BlockList {
 
   private async publish(): Promise<void> {
     const { account, circle } = this;
-    await circle.connect.waitForRelayConnection({ relay: circle.relay });
     await account.lists.publish(muteList, async (createdAt) => {
       await this.forgetUnblocked();
       const { blockedList, blockedHashTags, blockedThreads, blockedWords } = account.me;

@@ -4,12 +4,14 @@ import { expect, onTestFinished, vi } from 'vitest';
 import { localFeatures } from '../../../../dev/localOperator.ts';
 import { startPeers } from '../../../../dev/startPeers.ts';
 import { reducedTest, extendedTest as test } from '../../../../tests/clients/clients.ts';
+import { appOf, keepChats } from '../../../../tests/clients/openChat.ts';
 import { Person } from '../../../../tests/clients/Person.ts';
 import { eventually } from '../../../../tests/support/eventually.ts';
 import { OtherApp } from '../../../../tests/support/OtherApp.ts';
 import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
 import { Nip51 } from '../../../nostr/codecs/lists/Nip51.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
+import { ChatSessionUtils } from '../../../vl_common/hub/ChatSessionUtils.ts';
 import { fetchEvents } from '../../common/network/askRelays.ts';
 import { MessageDBISAR } from '../messages/MessageDBISAR.ts';
 
@@ -117,6 +119,36 @@ test('a group without a name is called by the others in it, and has none for the
   const message = { privateGroupId, type: 'text', content: 'Hi' } as const;
   const { tags } = await groups.chat.getSendPrivateGroupMessageEvent(message);
   expect(tags.map(([name]) => name)).toEqual(['p', 'p', 'p']);
+});
+
+test('a group that the user has left stays away, whatever others write there', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  keepChats(ann);
+  const eve = await connect(peers.relayUrl);
+  const people = [ann, bob].map(({ signer }) => signer.publicKey);
+  await eve.write(people, 'Hello');
+  const { account, circle, groups, messages } = ann.core;
+  await eventually(() => expect(groups.myGroups.size).toBe(1));
+  const [privateGroupId = ''] = groups.myGroups.keys();
+  const text = { privateGroupId, type: 'text', content: 'Hi' } as const;
+  const event = await groups.chat.getSendPrivateGroupMessageEvent(text);
+  await groups.chat.sendPrivateGroupMessage(text, event);
+
+  // Another device of the user is still in it.
+  const createdAt = currentUnixTimestampSeconds() + 5;
+  const list = { publicIds: [], privateIds: [privateGroupId], createdAt };
+  await circle.connect.sendEvent(await Nip51.createCategorizedBookmarks(list, circle.signer));
+  await ChatSessionUtils.leaveGroup(privateGroupId, appOf(ann));
+  await eve.write(people, 'Still there?');
+  await eve.write([account.currentPubKey], 'You have left');
+  const rows = () => ann.client.hub.sessions?.sessions.value?.map(({ chatId }) => chatId);
+  await eventually(() => expect(rows()).toContain(eve.publicKey));
+  expect(rows()).toEqual([eve.publicKey]);
+  expect([...groups.myGroups.keys()]).toEqual([]);
+  expect(await messages.loadMessagesFromDB({ groupId: privateGroupId })).toEqual([]);
 });
 
 test('what the user writes with another app is in the same chat', async ({

@@ -2,6 +2,7 @@ import { expect } from 'vitest';
 import { test } from '../../../../../tests/clients/clients.ts';
 import { keysOf, linesIn, nobody, say, startGroup } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
+import { eventually } from '../../../../../tests/support/eventually.ts';
 import { Nip51 } from '../../../../nostr/codecs/lists/Nip51.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { put } from '../../../common/database/recordType.ts';
@@ -87,7 +88,9 @@ test('the published list keeps the groups that only other apps have', async ({
   await circle.connect.waitForRelayConnection({ relay: circle.relay });
   await circle.connect.sendEvent(theirs);
   expect(await groups.leaveGroup('older', 'Bye')).toMatchObject({ status: true });
-  const lists = await fetchEvents(circle.connect, { kinds: [30003] });
-  const published = await Promise.all(lists.map((event) => Nip51.getLists(event, circle.signer)));
-  expect(published).toMatchObject([{ bookmarks: ['theirs'] }]);
+  await eventually(async () => {
+    const lists = await fetchEvents(circle.connect, { kinds: [30003] });
+    const published = await Promise.all(lists.map((event) => Nip51.getLists(event, circle.signer)));
+    expect(published).toMatchObject([{ bookmarks: ['theirs'] }]);
+  });
 });

@@ -8,13 +8,14 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { CATEGORIZED_BOOKMARKS } from '../../../../nostr/signedKinds.ts';
 import { trace } from '../../../../nostr/trace.ts';
 import { plainName } from '../../../common/plainName.ts';
+import { shortId } from '../../../common/shortId.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
 import { Strangers } from '../../contacts/Strangers.ts';
 import { fromPrivateMessage } from '../../messages/fromPrivateMessage.ts';
 import { MessageStatus } from '../../messages/MessageDBISAR.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
 import { draftNotice, recordNotice } from '../conversation/notices.ts';
-import { type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
+import type { GroupDBISAR } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 
 const NOT_THE_OWNER = 'Not the owner of group';
@@ -54,14 +55,11 @@ export class OlderGroups {
     const members = [...new Set(everybody)];
     if (!members.includes(account.currentPubKey)) return undefined;
     const privateGroupId = generateChatRoomID(members);
-    const known = records.get(privateGroupId);
-    const isNameless = !name;
-    const group = records.syncGroupToDB(
-      privateGroupId,
-      known ? { members } : newGroup({ privateGroupId, members, name, isNameless, updateTime }),
-    );
+    const isKnown = this.isKnown(privateGroupId);
+    const first = { name, isNameless: !name, updateTime };
+    const group = records.syncGroupToDB(privateGroupId, { members, ...(!isKnown && first) });
     await records.enter(group);
-    if (!known) this.followNames(group);
+    if (!isKnown) this.followNames(group);
     return records.get(privateGroupId);
   }
 
@@ -77,6 +75,8 @@ export class OlderGroups {
     const { createdAt, pubkey } = event;
     const name = plainName(subject);
     const isNew = !records.checkInMyGroupList(message.groupId);
+    if (isNew && this.isKnown(message.groupId) && pubkey !== account.currentPubKey)
+      return trace('dropped', event, 'the user has left the group');
     if (isNew || pubkey === account.currentPubKey) await this.strangers.wrote(pubkey, members);
     if (isNew) await this.createPrivateGroup(members, name, createdAt);
     const group = records.get(message.groupId);
@@ -105,7 +105,8 @@ export class OlderGroups {
     const others = members.filter((member) => member !== account.currentPubKey);
     const people = others.map((member) => account.getUserNotifier(member));
     const show = () => {
-      const name = plainName(people.map(({ value }) => value.nickName || value.name).join(', '));
+      const names = people.map(({ value }) => value.nickName || value.name);
+      const name = plainName(names.join(', ')) || shortId(privateGroupId);
       const group = records.get(privateGroupId);
       if (group?.isNameless && group.name !== name) records.syncGroupToDB(privateGroupId, { name });
     };
@@ -115,12 +116,12 @@ export class OlderGroups {
 
   async joinGroup(group: GroupDBISAR, content: string): Promise<OKEvent> {
     await this.parts.records.enter(group);
-    return this.publishList(group, content, 'join');
+    return this.listChanged(group, content, 'join');
   }
 
   async leaveGroup(group: GroupDBISAR, content: string): Promise<OKEvent> {
     await this.parts.records.leave(group.privateGroupId);
-    return this.publishList(group, content, 'leave');
+    return this.listChanged(group, content, 'leave');
   }
 
   /** For the owner, who sends all others away first. */
@@ -166,9 +167,12 @@ export class OlderGroups {
   ): Promise<OKEvent> {
     const { callBacks, circle, messages } = this.parts;
     const event = await Event.from(draftNotice(group, content, type), circle.signer);
-    const message = recordNotice(event, group, content, type);
-    messages.saveMessageToDB(message);
-    callBacks.groupMessageCallBack(message);
+    // Whoever has left has no chat any more that could show it.
+    if (type !== 'leave') {
+      const message = recordNotice(event, group, content, type);
+      messages.saveMessageToDB(message);
+      callBacks.groupMessageCallBack(message);
+    }
     const result = await this.delivery.deliverToAll(event, group.members);
     const status = result.status ? MessageStatus.sent : MessageStatus.failed;
     await messages.updateMessage(event.id, { status });
@@ -179,6 +183,8 @@ export class OlderGroups {
   private syncMyGroupListToRelay(left?: string): Promise<OKEvent> {
     const { account, circle, records } = this.parts;
     return account.lists.publish(groupList, async (createdAt, newest) => {
+      // Another device may still be in it.
+      if (left) await records.leave(left);
       const known = newest ? (await Nip51.getLists(newest, circle.signer)).bookmarks : [];
       const privateIds = [...new Set([...known, ...records.myGroups.keys()])];
       const list = { publicIds: [], privateIds: privateIds.filter((id) => id !== left), createdAt };
@@ -186,20 +192,28 @@ export class OlderGroups {
     });
   }
 
+  /** It counts whatever relays answer. */
+  private listChanged(group: GroupDBISAR, content: string, type: GroupActionsType): OKEvent {
+    const publishing = this.publishList(group, content, type);
+    this.parts.circle.work.start('Publishing the list of groups', publishing);
+    return { eventId: group.privateGroupId, status: true, message: '' };
+  }
+
   private async publishList(
     group: GroupDBISAR,
     content: string,
     type: GroupActionsType,
-  ): Promise<OKEvent> {
+  ): Promise<void> {
     const left = type === 'leave' ? group.privateGroupId : undefined;
     const result = await this.syncMyGroupListToRelay(left);
     const { strangers } = this.parts.account.me;
     // They would learn where the user is: a copy goes to relays that they name.
     const areStrangers = group.members.some((member) => strangers.includes(member));
-    if (result.status && !areStrangers) {
-      const telling = this.sendGroupMessage(group, content, type);
-      this.parts.circle.work.start('Telling a group', telling);
-    }
-    return result;
+    if (result.status && !areStrangers) await this.sendGroupMessage(group, content, type);
+  }
+
+  /** Whether it is more than a name somewhere: people are in it. */
+  private isKnown(privateGroupId: string): boolean {
+    return Boolean(this.parts.records.get(privateGroupId)?.members.length);
   }
 }
