@@ -31,7 +31,11 @@ export const olderTables: OlderTable[] = [
       lastBlockListUpdatedTime: '0',
     },
   },
-  { name: 'GroupDB', record: GroupDBISAR, changed: { privateGroupId: 'groupId' } },
+  {
+    name: 'GroupDB',
+    record: GroupDBISAR,
+    changed: { privateGroupId: 'groupId', isNameless: "name = ''" },
+  },
   { name: 'ChannelDB', record: ChannelDBISAR },
   {
     name: 'RelayGroupDB',

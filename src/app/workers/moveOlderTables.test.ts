@@ -104,7 +104,7 @@ test('each older table becomes records, and what is unreadable in it is empty', 
     const blank = (key: string) => ({
       ...newRecord(type, {}),
       [type.key]: key,
-      ...(type.name === GroupDBISAR.name && { groupId: key }),
+      ...(type.name === GroupDBISAR.name && { groupId: key, isNameless: true }),
     });
     expect(found, type.name).toEqual(
       expect.arrayContaining([expect.objectContaining(expected), blank(empty), blank(damaged)]),

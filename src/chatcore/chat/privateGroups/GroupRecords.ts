@@ -60,7 +60,8 @@ export class GroupRecords {
 
   /** Shows a placeholder until the group is known. */
   getPrivateGroupNotifier(privateGroupId: string): ValueNotifier<GroupDBISAR> {
-    return this.notifiers.get(privateGroupId) ?? this.show(newGroup({ privateGroupId }));
+    const placeholder = () => newGroup({ privateGroupId, name: shortId(privateGroupId) });
+    return this.notifiers.get(privateGroupId) ?? this.show(placeholder());
   }
 
   /** Nothing for one that is not known. */
@@ -131,7 +132,8 @@ export class GroupRecords {
 
   private show(group: GroupDBISAR): ValueNotifier<GroupDBISAR> {
     const known = this.notifiers.get(group.privateGroupId);
-    const areSame = String(known?.value.members) === String(group.members);
+    // Screens ask for unknown groups while they are drawn, when nothing may change.
+    const areSame = String(known?.value.members ?? []) === String(group.members);
     if (known) {
       known.value = group;
       this.lastChanged.value = group;
