@@ -48,7 +48,7 @@ interface ChatKind {
   giveUpOlder?(chatId: string, core: ChatCoreManager): void;
 }
 
-const chatKinds: Partial<Record<ChatType, ChatKind>> = {
+const chatKinds: Record<ChatType, ChatKind> = {
   [ChatType.private]: {
     entityOf: otherPersonOf,
     muterOf: ({ chatId }, { account }) => account.getUserNotifier(chatId),
@@ -121,7 +121,7 @@ const chatKinds: Partial<Record<ChatType, ChatKind>> = {
 };
 
 export function kindOf({ chatType }: Pick<ChatSessionModelISAR, 'chatType'>): ChatKind {
-  const kind = chatKinds[chatType as ChatType];
+  const kind: ChatKind | undefined = chatKinds[chatType as ChatType];
   if (!kind) throw new Error(`There are no chats of type ${chatType}`);
   return kind;
 }
