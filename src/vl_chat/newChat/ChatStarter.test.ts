@@ -1,8 +1,10 @@
-import { afterEach, expect, vi } from 'vitest';
-import { test } from '../../../tests/clients/clients.ts';
+import { afterEach, expect, onTestFinished, vi } from 'vitest';
+import { extendedTest, test } from '../../../tests/clients/clients.ts';
 import { areTogether, join, keysOf, meet } from '../../../tests/clients/groups.ts';
-import { appOf } from '../../../tests/clients/openChat.ts';
+import { appOf, keepChats } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
+import { eventually } from '../../../tests/support/eventually.ts';
+import { OtherApp } from '../../../tests/support/OtherApp.ts';
 import { KeyPackageError } from '../../chatcore/chat/privateGroups/keyPackages/KeyPackageError.ts';
 import { Nip104 } from '../../nostr/codecs/chats/Nip104.ts';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
@@ -71,6 +73,22 @@ test('without a key package people are asked to invite the other one', async ({ 
   expect(QRCodeDisplayPage).toHaveBeenCalledOnce();
   expect(open).not.toHaveBeenCalled();
 });
+
+extendedTest(
+  'who writes from another app is answered there, and not invited',
+  async ({ ann, peers }) => {
+    keepChats(ann);
+    const eve = await OtherApp.connect(peers.relayUrl);
+    onTestFinished(() => eve.close());
+    await eve.write([ann.signer.publicKey], 'Hello');
+    const rows = () => ann.client.hub.sessions?.sessions.value;
+    await eventually(() => expect(rows()).toHaveLength(1));
+    const { open, starter } = starterOf(ann);
+    const user = ann.core.account.getUserNotifier(eve.publicKey).value;
+    await starter.createSecretChatWithConfirmation(user);
+    expect(open.mock.calls.map(([, session]) => session)).toEqual(rows());
+  },
+);
 
 test('an expired key package is made anew when it is the own one, and then the chat starts', async ({
   ann,

@@ -14,6 +14,7 @@ import {
   isSelfChat,
   sessionOfGroup,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { getPublicName } from '../../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
@@ -40,7 +41,9 @@ export class ChatStarter {
     if (!isWanted) return;
     const name = `${getPublicName(user)} & ${getPublicName(this.core.account.me)}`;
     const again = () => this.createSecretChatWithConfirmation(user);
-    const group = await this.create({ name, members: [user.pubKey] }, again, () => this.invite());
+    const group = await this.create({ name, members: [user.pubKey] }, again, () =>
+      this.writeOrInvite(user.pubKey),
+    );
     if (group) await this.open(group, true);
   }
 
@@ -139,6 +142,14 @@ export class ChatStarter {
       return;
     }
     await again();
+  }
+
+  /** Whoever writes from another app has no keys for groups, and is answered where they write. */
+  private async writeOrInvite(pubKey: string): Promise<void> {
+    const known = await this.app.client.hub.sessions?.getSessionModel(pubKey);
+    if (!known || isReadOnly(known, this.core)) return this.invite();
+    const options = { isPushWithReplace: true, isForWriting: true };
+    return ChatMessagePage.open(this.app, known, options);
   }
 
   /** For somebody who cannot be reached yet. */
