@@ -80,7 +80,7 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
               </KnText.bodyLarge>
               {isSelf && <KnIcon icon="verified" size={Adapt.px(16)} />}
             </span>
-            <Time time={session.createTime} />
+            {session.createTime > 0 && <Time time={session.createTime} />}
           </span>
           <span className={styles.line}>
             <Subtitle session={session} />

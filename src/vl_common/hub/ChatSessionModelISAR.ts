@@ -32,7 +32,7 @@ export const ChatSessionModelISAR = recordType(
     /** A `MessageStatus`: whether it has been sent. */
     contentStatus: 'integer?',
     unreadCount: 'integer',
-    /** Of the message that is shown. */
+    /** Of the message that is shown; 0 where there has been none. */
     createTime: 'integer',
     lastActivityTime: 'integer',
     /** A `ChatType`. */

@@ -4,6 +4,8 @@ import { startPeers } from '../../../dev/startPeers.ts';
 import { reducedOperator, extendedTest as test } from '../../../tests/clients/clients.ts';
 import { appOf, keepChats } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
+import { eventually } from '../../../tests/support/eventually.ts';
+import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../nostr/Event.ts';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import type { ChatSessionModelISAR } from '../hub/ChatSessionModelISAR.ts';
@@ -19,9 +21,11 @@ function linkTo(id: string, relay: string, kind = 40): string {
   return `nostr:${bech32.encode('nevent', words, false)}`;
 }
 
+/** By somebody whose clock is ahead. */
 async function createChannel({ core, signer }: Person, relay: string, name: string) {
   const content = JSON.stringify({ name });
-  const event = await Event.from({ kind: 40, content }, signer);
+  const createdAt = currentUnixTimestampSeconds() + 600;
+  const event = await Event.from({ kind: 40, content, createdAt }, signer);
   await core.circle.connect.connectRelays([relay], 'temp');
   await core.circle.connect.sendEvent(event, { toRelays: [relay] });
   return event;
@@ -50,6 +54,10 @@ test('a link leads into its channel, which then stays in the list', async ({ ann
   expect(await scan.analysis(linkTo(here.id, relayUrl))).toBe(true);
   expect(question).not.toHaveBeenCalled();
   expect(opened).toMatchObject([{ chatId: here.id, chatType: 2 }]);
+  const message = { kind: 42, tags: [['e', here.id, '', 'root']], content: 'All aboard' };
+  await ann.core.circle.connect.sendEvent(await Event.from(message, ann.signer));
+  const row = () => bob.client.hub.sessions?.getSessionModel(here.id);
+  await eventually(async () => expect(await row()).toMatchObject({ content: 'All aboard' }));
 
   // Nobody learns of a reader who does not want to be seen there.
   expect(await scan.analysis(linkTo(there.id, relayUrl))).toBe(true);

@@ -50,12 +50,10 @@ async function mayConnect(relay: string, { localized, overlays }: VLApp): Promis
 
 async function showChannel(channelId: string, app: VLApp, core: ChatCoreManager): Promise<void> {
   const { sessions } = app.client.hub;
-  const { createTime } = core.channels.getChannelNotifier(channelId).value;
   const { currentPubKey } = core.account;
   const session = {
     ...getDefaultSession(ChatType.channel, channelId, currentPubKey),
     groupId: channelId,
-    createTime: createTime * 1000, // so that its first message is newer
     lastActivityTime: Date.now(),
   };
   await sessions?.addSession(session);
