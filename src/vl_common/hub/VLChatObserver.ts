@@ -4,11 +4,8 @@ import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
 
 /** What happens in the chats of the circle. Whatever it speaks of can already be read from the database. */
 export interface VLChatObserver {
-  /** Any new message, whoever wrote it. The one for its kind of conversation comes right after it. */
+  /** Any new message, whoever wrote it. */
   didReceiveMessageCallback?(message: MessageDBISAR): void;
-  didPrivateChatMessageCallBack?(message: MessageDBISAR): void;
-  didSecretChatMessageCallBack?(message: MessageDBISAR): void;
-  didGroupMessageCallBack?(message: MessageDBISAR): void;
   /** `replacedId` is its own id, unless it had another one before. */
   didChatMessageUpdateCallBack?(message: MessageDBISAR, replacedId: string): void;
   /** Somebody has reacted to the message, or paid for it. */

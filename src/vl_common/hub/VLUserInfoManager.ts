@@ -1,5 +1,6 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { AppCallBacks } from '../../chatcore/CoreCallBacks.ts';
+import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { ConnectStatusListener } from '../../chatcore/common/network/Connect.ts';
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
@@ -12,6 +13,7 @@ export class VLUserInfoManager {
 
   addChatCallBack(): AppCallBacks {
     const { tell } = this.hub;
+    const received = (message: MessageDBISAR) => tell('didReceiveMessageCallback', message);
     const chatMessageUpdateCallBack: AppCallBacks['groups']['groupMessageUpdateCallBack'] = (
       message,
       replacedId,
@@ -19,23 +21,14 @@ export class VLUserInfoManager {
     return {
       calls: { callSignalCallBack: (signal) => tell('didCallSignalCallBack', signal) },
       contacts: {
-        privateChatMessageCallBack(message) {
-          tell('didReceiveMessageCallback', message);
-          tell('didPrivateChatMessageCallBack', message);
-        },
-        secretChatMessageCallBack(message) {
-          tell('didReceiveMessageCallback', message);
-          tell('didSecretChatMessageCallBack', message);
-        },
+        privateChatMessageCallBack: received,
+        secretChatMessageCallBack: received,
         chatMessageUpdateCallBack,
         contactUpdatedCallBack: () => tell('didContactUpdatedCallBack'),
         offlinePrivateMessageFinishCallBack: () => tell('didOfflinePrivateMessageFinishCallBack'),
       },
       groups: {
-        groupMessageCallBack(message) {
-          tell('didReceiveMessageCallback', message);
-          tell('didGroupMessageCallBack', message);
-        },
+        groupMessageCallBack: received,
         groupMessageUpdateCallBack: chatMessageUpdateCallBack,
         myGroupsUpdatedCallBack: () => tell('didGroupsUpdatedCallBack'),
         groupDeletedCallBack: (chatId) => tell('deleteSessionCallback', [chatId]),
@@ -44,9 +37,7 @@ export class VLUserInfoManager {
         actionsCallBack: (message) => tell('didMessageActionsCallBack', message),
         deleteCallBack: (messages) => tell('didMessageDeleteCallBack', messages),
       },
-      publicChats: {
-        publicMessageCallBack: (message) => tell('didReceiveMessageCallback', message),
-      },
+      publicChats: { publicMessageCallBack: received },
     };
   }
 
