@@ -16,6 +16,8 @@ interface Written {
   createdAt?: number;
   /** What the group is called. */
   subject?: string;
+  /** Receivers who are named and get nothing. */
+  others?: string[];
 }
 
 /** Somebody who writes with another Nostr app, and knows nothing of ours. */
@@ -41,8 +43,12 @@ export class OtherApp {
   }
 
   /** With a wrap for each of them and one for the own devices, as apps do today. */
-  async write(receivers: string[], text: string, { createdAt, subject }: Written = {}) {
-    const people = receivers.map((publicKey) => ['p', publicKey]);
+  async write(
+    receivers: string[],
+    text: string,
+    { createdAt, subject, others = [] }: Written = {},
+  ) {
+    const people = [...receivers, ...others].map((publicKey) => ['p', publicKey]);
     const tags = subject ? [...people, ['subject', subject]] : people;
     const time = createdAt && { created_at: createdAt };
     const message = { kind: 14, content: text, tags, ...time };

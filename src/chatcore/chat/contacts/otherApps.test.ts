@@ -4,6 +4,7 @@ import { expect, onTestFinished, vi } from 'vitest';
 import { localFeatures } from '../../../../dev/localOperator.ts';
 import { startPeers } from '../../../../dev/startPeers.ts';
 import { reducedTest, extendedTest as test } from '../../../../tests/clients/clients.ts';
+import { startGroup } from '../../../../tests/clients/groups.ts';
 import { appOf, keepChats } from '../../../../tests/clients/openChat.ts';
 import { Person } from '../../../../tests/clients/Person.ts';
 import { eventually } from '../../../../tests/support/eventually.ts';
@@ -119,6 +120,26 @@ test('a group without a name is called by the others in it, and has none for the
   const message = { privateGroupId, type: 'text', content: 'Hi' } as const;
   const { tags } = await groups.chat.getSendPrivateGroupMessageEvent(message);
   expect(tags.map(([name]) => name)).toEqual(['p', 'p', 'p']);
+});
+
+test('a message to hundreds of people pushes out nobody whom the user knows', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  await startGroup(ann, [bob]);
+  const eve = await connect(peers.relayUrl);
+  const crowd = Array.from({ length: 500 }, (_, i) => String(1000 + i).padStart(64, 'f'));
+  await eve.write([ann.signer.publicKey], 'Hello', { others: ['nobody'] });
+  await eve.write([ann.signer.publicKey], 'Hello all', { others: crowd });
+  const { groups } = ann.core;
+  await eventually(() => expect(groups.myGroups.size).toBe(2));
+  const sizes = [...groups.myGroups.values()].map(({ value }) => value.members.length);
+  expect(sizes).toEqual([2, 502]);
+  await ann.enterCircle(peers.relayUrl);
+  await bob.core.account.profile.updateProfile({ name: 'Robert' });
+  const known = ann.core.account.getUserNotifier(bob.signer.publicKey);
+  await eventually(() => expect(known.value.name).toBe('Robert'));
 });
 
 test('a group that the user has left stays away, whatever others write there', async ({

@@ -89,18 +89,23 @@ export class Groups {
     await records.load();
     this.older.start();
     this.inbox.start();
-    // The user, too: a change made here would undo what another device has changed unnoticed.
-    const people = () => [...records.peopleInMyGroups(), account.currentPubKey];
-    const renewProfiles = account.profile.follow(people);
     const findStrangers = () => {
       this.strangers.value = records.findStrangers();
     };
     findStrangers();
-    account.whenMineChanges(['strangers'], findStrangers);
+    const isStranger = (person: string) => Number(this.strangers.value.has(person));
+    const people = () => [
+      // Strangers may name hundreds of people, and relays tell of the last ones only.
+      ...records.peopleInMyGroups().sort((one, other) => isStranger(other) - isStranger(one)),
+      // A change made here would undo what another device has changed unnoticed.
+      account.currentPubKey,
+    ];
+    const renewProfiles = account.profile.follow(people);
     this.peopleChanged = () => {
       findStrangers();
       renewProfiles();
     };
+    account.whenMineChanges(['strangers'], this.peopleChanged);
   }
 
   /** All that are known, the user's or not. */

@@ -7,6 +7,7 @@ import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { CATEGORIZED_BOOKMARKS } from '../../../../nostr/signedKinds.ts';
 import { trace } from '../../../../nostr/trace.ts';
+import { isValidPubKey } from '../../../account/isValidPubKey.ts';
 import { plainName } from '../../../common/plainName.ts';
 import { shortId } from '../../../common/shortId.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
@@ -72,17 +73,19 @@ export class OlderGroups {
       EDMessage.fromInnerEvent(event, account.currentPubKey) ?? {};
     if (!message || !members.includes(account.currentPubKey))
       return trace('dropped', event, 'the user is not among its receivers');
-    const { createdAt, pubkey } = event;
+    if (!members.every(isValidPubKey)) return trace('dropped', event, 'it names nobody');
+    const { pubkey } = event;
+    const { createTime } = message;
     const name = plainName(subject);
     const isNew = !records.checkInMyGroupList(message.groupId);
     if (isNew && this.isKnown(message.groupId) && pubkey !== account.currentPubKey)
       return trace('dropped', event, 'the user has left the group');
     if (isNew || pubkey === account.currentPubKey) await this.strangers.wrote(pubkey, members);
-    if (isNew) await this.createPrivateGroup(members, name, createdAt);
+    if (isNew) await this.createPrivateGroup(members, name, createTime);
     const group = records.get(message.groupId);
     // Messages may come in any order.
-    if (group && name && name !== group.name && createdAt > group.updateTime)
-      this.rename(group, name, pubkey, createdAt);
+    if (group && name && name !== group.name && createTime > group.updateTime)
+      this.rename(group, name, pubkey, createTime);
     if (await messages.addMessage(message)) callBacks.groupMessageCallBack(message);
   }
 
