@@ -116,7 +116,7 @@ export class ChatCoreManager {
     this.relayGroups = new RelayGroup(circle, others, callBacks.publicChats, (id) =>
       this.hasChat(id),
     );
-    this.zaps = new Zaps(circle, account, this.contacts.blockList, this.moment);
+    this.zaps = new Zaps(circle, account, this.moment);
     this.badges = new BadgesHelper(circle);
   }
 
@@ -160,13 +160,12 @@ export class ChatCoreManager {
   }
 
   private async startMesh(): Promise<void> {
-    const { account, callBacks, circle, contacts, messages } = this;
+    const { account, callBacks, circle, messages } = this;
     await giveUpUnsent(circle);
     const radio = await circle.needs.openRadio?.();
     if (!radio) return;
     const { MeshChatService } = await import('./chat/mesh/MeshChatService.ts');
-    const { blockList } = contacts;
-    const parts = { circle, account, messages, blockList, callBacks, radio };
+    const parts = { circle, account, messages, callBacks, radio };
     this.nearby = await MeshChatService.open(parts);
     this.nearby.start();
   }
@@ -188,5 +187,6 @@ export class ChatCoreManager {
     const publishing = this.groups.keyPackages.ensurePermanentKeyPackageOnRelay();
     work.start('Publishing the key package', publishing);
     this.tenant.makeSure();
+    this.account.blockList.publishRest();
   }
 }

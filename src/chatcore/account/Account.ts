@@ -3,6 +3,7 @@ import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { remove } from '../common/database/recordType.ts';
 import { AccountProfile } from './AccountProfile.ts';
+import { BlockList } from './BlockList.ts';
 import { isValidPubKey } from './isValidPubKey.ts';
 import { OwnLists } from './OwnLists.ts';
 import { newUser, UserDBISAR } from './UserDBISAR.ts';
@@ -15,6 +16,7 @@ export class Account {
   readonly currentPubKey: string;
   readonly profile: AccountProfile;
   readonly lists: OwnLists;
+  readonly blockList: BlockList;
   private readonly notifiers = new Map<string, ValueNotifier<UserDBISAR>>();
   /** By public key. A notifier stays the same for the whole stay. */
   readonly userCache: ReadonlyMap<string, ValueNotifier<UserDBISAR>> = this.notifiers;
@@ -26,6 +28,7 @@ export class Account {
     this.currentPubKey = circle.signer.publicKey;
     this.profile = new AccountProfile(circle, this);
     this.lists = new OwnLists(circle, this);
+    this.blockList = new BlockList(circle, this);
   }
 
   /** The signed-in user is there when this resolves, the others follow. */

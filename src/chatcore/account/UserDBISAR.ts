@@ -40,6 +40,8 @@ export const UserDBISAR = recordType('UserDBISAR', 'pubKey', {
   /** The ids of their first events. */
   blockedThreads: 'texts',
   lastBlockListUpdatedTime: 'integer',
+  /** No relay has the newest list of the signed-in user yet. */
+  isBlockListUnpublished: 'truth',
   /** Who has written from other apps and never had an answer. */
   strangers: 'texts',
   followingList: 'texts',

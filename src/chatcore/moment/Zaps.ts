@@ -2,7 +2,6 @@ import type { Event } from '../../nostr/Event.ts';
 import { trace } from '../../nostr/trace.ts';
 import type { Account } from '../account/Account.ts';
 import { NostrWalletConnection } from '../account/NostrWalletConnection.ts';
-import type { BlockList } from '../chat/contacts/BlockList.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import type { Feed } from '../common/network/Feed.ts';
 import { RelayKind, receivingRelays } from '../common/network/RelayKind.ts';
@@ -20,7 +19,6 @@ export class Zaps {
   constructor(
     private readonly circle: OpenCircle,
     private readonly account: Account,
-    private readonly blockList: BlockList,
     private readonly moment: Moment,
   ) {}
 
@@ -54,7 +52,7 @@ export class Zaps {
   }
 
   private async receive(event: Event): Promise<void> {
-    if (this.blockList.inBlockList(event.pubkey))
+    if (this.account.blockList.inBlockList(event.pubkey))
       return trace('dropped', event, 'its author is blocked');
     if (event.kind === NOTE) await this.moment.handleNoteEvent(event);
     if (event.kind === REPOST) await this.moment.handleRepostsEvent(event);

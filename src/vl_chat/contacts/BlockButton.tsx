@@ -14,13 +14,13 @@ import { ColorToken } from '../../vl_theme/ColorToken.ts';
 export function BlockButton({ user }: { user: UserDBISAR }) {
   const text = useText();
   const { overlays } = useApp();
-  const { account, contacts } = useCore();
+  const { account } = useCore();
   const [, during] = useOneAtATime();
   const { blockedList } = useNotifier(account.getUserNotifier(account.currentPubKey));
   const isBlocked = blockedList.includes(user.pubKey);
 
   async function unblock() {
-    const result = await contacts.blockList.removeBlockList([user.pubKey]);
+    const result = await account.blockList.removeBlockList([user.pubKey]);
     if (!result.status) throw failureOf(result);
   }
 
@@ -35,7 +35,7 @@ export function BlockButton({ user }: { user: UserDBISAR }) {
       content: text('vl_chat.block_dialog_content', { userName }),
     });
     if (!isMeant) return;
-    const result = await contacts.blockList.addToBlockList(user.pubKey);
+    const result = await account.blockList.addToBlockList(user.pubKey);
     if (!result.status) throw failureOf(result);
   }
 

@@ -236,7 +236,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   }
 
   async unblockOtherUser(): Promise<void> {
-    const { blockList } = this.core.contacts;
+    const { blockList } = this.core.account;
     await this.succeeds(() => blockList.removeBlockList([this.otherUser ?? '']));
   }
 

@@ -14,9 +14,9 @@ test('people write where they have joined, and to nobody whom they have blocked'
   const two = await startGroup(ann, [bob]);
   expect(can(ann, two)).toBe(true);
   expect(can(cid, two)).toBe(false);
-  await ann.core.contacts.blockList.addToBlockList(bob.signer.publicKey);
+  await ann.core.account.blockList.addToBlockList(bob.signer.publicKey);
   expect(can(ann, two)).toBe(false);
-  await ann.core.contacts.blockList.removeBlockList([bob.signer.publicKey]);
+  await ann.core.account.blockList.removeBlockList([bob.signer.publicKey]);
   expect(can(ann, two)).toBe(true);
   await ann.core.groups.leaveGroup(two.privateGroupId, 'Bye');
   expect(can(ann, two)).toBe(false);

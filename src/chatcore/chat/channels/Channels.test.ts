@@ -42,7 +42,7 @@ test('whatever anybody writes in a channel is a text that only the relay has bro
   await write(ann, id, { content: 'Hello' });
   await write(ann, id, { content: JSON.stringify(secret) });
   await write(ann, id, { content: JSON.stringify(notice) });
-  await bob.core.contacts.blockList.addToBlockList(cid.signer.publicKey);
+  await bob.core.account.blockList.addToBlockList(cid.signer.publicKey);
   await write(cid, id, { content: 'Buy this' });
   expect(await bob.core.channels.find(id)).toBe(true);
   bob.core.channels.add(id);

@@ -11,7 +11,6 @@ import type { Followed } from '../../common/network/catchUp/Followed.ts';
 import { RelayKind, receivingRelays } from '../../common/network/RelayKind.ts';
 import { shortId } from '../../common/shortId.ts';
 import { inTime } from '../../common/thread/inTime.ts';
-import { BlockList } from '../contacts/BlockList.ts';
 import { fromPublicMessage, type PublicChatCallBacks } from '../messages/fromPublicMessage.ts';
 import { ChatType } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
@@ -33,7 +32,6 @@ const channelRelays: RelayKind[] = [...receivingRelays, RelayKind.channel];
 export class Channels {
   private readonly records: LiveRecords<typeof ChannelDBISAR.fields>;
   private readonly descriptions: ChannelDescriptions;
-  private readonly blockList: BlockList;
   /** There is none where the operator has closed its circles: then people read what has come before. */
   private feed: Followed | undefined;
 
@@ -49,7 +47,6 @@ export class Channels {
       newChannel({ channelId, name: shortId(channelId), mute: true });
     this.records = new LiveRecords(circle.database, ChannelDBISAR, keyOf, unknown);
     this.descriptions = new ChannelDescriptions(circle.connect, this.records);
-    this.blockList = new BlockList(circle, account);
   }
 
   async init(): Promise<void> {
@@ -184,7 +181,7 @@ export class Channels {
     const { channelId, content, thread } = Nip28.getChannelMessage(event);
     // It may only speak of one of the user's channels.
     if (!this.isMine(channelId)) return trace('dropped', event, 'it belongs to another channel');
-    if (this.blockList.inBlockList(event.pubkey))
+    if (this.account.blockList.inBlockList(event.pubkey))
       return trace('dropped', event, 'its sender is blocked');
     const place = { groupId: channelId, replyId: thread.reply?.eventId ?? '' };
     const { decryptSecret: _, ...message } = fromPublicMessage(event, content, {

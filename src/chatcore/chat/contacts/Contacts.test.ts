@@ -56,7 +56,7 @@ test('nobody keeps a message away by sending a copy of it first', async ({ ann, 
 });
 
 test('who is blocked is not heard', async ({ ann, bob }) => {
-  const { blockList } = ann.core.contacts;
+  const { blockList } = ann.core.account;
   const { publicKey } = bob.signer;
   const handle = vi.spyOn(ann.core.account.profile, 'handleEvent');
   expect(await blockList.removeBlockList([publicKey])).toMatchObject({

@@ -8,7 +8,6 @@ import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { receivingRelays } from '../../common/network/RelayKind.ts';
 import { isAcceptedEventKind } from '../../reducedFeatures.ts';
 import type { Messages } from '../messages/Messages.ts';
-import { BlockList } from './BlockList.ts';
 import { PrivateChat, type PrivateChatCallBacks } from './PrivateChat.ts';
 import { SecretChat, type SecretChatCallBacks } from './SecretChat.ts';
 
@@ -42,7 +41,6 @@ export interface ContactsCallBacks extends PrivateChatCallBacks, SecretChatCallB
 
 /** What people send to one another in gift wraps, and what the signed-in user keeps about them. */
 export class Contacts {
-  readonly blockList: BlockList;
   readonly privateChat: PrivateChat;
   readonly secretChat: SecretChat;
   /** In seconds: when messages from other apps were first let in here. */
@@ -55,9 +53,8 @@ export class Contacts {
     private readonly callBacks: ContactsCallBacks,
     private readonly handlers: PrivateEventHandlers,
   ) {
-    this.blockList = new BlockList(circle, account);
     this.privateChat = new PrivateChat(circle, account, messages, callBacks);
-    this.secretChat = new SecretChat(circle, account, messages, this.blockList, callBacks);
+    this.secretChat = new SecretChat(circle, account, messages, callBacks);
     account.whenMineChanges(['friendsList'], () => {
       circle.work.start('Reading the list of friends', this.syncContactsFromDB());
     });
@@ -136,7 +133,7 @@ export class Contacts {
     // What belongs elsewhere must not count as seen: anybody can wrap a message that is on its way to somebody.
     if (!handle || !isAcceptedEventKind(event.kind, this.circle.needs.operator))
       return trace('dropped', event, 'nobody handles its kind');
-    if (this.blockList.inBlockList(event.pubkey))
+    if (this.account.blockList.inBlockList(event.pubkey))
       return trace('dropped', event, 'its sender is blocked');
     if (wrappedMessages.includes(event.kind) && event.createdAt < this.firstDay)
       return trace('dropped', event, 'it is from before other apps were let in');
@@ -145,7 +142,7 @@ export class Contacts {
   }
 
   private async receiveUnwrapped(event: Event): Promise<void> {
-    if (this.blockList.inBlockList(event.pubkey))
+    if (this.account.blockList.inBlockList(event.pubkey))
       return trace('dropped', event, 'its sender is blocked');
     await this.privateChat.handlePrivateMessage(event);
   }

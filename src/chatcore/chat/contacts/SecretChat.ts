@@ -15,7 +15,6 @@ import { Turns } from '../../common/thread/Turns.ts';
 import { fromPrivateMessage } from '../messages/fromPrivateMessage.ts';
 import { ChatType, type MessageDBISAR } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
-import type { BlockList } from './BlockList.ts';
 import { PrivateDelivery } from './PrivateDelivery.ts';
 import {
   newSecretSession,
@@ -53,7 +52,6 @@ export class SecretChat {
     private readonly circle: OpenCircle,
     private readonly account: Account,
     private readonly messages: Messages,
-    private readonly blockList: BlockList,
     private readonly callBacks: SecretChatCallBacks,
   ) {
     this.delivery = new PrivateDelivery(circle, account);
@@ -189,7 +187,7 @@ export class SecretChat {
   private async handleSecretMessage(sessionId: string, event: Event): Promise<void> {
     if (!this.isMessageIn(event, this.sessions.get(sessionId)))
       return trace('dropped', event, 'it is no message of this secret chat');
-    if (this.blockList.inBlockList(event.pubkey))
+    if (this.account.blockList.inBlockList(event.pubkey))
       return trace('dropped', event, 'its sender is blocked');
     if (Nip40.expired(event)) return trace('dropped', event, 'its time is over');
     const decoded = await fromPrivateMessage(event, this.circle.signer);

@@ -195,8 +195,8 @@ test('what the user writes with another app is in the same chat', async ({
 test('whom the user has blocked is known to their other apps, which do not undo it', async ({
   ann,
 }) => {
-  const { account, circle, contacts } = ann.core;
-  const { blockList } = contacts;
+  const { account, circle } = ann.core;
+  const { blockList } = account;
   const people = (...keys: string[]) => keys.map((pubkey) => ({ pubkey }));
   await circle.connect.waitForRelayConnection({ relay: circle.relay });
   const theirs = { publicPeople: people('eve'), privatePeople: people('bob'), words: ['spam'] };
@@ -221,17 +221,25 @@ test('whom the user has blocked is known to their other apps, which do not undo 
 test('nothing is published over a list that no relay tells, and blocking counts', async ({
   ann,
 }) => {
+  let isBusy = true;
   const relay = await ScriptedRelay.start((say, type, id) => {
-    if (type === 'REQ') say('CLOSED', id, 'error: busy');
+    if (type !== 'REQ') return;
+    if (isBusy) say('CLOSED', id, 'error: busy');
+    else say('EOSE', id);
   });
   await ann.enterCircle(relay.url);
-  const { blockList } = ann.core.contacts;
+  const { blockList } = ann.core.account;
   expect(await blockList.addToBlockList('eve')).toMatchObject({ status: true });
   expect(blockList.inBlockList('eve')).toBe(true);
   const asked = () => relay.heard.filter((frame) => JSON.stringify(frame).includes('[10000]'));
   await eventually(() => expect(asked()).toHaveLength(1));
   await ann.leaveCircle();
   expect(relay.heardOf('EVENT')).toEqual([]);
+
+  isBusy = false;
+  await ann.enterCircle(relay.url);
+  const list = expect.objectContaining({ kind: 10000 });
+  await eventually(() => expect(relay.heardOf('EVENT')).toContainEqual(list));
 });
 
 reducedTest(

@@ -291,7 +291,7 @@ nearby('nothing that a blocked person writes is kept', async ({ stranger, ann, b
   const toEverybody = await open(bob, GLOBAL);
   await toEverybody.sendText('Hi');
   await shows(ann, GLOBAL, 'Hi', 1);
-  await ann.core.contacts.blockList.addToBlockList(idOf(bob));
+  await ann.core.account.blockList.addToBlockList(idOf(bob));
   const heard = stranger.chats;
   await toEverybody.sendText('to all');
   await (await open(bob, idOf(ann))).sendText('to Ann');

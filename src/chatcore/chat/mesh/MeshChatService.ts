@@ -17,7 +17,6 @@ import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { put } from '../../common/database/recordType.ts';
 import { ConnectStatus } from '../../common/network/ConnectStatus.ts';
 import { plainName } from '../../common/plainName.ts';
-import type { BlockList } from '../contacts/BlockList.ts';
 import { believableTime } from '../messages/believableTime.ts';
 import { ChatType, MessageDBISAR, MessageStatus, newMessage } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
@@ -41,7 +40,6 @@ interface Parts {
   circle: OpenCircle;
   account: Account;
   messages: Messages;
-  blockList: BlockList;
   callBacks: AppCallBacks;
   radio: MeshRadio;
 }
@@ -190,7 +188,7 @@ export class MeshChatService {
 
   /** Channels with names are left out: one that is named like a person would take the place of their chat. */
   private isWanted({ channel, content, senderID }: ReceivedChat): boolean {
-    return !channel && content !== '' && !this.parts.blockList.inBlockList(senderID);
+    return !channel && content !== '' && !this.parts.account.blockList.inBlockList(senderID);
   }
 
   /** A private text may have waited. One to everybody has not, so that no clock can hide it among older ones. */
@@ -212,11 +210,11 @@ export class MeshChatService {
 
   /** Once, until somebody writes again. Where nobody has written yet, nobody wants to know. */
   private async tellNewKeys(peerId: string, keys: string): Promise<void> {
-    const { account, blockList, circle, messages } = this.parts;
+    const { account, circle, messages } = this.parts;
     const [known] = await circle.database.find(UserDBISAR, 'WHERE pubKey = ?', [peerId]);
     if (!known?.meshKeys || known.meshKeys === keys) return;
     const [last] = await messages.loadMessagesFromDB({ receiver: peerId, limit: 1 });
-    if (!last || last.type === MessageType.system || blockList.inBlockList(peerId)) return;
+    if (!last || last.type === MessageType.system || account.blockList.inBlockList(peerId)) return;
     const createTime = Math.max(last.createTime, currentUnixTimestampSeconds());
     const place = { sender: peerId, receiver: account.currentPubKey, createTime };
     const told: Notice = { kind: 'newKeys', people: [peerId] };

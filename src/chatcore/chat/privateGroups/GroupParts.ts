@@ -3,7 +3,6 @@ import type { Write } from '../../../platform/SqlStore.ts';
 import type { Account } from '../../account/Account.ts';
 import type { NotificationHelper } from '../../account/NotificationHelper.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import type { BlockList } from '../contacts/BlockList.ts';
 import type { MessageDBISAR } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
 import type { GroupRecords } from './GroupRecords.ts';
@@ -40,7 +39,6 @@ export interface HandledEvents {
 export interface GroupParts {
   readonly circle: OpenCircle;
   readonly account: Account;
-  readonly blockList: BlockList;
   readonly messages: Messages;
   readonly notifications: NotificationHelper;
   readonly records: GroupRecords;

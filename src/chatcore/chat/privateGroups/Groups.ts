@@ -7,7 +7,6 @@ import type { NotificationHelper } from '../../account/NotificationHelper.ts';
 import type { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { plainName } from '../../common/plainName.ts';
-import { BlockList } from '../contacts/BlockList.ts';
 import type { PrivateEvent } from '../contacts/Contacts.ts';
 import type { Messages } from '../messages/Messages.ts';
 import { GroupChat } from './conversation/GroupChat.ts';
@@ -59,7 +58,6 @@ export class Groups {
     this.parts = {
       circle,
       account,
-      blockList: new BlockList(circle, account),
       messages,
       notifications,
       records: new GroupRecords(circle, account, () => this.peopleChanged?.()),

@@ -11,7 +11,6 @@ import type { Followed } from '../../common/network/catchUp/Followed.ts';
 import { RelayKind } from '../../common/network/RelayKind.ts';
 import { shortId } from '../../common/shortId.ts';
 import type { Moment } from '../../moment/Moment.ts';
-import { BlockList } from '../contacts/BlockList.ts';
 import type { PublicChatCallBacks } from '../messages/fromPublicMessage.ts';
 import type { Messages } from '../messages/Messages.ts';
 import { hasPermission } from './groupAdmins.ts';
@@ -52,12 +51,8 @@ export class RelayGroup {
     const unknown = (groupId: string) =>
       newRelayGroup({ groupId, relay: '', name: shortId(groupId), mute: true });
     this.records = new LiveRecords(circle.database, RelayGroupDBISAR, keyOf, unknown);
-    this.inbox = new RelayGroupInbox(
-      circle,
-      messages,
-      moment,
-      new BlockList(circle, account),
-      (message) => callBacks.publicMessageCallBack(message),
+    this.inbox = new RelayGroupInbox(circle, messages, moment, account.blockList, (message) =>
+      callBacks.publicMessageCallBack(message),
     );
     const groupsOn = (relay: string) => this.groupsOn(relay);
     this.lists = new RelayGroupLists(circle, this.records, groupsOn, (groupId, list) => {

@@ -3,11 +3,11 @@ import type { GroupModeration } from '../../../nostr/codecs/chats/GroupModeratio
 import { Nip29 } from '../../../nostr/codecs/chats/Nip29.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import { trace } from '../../../nostr/trace.ts';
+import type { BlockList } from '../../account/BlockList.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { remove } from '../../common/database/recordType.ts';
 import type { Moment } from '../../moment/Moment.ts';
 import { NoteDBISAR } from '../../moment/NoteDBISAR.ts';
-import type { BlockList } from '../contacts/BlockList.ts';
 import { believableTime } from '../messages/believableTime.ts';
 import { fromPublicMessage } from '../messages/fromPublicMessage.ts';
 import { ChatType, type MessageDBISAR, newMessage } from '../messages/MessageDBISAR.ts';

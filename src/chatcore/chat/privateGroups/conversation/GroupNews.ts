@@ -83,11 +83,11 @@ export class GroupNews {
   }
 
   private async read(event: Event, known: Map<string, MessageDBISAR>): Promise<void> {
-    const { account, blockList, circle } = this.parts;
+    const { account, circle } = this.parts;
     // Somebody whom the user does not want to hear is there all the same.
     if (this.group.isUnanswered && event.pubkey !== account.currentPubKey)
       this.changes = { ...this.changes, isUnanswered: false };
-    if (blockList.inBlockList(event.pubkey))
+    if (account.blockList.inBlockList(event.pubkey))
       return trace('dropped', event, 'its sender is blocked');
     trace('received', event, 'in a group');
     this.delete(event, known);

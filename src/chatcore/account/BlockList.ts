@@ -1,8 +1,8 @@
-import { Nip51 } from '../../../nostr/codecs/lists/Nip51.ts';
-import type { OKEvent } from '../../../nostr/OKEvent.ts';
-import { MUTED_PEOPLE } from '../../../nostr/signedKinds.ts';
-import type { Account } from '../../account/Account.ts';
-import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { Nip51 } from '../../nostr/codecs/lists/Nip51.ts';
+import type { OKEvent } from '../../nostr/OKEvent.ts';
+import { MUTED_PEOPLE } from '../../nostr/signedKinds.ts';
+import type { OpenCircle } from '../circle/OpenCircle.ts';
+import type { Account } from './Account.ts';
 
 const muteList = { kind: MUTED_PEOPLE, dated: 'lastBlockListUpdatedTime' } as const;
 
@@ -16,6 +16,11 @@ export class BlockList {
     private readonly account: Account,
   ) {}
 
+  /** Earlier stays may have been without a network. */
+  publishRest(): void {
+    if (this.account.me.isBlockListUnpublished) this.publishSoon();
+  }
+
   inBlockList(pubKey: string): boolean {
     return this.account.me.blockedList.includes(pubKey);
   }
@@ -26,8 +31,7 @@ export class BlockList {
     if (pubKey === currentPubKey) return refused('can not block self');
     if (this.inBlockList(pubKey)) return refused('blockPubkey already exit');
     this.unblocked.delete(pubKey);
-    await this.account.syncMe({ blockedList: [...me.blockedList, pubKey] });
-    this.publishSoon();
+    await this.change([...me.blockedList, pubKey]);
     return { eventId: pubKey, status: true, message: 'block success' };
   }
 
@@ -35,16 +39,17 @@ export class BlockList {
     if (!this.account.me.blockedList.length)
       return { eventId: '', status: false, message: 'blockList empty' };
     for (const pubKey of pubKeys) this.unblocked.add(pubKey);
-    await this.forgetUnblocked();
-    this.publishSoon();
+    await this.change(this.withoutUnblocked());
     return { eventId: pubKeys.join(), status: true, message: 'remove block success' };
   }
 
-  private async forgetUnblocked(): Promise<void> {
-    const { blockedList } = this.account.me;
-    await this.account.syncMe({
-      blockedList: blockedList.filter((pubKey) => !this.unblocked.has(pubKey)),
-    });
+  private async change(blockedList: string[]): Promise<void> {
+    await this.account.syncMe({ blockedList, isBlockListUnpublished: true });
+    this.publishSoon();
+  }
+
+  private withoutUnblocked(): string[] {
+    return this.account.me.blockedList.filter((pubKey) => !this.unblocked.has(pubKey));
   }
 
   /** For the user's other apps. Only they can read whom it names. */
@@ -55,9 +60,11 @@ export class BlockList {
 
   private async publish(): Promise<void> {
     const { account, circle } = this;
-    await account.lists.publish(muteList, async (createdAt) => {
-      await this.forgetUnblocked();
-      const { blockedList, blockedHashTags, blockedThreads, blockedWords } = account.me;
+    let published: readonly string[] | undefined;
+    const { status } = await account.lists.publish(muteList, async (createdAt) => {
+      const me = await account.syncMe({ blockedList: this.withoutUnblocked() });
+      const { blockedList, blockedHashTags, blockedThreads, blockedWords } = me;
+      published = blockedList;
       const list = {
         publicPeople: [],
         privatePeople: blockedList.map((pubkey) => ({ pubkey })),
@@ -68,5 +75,8 @@ export class BlockList {
       };
       return Nip51.createMutePeople(list, circle.signer);
     });
+    // Somebody may have been blocked meanwhile.
+    if (status && account.me.blockedList === published)
+      await account.syncMe({ isBlockListUnpublished: false });
   }
 }
