@@ -61,9 +61,13 @@ function listChats({ me, last }: Moved): Write {
     FROM ${messages} AS message WHERE groupId <> '' AND ${hasCome} GROUP BY groupId`;
   const people = `SELECT iif(sender = ?1, receiver, sender), '', ${ChatType.private}, max(createTime)
     FROM ${messages} WHERE receiver <> '' AND ${hasCome} GROUP BY sender, receiver`;
-  const inSecret = `SELECT toPubkey FROM ${SecretSessionDBISAR.name} WHERE sessionId = chatId`;
+  // Of a secret chat that was closed only the messages may be left.
+  const inSecret = `SELECT toPubkey FROM ${SecretSessionDBISAR.name} WHERE sessionId = chatId
+    UNION ALL SELECT sender FROM ${messages} AS one
+      WHERE one.groupId = chatId AND sender <> ?1 LIMIT 1`;
   const chats = `SELECT chatId, groupId, chatType, max(time) * 1000 AS time,
-      iif(groupId = '', chatId, ifnull((${inSecret}), '')) AS other
+      CASE chatType WHEN ${ChatType.private} THEN chatId
+        WHEN ${ChatType.secretChat} THEN ifnull((${inSecret}), '') ELSE '' END AS other
     FROM (${groups} UNION ALL ${people}) GROUP BY chatId`;
   const sql = `INSERT INTO ${ChatSessionModelISAR.name}
     (chatId, groupId, sender, receiver, chatType, isSingleChat, createTime, lastActivityTime)

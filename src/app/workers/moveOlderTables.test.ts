@@ -176,7 +176,8 @@ test('a secret chat is a chat of its own, and what was read of it does not come 
     if (type === 'REQ') say('EOSE', id);
   });
   const session = { ...olderRows.SecretSessionDB, relay: relay.url };
-  const message = { ...olderRows.MessageDB, groupId: '', sessionId: session.sessionId };
+  const { sessionId } = session;
+  const message = { ...olderRows.MessageDB, groupId: '', sessionId, chatType: null };
   await bring(
     ann,
     createOlder('SecretSessionDB'),
@@ -184,7 +185,11 @@ test('a secret chat is a chat of its own, and what was read of it does not come 
     createOlder('RelayDB'),
     addOlder('RelayDB', { url: relay.url, friendRequestUntil: 1_700_000_000 }),
     createOlder('MessageDB'),
-    addOlder('MessageDB', { ...message, receiver: ann.signer.publicKey, chatType: null }),
+    addOlder(
+      'MessageDB',
+      { ...message, receiver: ann.signer.publicKey },
+      { ...message, messageId: 'last words', sessionId: 'a closed session', createTime: 1 },
+    ),
   );
   const row = {
     chatId: session.sessionId,
@@ -193,7 +198,10 @@ test('a secret chat is a chat of its own, and what was read of it does not come 
     isSingleChat: true,
     content: 'Who drives?',
   };
-  await vi.waitFor(() => expect(ann.client.hub.sessions?.sessions.value).toMatchObject([row]));
+  const closed = { chatId: 'a closed session', receiver: BOB, isSingleChat: true };
+  await vi.waitFor(() =>
+    expect(ann.client.hub.sessions?.sessions.value).toMatchObject([row, closed]),
+  );
   expect(await ann.core.messages.loadMessagesFromDB({ receiver: BOB })).toEqual([]);
 
   const { catchUp, connect } = ann.core.circle;

@@ -23,7 +23,11 @@ interface ChatKind {
   /** Whoever's `mute` says whether the chat is muted. */
   muterOf(session: ChatSessionModelISAR, core: ChatCoreManager): ChatEntityNotifier;
   /** A chat without it cannot be muted. */
-  setMute?(chatId: string, mute: boolean, core: ChatCoreManager): void | Promise<void>;
+  setMute?(
+    session: ChatSessionModelISAR,
+    mute: boolean,
+    core: ChatCoreManager,
+  ): void | Promise<void>;
   /** Elsewhere people only read. */
   readonly canWrite: boolean;
   /** It can be cleared, and nobody can leave it. */
@@ -51,8 +55,8 @@ interface ChatKind {
 const chatKinds: Record<ChatType, ChatKind> = {
   [ChatType.private]: {
     entityOf: otherPersonOf,
-    muterOf: ({ chatId }, { account }) => account.getUserNotifier(chatId),
-    setMute: setPersonMute,
+    muterOf: otherPersonOf,
+    setMute: mutePerson,
     canWrite: true,
     canDeleteForAll: false,
   },
@@ -62,18 +66,15 @@ const chatKinds: Record<ChatType, ChatKind> = {
         ? otherPersonOf(session, core)
         : core.groups.getPrivateGroupNotifier(session.chatId),
     muterOf: ({ chatId }, { groups }) => groups.getPrivateGroupNotifier(chatId),
-    setMute: (groupId, mute, { groups }) =>
-      mute ? groups.muteGroup(groupId) : groups.unMuteGroup(groupId),
+    setMute: ({ chatId }, mute, { groups }) =>
+      mute ? groups.muteGroup(chatId) : groups.unMuteGroup(chatId),
     canWrite: true,
     canDeleteForAll: true,
   },
   [ChatType.secretChat]: {
     entityOf: otherPersonOf,
     muterOf: otherPersonOf,
-    setMute: (sessionId, mute, core) => {
-      const pubkey = core.contacts.secretChat.otherIn(sessionId);
-      if (pubkey) return setPersonMute(pubkey, mute, core);
-    },
+    setMute: mutePerson,
     canWrite: false,
     canDeleteForAll: false,
   },
@@ -88,14 +89,14 @@ const chatKinds: Record<ChatType, ChatKind> = {
   [ChatType.meshPrivate]: {
     entityOf: otherPersonOf,
     muterOf: otherPersonOf,
-    setMute: setPersonMute,
+    setMute: mutePerson,
     canWrite: true,
     canDeleteForAll: false,
   },
   [ChatType.channel]: {
     entityOf: channelOf,
     muterOf: channelOf,
-    setMute: (channelId, mute, { channels }) => channels.setMute(channelId, mute),
+    setMute: ({ chatId }, mute, { channels }) => channels.setMute(chatId, mute),
     canWrite: false,
     isPublic: true,
     canDeleteForAll: false,
@@ -106,7 +107,7 @@ const chatKinds: Record<ChatType, ChatKind> = {
   [ChatType.relayGroup]: {
     entityOf: relayGroupOf,
     muterOf: relayGroupOf,
-    setMute: (groupId, mute, { relayGroups }) => relayGroups.setMute(groupId, mute),
+    setMute: ({ chatId }, mute, { relayGroups }) => relayGroups.setMute(chatId, mute),
     canWrite: false,
     canDeleteForAll: true,
     admins: {
@@ -152,7 +153,12 @@ function otherPersonOf(session: ChatSessionModelISAR, { account }: ChatCoreManag
   return account.getUserNotifier(getOtherPubkey(session, account.currentPubKey));
 }
 
-function setPersonMute(pubkey: string, mute: boolean, { contacts }: ChatCoreManager) {
+function mutePerson(
+  session: ChatSessionModelISAR,
+  mute: boolean,
+  { account, contacts }: ChatCoreManager,
+) {
+  const pubkey = getOtherPubkey(session, account.currentPubKey);
   return mute ? contacts.muteFriend(pubkey) : contacts.unMuteFriend(pubkey);
 }
 
