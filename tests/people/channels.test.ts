@@ -1,15 +1,11 @@
-import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { neventEncode } from 'nostr-tools/nip19';
 import { generateSecretKey } from 'nostr-tools/pure';
-import { preview } from 'vite';
-import { inject, onTestFinished } from 'vitest';
+import { inject } from 'vitest';
 import { secondsNow } from '../../dev/relay/events.ts';
 import { sign, TestClient } from '../../dev/relay/TestClient.ts';
 import { openChat, write } from './chatting.ts';
 import { expect, test } from './people.ts';
+import { putOnline } from './putOnline.ts';
 import { signUp } from './signUp.ts';
 
 test('a link in a chat leads into a channel, which people read back to its beginning', async ({
@@ -17,7 +13,9 @@ test('a link in a chat leads into a channel, which people read back to its begin
 }) => {
   const id = await fillChannel('Night trains', 250);
   const ada = await person();
-  await ada.goto(await serveExtended());
+  const extendedFeatures = { badges: [], lightningDomain: 'money.example' };
+  const operator = { ...JSON.parse(process.env.VITE_OPERATOR ?? ''), extendedFeatures };
+  await ada.goto(await putOnline(operator));
   await signUp(ada, 'Ada');
   await ada.getByRole('button', { name: 'New message' }).click();
   await ada.getByRole('button', { name: 'Note to self' }).click();
@@ -50,24 +48,4 @@ async function fillChannel(name: string, messages: number): Promise<string> {
   for (let i = 1; i <= messages; i++)
     await client.publish(sign(key, 42, [['e', channel.id, '', 'root']], `Message ${i}`, start + i));
   return channel.id;
-}
-
-/** The same app from an operator who has opened the circles to the rest of Nostr. */
-async function serveExtended(): Promise<string> {
-  const outDir = mkdtempSync(join(tmpdir(), 'extended-'));
-  const operator = JSON.parse(process.env.VITE_OPERATOR ?? '{}');
-  operator.extendedFeatures = { badges: [], lightningDomain: 'money.example' };
-  const env = { ...process.env, NODE_ENV: 'production', VITE_OPERATOR: JSON.stringify(operator) };
-  const command = ['vite', 'build', '--outDir', outDir, '--logLevel', 'error'];
-  execFileSync('npx', command, { env, stdio: 'inherit' });
-  const server = await preview({
-    configFile: false,
-    build: { outDir },
-    preview: { host: '127.0.0.1', port: 0 },
-  });
-  onTestFinished(async () => {
-    await server.close();
-    rmSync(outDir, { recursive: true });
-  });
-  return server.resolvedUrls?.local[0] ?? '';
 }

@@ -1,16 +1,11 @@
-import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { preview } from 'vite';
 import { inject, onTestFinished } from 'vitest';
 import { localFeatures, localOperator } from '../../dev/localOperator.ts';
 import { startPeers } from '../../dev/startPeers.ts';
-import type { Operator } from '../../src/chatcore/common/config/Operator.ts';
 import { Nip19 } from '../../src/nostr/codecs/identifiers/Nip19.ts';
 import { OtherApp } from '../support/OtherApp.ts';
 import { expectConversation, openChat, readInvitation, readKey, write } from './chatting.ts';
 import { expect, test } from './people.ts';
+import { putOnline } from './putOnline.ts';
 import { createAccount, joinRelay, signUp } from './signUp.ts';
 
 test('whoever only builds the app and serves its files can invite friends', async ({ person }) => {
@@ -61,23 +56,3 @@ test('where circles are open to other apps, somebody writes with one, the user a
   await openChat(ada, 'Eve');
   await expectConversation(ada, '1: Hello Ada', '2: Hello Eve', '3: How are you?');
 });
-
-/** By a server that knows nothing but files. Without an operator: the app as it comes. */
-async function putOnline(operator?: Operator): Promise<string> {
-  const outDir = mkdtempSync(join(tmpdir(), 'online-'));
-  const { VITE_OPERATOR: _, ...env } = process.env;
-  if (operator) env.VITE_OPERATOR = JSON.stringify(operator);
-  const command = ['vite', 'build', '--outDir', outDir, '--logLevel', 'error'];
-  execFileSync('npx', command, { env: { ...env, NODE_ENV: 'production' }, stdio: 'inherit' });
-  const server = await preview({
-    configFile: false,
-    appType: 'mpa',
-    build: { outDir },
-    preview: { host: '127.0.0.1', port: 0 },
-  });
-  onTestFinished(async () => {
-    await server.close();
-    rmSync(outDir, { recursive: true });
-  });
-  return server.resolvedUrls?.local[0] ?? '';
-}
