@@ -65,11 +65,12 @@ export const userUpdates: Partial<Record<number, UserUpdate>> = {
     return identifier === 'Chat-Channels' ? { channelsList: bookmarks } : undefined;
   }),
   // Each device has chats that the others lack: their keys never leave it. So a list from elsewhere ends none, and begins
-  // none but an older group, which has no keys, and is known here.
+  // none but an older group, which has no keys, is known here, and was not left.
   30003: replacing('lastGroupsListUpdatedTime', async (event, signer, database) => {
     const { identifier, bookmarks } = await Nip51.getLists(event, signer);
     if (identifier !== 'Chat-Groups') return undefined;
-    const isListed = 'isMLSGroup = 0 AND privateGroupId IN (SELECT value FROM json_each(?))';
+    const isListed = `isMLSGroup = 0 AND hasLeft = 0
+      AND privateGroupId IN (SELECT value FROM json_each(?))`;
     const listed = JSON.stringify(bookmarks);
     const known = await database.find(GroupDBISAR, `WHERE ${isListed}`, [listed]);
     const ids = known.map(({ privateGroupId }) => privateGroupId);

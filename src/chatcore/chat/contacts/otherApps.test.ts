@@ -168,6 +168,9 @@ test('a group that the user has left stays away, whatever others write there', a
   const rows = () => ann.client.hub.sessions?.sessions.value?.map(({ chatId }) => chatId);
   await eventually(() => expect(rows()).toContain(eve.publicKey));
   expect(rows()).toEqual([eve.publicKey]);
+  await account.profile.handleEvent(
+    await Nip51.createCategorizedBookmarks({ ...list, createdAt: createdAt + 60 }, circle.signer),
+  );
   expect([...groups.myGroups.keys()]).toEqual([]);
   expect(await messages.loadMessagesFromDB({ groupId: privateGroupId })).toEqual([]);
 });

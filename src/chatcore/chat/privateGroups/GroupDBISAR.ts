@@ -26,6 +26,8 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   relay: 'text',
   /** Older groups have no keys of their own: their messages go to each member in a gift wrap. */
   isMLSGroup: 'truth',
+  /** Of an older group, which the user does not want to hear any more. */
+  hasLeft: 'truth',
   /** The group stands for a chat between two people, or of the user alone. */
   isDirectMessage: 'truth',
   mlsGroupId: 'bytes?',

@@ -58,10 +58,11 @@ export class OlderGroups {
     const privateGroupId = generateChatRoomID(members);
     const isKnown = this.isKnown(privateGroupId);
     const first = { name, isNameless: !name, updateTime };
-    const group = records.syncGroupToDB(privateGroupId, { members, ...(!isKnown && first) });
-    await records.enter(group);
-    if (!isKnown) this.followNames(group);
-    return records.get(privateGroupId);
+    const changes = { members, hasLeft: false, ...(!isKnown && first) };
+    await records.enter(records.syncGroupToDB(privateGroupId, changes));
+    const group = records.get(privateGroupId);
+    if (group && !isKnown) this.followNames(group);
+    return group;
   }
 
   /** Whoever writes to several people makes them a group, and gives it its name. */
@@ -78,7 +79,7 @@ export class OlderGroups {
     const { createTime } = message;
     const name = plainName(subject);
     const isNew = !records.checkInMyGroupList(message.groupId);
-    if (isNew && this.isKnown(message.groupId) && pubkey !== account.currentPubKey)
+    if (records.get(message.groupId)?.hasLeft && pubkey !== account.currentPubKey)
       return trace('dropped', event, 'the user has left the group');
     if (isNew || pubkey === account.currentPubKey) await this.strangers.wrote(pubkey, members);
     if (isNew) await this.createPrivateGroup(members, name, createTime);
@@ -118,12 +119,15 @@ export class OlderGroups {
   }
 
   async joinGroup(group: GroupDBISAR, content: string): Promise<OKEvent> {
-    await this.parts.records.enter(group);
+    const { records } = this.parts;
+    await records.enter(records.syncGroupToDB(group.privateGroupId, { hasLeft: false }));
     return this.listChanged(group, content, 'join');
   }
 
   async leaveGroup(group: GroupDBISAR, content: string): Promise<OKEvent> {
-    await this.parts.records.leave(group.privateGroupId);
+    const { records } = this.parts;
+    records.syncGroupToDB(group.privateGroupId, { hasLeft: true });
+    await records.leave(group.privateGroupId);
     return this.listChanged(group, content, 'leave');
   }
 
@@ -186,8 +190,6 @@ export class OlderGroups {
   private syncMyGroupListToRelay(left?: string): Promise<OKEvent> {
     const { account, circle, records } = this.parts;
     return account.lists.publish(groupList, async (createdAt, newest) => {
-      // Another device may still be in it.
-      if (left) await records.leave(left);
       const known = newest ? (await Nip51.getLists(newest, circle.signer)).bookmarks : [];
       const privateIds = [...new Set([...known, ...records.myGroups.keys()])];
       const list = { publicIds: [], privateIds: privateIds.filter((id) => id !== left), createdAt };
