@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { showWidget } from '../../../../tests/support/showWidget.tsx';
+import { takeIphone } from '../../../../tests/support/takeIphone.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import { KnSearch } from './KnSearch.tsx';
+import styles from './KnTextField.module.css';
 import { KnTextField } from './KnTextField.tsx';
 import { LoseFocusWrap } from './LoseFocusWrap.tsx';
 
@@ -76,6 +78,21 @@ test('a field for secrets asks nobody about what is typed', async () => {
     'off',
     'false',
   ]);
+});
+
+test('in a form on an iPhone people see what they filled in where', async () => {
+  takeIphone();
+  await showWidget(
+    <div className={styles.form}>
+      <KnTextField text$={new ValueNotifier('wss://relay')} placeholder="Address" />
+    </div>,
+  );
+  const middleOf = (element: Element) => {
+    const { top, bottom } = element.getBoundingClientRect();
+    return (top + bottom) / 2;
+  };
+  const field = middleOf(page.getByRole('textbox').element());
+  expect(middleOf(page.getByText('Address').first().element())).toBeCloseTo(field, 0);
 });
 
 test('a search is cleared with one tap, told once, and typing goes on', async () => {
