@@ -41,7 +41,7 @@ const makingRoom: Partial<Record<Transition, () => Keyframe[]>> = {
     { transform: 'none', opacity: 1 },
     { transform: `translateX(${-25 * readingDirection()}%)`, opacity: 0.9 },
   ],
-  sheet: () => [{ offset: 0, scale: 1 }],
+  sheet: () => [{ offset: 0, translate: 'none', scale: 1 }],
 };
 
 /** Pages on top of each other. The first one stays. */
