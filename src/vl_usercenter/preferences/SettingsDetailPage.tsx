@@ -26,6 +26,7 @@ export function SettingsDetailPage() {
   const choice = (value: string, page: ReactNode) => ({
     kind: 'custom' as const,
     trailing: <KnText.labelLarge textAlign="end">{value}</KnText.labelLarge>,
+    leadsOn: true,
     onTap: () => void navigator.pushPage(page),
   });
   const languageRow: ListViewItem = {

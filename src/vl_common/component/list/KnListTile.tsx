@@ -49,7 +49,7 @@ export function KnListTile({ item, isEditing = false, onDelete }: KnListTileProp
           {...parts}
           trailing={item.trailing}
           onTap={isEditing ? undefined : item.onTap}
-          leadsOn={!item.trailing}
+          leadsOn={item.leadsOn ?? !item.trailing}
         />
       );
     case 'switcher':

@@ -45,6 +45,8 @@ export interface CustomItemModel extends Partial<RowTexts> {
   titleWidget?: ReactNode;
   subtitleWidget?: ReactNode;
   trailing?: ReactNode;
+  /** Whether the tap leads to another page. Without a trailing part it does, if nothing else is said. */
+  leadsOn?: boolean;
   /** In place of everything else. */
   customWidget?: ReactNode;
   onTap?: () => void;
