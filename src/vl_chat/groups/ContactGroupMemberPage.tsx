@@ -53,7 +53,7 @@ export function ContactGroupMemberPage({ groupId }: { groupId: string }) {
               <KnSearch
                 text$={query$}
                 placeholder={text('vl_chat.search_member')}
-                padding={Adapt.px(16)}
+                padding={`${Adapt.px(16)} var(--edge)`}
               />
             }
           />

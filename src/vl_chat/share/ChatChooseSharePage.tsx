@@ -77,7 +77,7 @@ export function ChatChooseSharePage({ shared }: { shared: SharedContent }) {
               <KnSearch
                 text$={query$}
                 placeholder={text('vl_chat.search_chats')}
-                padding={`${Adapt.px(8)} 16px`}
+                padding={`${Adapt.px(8)} var(--edge)`}
               />
             }
           />
