@@ -6,6 +6,7 @@ import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useCore } from '../vl_common/VLApp.ts';
+import { KnPlatformStyle } from '../vl_theme/KnPlatformStyle.ts';
 import type { Call } from './Call.ts';
 import styles from './CallBar.module.css';
 import { useCallStatus } from './useCallStatus.ts';
@@ -24,9 +25,10 @@ export function CallBar({ call, onTap }: CallBarProps) {
   const time = useCallTime(call);
   const status = useCallStatus(call);
   const isVideo = call.needs.media === 'video';
-  useStatusBarColor('#6750a4');
+  const color = KnPlatformStyle.isMaterial ? '#6750a4' : '#248a3d';
+  useStatusBarColor(color);
   return (
-    <button type="button" className={styles.bar} onClick={onTap}>
+    <button type="button" className={styles.bar} style={{ background: color }} onClick={onTap}>
       <span role="img" aria-label={text(isVideo ? 'vl_chat.video_call' : 'vl_chat.voice_call')}>
         <KnIcon icon={isVideo ? 'videocam' : 'call'} size={Adapt.px(20)} color="currentColor" />
       </span>
