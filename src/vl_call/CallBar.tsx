@@ -25,7 +25,7 @@ export function CallBar({ call, onTap }: CallBarProps) {
   const time = useCallTime(call);
   const status = useCallStatus(call);
   const isVideo = call.needs.media === 'video';
-  const color = KnPlatformStyle.isMaterial ? '#6750a4' : '#248a3d';
+  const color = KnPlatformStyle.isMaterial ? '#6750a4' : '#23803a';
   useStatusBarColor(color);
   return (
     <button type="button" className={styles.bar} style={{ background: color }} onClick={onTap}>

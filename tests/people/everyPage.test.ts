@@ -3,6 +3,7 @@ import type { Page } from 'playwright';
 import { inject } from 'vitest';
 import { accessibilityFaults } from '../support/accessibilityFaults.ts';
 import { meet, startGroup, write } from './chatting.ts';
+import { chooseLook } from './chooseLook.ts';
 import { isStill } from './isStill.ts';
 import { expect, test } from './people.ts';
 import { createAccount, enterByLink, joinRelay, signUp } from './signUp.ts';
@@ -143,9 +144,11 @@ test('everybody can use the chats', async ({ person }) => {
   expect([...visitor.faults, ...called.faults]).toEqual([]);
 });
 
-test('everybody can use the settings and invitations', async ({ person }) => {
+const inBothLooks = test.for(['material', 'ios']);
+inBothLooks('everybody can use the settings and invitations (%s)', async (look, { person }) => {
   const visitor = new Visitor(await person());
   const { page } = visitor;
+  await chooseLook(page, look);
   await signUp(page, 'Ada');
   await visitor.look('Your chats appear here');
   await visitor.open('Add friends', 'Scan QR code');

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright';
+import { chooseLook } from './chooseLook.ts';
 import { expect, test } from './people.ts';
 
 const TAPS = 17;
@@ -7,7 +8,7 @@ test.for(['material', 'ios'])(
   'few taps lead two people from the first screen to the first words, in the %s look',
   async (look, { person }) => {
     const [ada, ben] = await Promise.all([person(), person()]);
-    for (const page of [ada, ben]) await choose(page, look);
+    for (const page of [ada, ben]) await chooseLook(page, look);
     let taps = 0;
     async function tap(page: Page, ...names: (string | RegExp)[]): Promise<void> {
       for (const name of names) {
@@ -45,15 +46,4 @@ test.for(['material', 'ios'])(
 async function type(page: Page, field: string, text: string): Promise<void> {
   await expect(page.getByRole('textbox', { name: field })).toBeFocused();
   await page.keyboard.type(text);
-}
-
-/** Before the app asks. */
-async function choose(page: Page, look: string): Promise<void> {
-  await page.addInitScript((chosen) => {
-    const set = () => {
-      document.documentElement.dataset.look = chosen;
-    };
-    document.addEventListener('readystatechange', set, { once: true });
-  }, look);
-  await page.reload();
 }
