@@ -103,6 +103,7 @@ export class ChatCoreManager {
       7: ({ event }) => this.moment.handleReactionEvent(event, true),
       14: ({ event }) => this.receivePrivateMessage(event),
       15: ({ event }) => this.receivePrivateMessage(event),
+      42: ({ event }) => this.groups.handleOlderNotice(event),
       443: ({ event }) => this.groups.keyPackages.handleKeyPackageEvent(event),
       444: (welcome) => this.groups.handleWelcomeMessageEvent(welcome),
       10100: ({ event }) => this.contacts.secretChat.handleRequest(event),

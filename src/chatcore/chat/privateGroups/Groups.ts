@@ -165,6 +165,11 @@ export class Groups {
     return this.older.receive(event);
   }
 
+  /** What members of such a group do. */
+  handleOlderNotice(event: Event): Promise<void> {
+    return this.older.receiveNotice(event);
+  }
+
   /** One that somebody has sent to the user. */
   handleWelcomeMessageEvent(welcome: PrivateEvent): Promise<void> {
     return this.invitations.handleWelcomeMessageEvent(welcome);

@@ -1,6 +1,13 @@
 import { expect } from 'vitest';
-import { test } from '../../../../../tests/clients/clients.ts';
-import { keysOf, linesIn, nobody, say, startGroup } from '../../../../../tests/clients/groups.ts';
+import { extendedTest, test } from '../../../../../tests/clients/clients.ts';
+import {
+  keysOf,
+  linesIn,
+  nobody,
+  noticesIn,
+  say,
+  startGroup,
+} from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { eventually } from '../../../../../tests/support/eventually.ts';
 import { Nip51 } from '../../../../nostr/codecs/lists/Nip51.ts';
@@ -58,6 +65,16 @@ test('only its owner ends an older group', async ({ ann, bob, peers }) => {
     status: false,
     message: 'Not the owner of group',
   });
+});
+
+extendedTest('the others read in their own language who has left', async ({ ann, bob, peers }) => {
+  await findOlderGroup(ann, [bob], peers.relayUrl);
+  const group = await findOlderGroup(bob, [ann], peers.relayUrl);
+  await ann.core.groups.leaveGroup('older', 'Ann left the group');
+  await eventually(async () =>
+    expect(await noticesIn(bob, group)).toEqual([{ kind: 'left', people: keysOf([ann]) }]),
+  );
+  expect(await noticesIn(ann, group)).toEqual([]);
 });
 
 test('a list of groups from elsewhere ends no chat, and begins only what is known here', async ({

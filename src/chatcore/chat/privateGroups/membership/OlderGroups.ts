@@ -1,7 +1,8 @@
 import { EDMessage, generateChatRoomID } from '../../../../nostr/codecs/chats/EDMessage.ts';
-import { type GroupActionsType, Nip28 } from '../../../../nostr/codecs/chats/Nip28.ts';
+import { Nip28 } from '../../../../nostr/codecs/chats/Nip28.ts';
 import { Nip51 } from '../../../../nostr/codecs/lists/Nip51.ts';
 import { Nip40 } from '../../../../nostr/codecs/Nip40.ts';
+import { lastText } from '../../../../nostr/codecs/reading.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
@@ -13,7 +14,8 @@ import { shortId } from '../../../common/shortId.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
 import { Strangers } from '../../contacts/Strangers.ts';
 import { fromPrivateMessage } from '../../messages/fromPrivateMessage.ts';
-import { MessageStatus } from '../../messages/MessageDBISAR.ts';
+import { type MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
+import { noticeContent } from '../../messages/noticeContent.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
 import { draftNotice, recordNotice } from '../conversation/notices.ts';
 import type { GroupDBISAR } from '../GroupDBISAR.ts';
@@ -25,6 +27,10 @@ const groupList = {
   name: 'Chat-Groups',
   dated: 'lastGroupsListUpdatedTime',
 } as const;
+
+/** What a member does, and the notice of it. */
+const notices = { join: 'joined', leave: 'left', remove: 'deletedByAdmin' } as const;
+type MemberAction = keyof typeof notices;
 
 /**
  * Groups from before there were keys for groups: each member gets a copy of every message. Such a group is its members:
@@ -87,6 +93,21 @@ export class OlderGroups {
     // Messages may come in any order.
     if (group && name && name !== group.name && createTime > group.updateTime)
       this.rename(group, name, pubkey, createTime);
+    if (await messages.addMessage(message)) callBacks.groupMessageCallBack(message);
+  }
+
+  /** A member has joined or left, or the owner has ended the group: it is told in the user's own language. */
+  async receiveNotice(event: Event): Promise<void> {
+    const { callBacks, messages, records } = this.parts;
+    const { channelId } = Nip28.getChannelMessage(event);
+    const group = records.checkInMyGroupList(channelId) && records.get(channelId);
+    const type = lastText(event.tags, 'type');
+    if (!group || group.isMLSGroup || !isMemberAction(type))
+      return trace('dropped', event, 'it tells nothing of a group of the user');
+    const mayTell = type === 'remove' ? [group.owner] : group.members;
+    if (!mayTell.includes(event.pubkey))
+      return trace('dropped', event, 'its sender has no say in the group');
+    const message = { ...noticeOf(event, group, type), status: MessageStatus.sent };
     if (await messages.addMessage(message)) callBacks.groupMessageCallBack(message);
   }
 
@@ -166,17 +187,17 @@ export class OlderGroups {
     return result;
   }
 
-  /** A line that the others see, too. */
+  /** `content` is for apps that show it as it is. */
   private async sendGroupMessage(
     group: GroupDBISAR,
     content: string,
-    type: GroupActionsType,
+    type: MemberAction,
   ): Promise<OKEvent> {
     const { callBacks, circle, messages } = this.parts;
     const event = await Event.from(draftNotice(group, content, type), circle.signer);
     // Whoever has left has no chat any more that could show it.
     if (type !== 'leave') {
-      const message = recordNotice(event, group, content, type);
+      const message = noticeOf(event, group, type);
       messages.saveMessageToDB(message);
       callBacks.groupMessageCallBack(message);
     }
@@ -198,7 +219,7 @@ export class OlderGroups {
   }
 
   /** It counts whatever relays answer. */
-  private listChanged(group: GroupDBISAR, content: string, type: GroupActionsType): OKEvent {
+  private listChanged(group: GroupDBISAR, content: string, type: MemberAction): OKEvent {
     const publishing = this.publishList(group, content, type);
     this.parts.circle.work.start('Publishing the list of groups', publishing);
     return { eventId: group.privateGroupId, status: true, message: '' };
@@ -207,7 +228,7 @@ export class OlderGroups {
   private async publishList(
     group: GroupDBISAR,
     content: string,
-    type: GroupActionsType,
+    type: MemberAction,
   ): Promise<void> {
     const left = type === 'leave' ? group.privateGroupId : undefined;
     const result = await this.syncMyGroupListToRelay(left);
@@ -221,4 +242,13 @@ export class OlderGroups {
   private isKnown(privateGroupId: string): boolean {
     return Boolean(this.parts.records.get(privateGroupId)?.members.length);
   }
+}
+
+function isMemberAction(type: string): type is MemberAction {
+  return Object.hasOwn(notices, type);
+}
+
+function noticeOf(event: Event, group: GroupDBISAR, type: MemberAction): MessageDBISAR {
+  const content = noticeContent.write({ kind: notices[type], people: [event.pubkey] });
+  return recordNotice(event, group, content, type);
 }
