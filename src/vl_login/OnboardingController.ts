@@ -12,10 +12,19 @@ export class OnboardingController {
   /** Stays the same for each attempt. */
   private readonly privateKey = generate64RandomHexChars();
 
-  constructor(private readonly app: Pick<VLApp, 'client'>) {}
+  constructor(private readonly app: Pick<VLApp, 'client' | 'localized'>) {}
 
+  /** Without a last name it is the first one alone. */
   get fullName(): string {
-    return typedName(`${typedName(this.firstName.value)} ${typedName(this.lastName.value)}`);
+    const [firstName, lastName] = [this.firstName, this.lastName].map(({ value }) =>
+      typedName(value),
+    );
+    return typedName(this.join(firstName, lastName));
+  }
+
+  /** As in Chinese or Hungarian. */
+  get beginsWithLastName(): boolean {
+    return this.join('first', 'last').endsWith('first');
   }
 
   get hasValidProfile(): boolean {
@@ -32,5 +41,8 @@ export class OnboardingController {
     }
     const profile = { name: this.fullName, picture: this.avatar.value, link: '', time: 0 };
     await ownProfile.keep(login.currentPubkey, profile);
+  }
+  private join(firstName = '', lastName = ''): string {
+    return this.app.localized.text('vl_login.full_name', { firstName, lastName });
   }
 }

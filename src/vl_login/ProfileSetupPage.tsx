@@ -22,8 +22,19 @@ export function ProfileSetupPage() {
   const { navigator, overlays } = app;
   const [controller] = useState(() => new OnboardingController(app));
   const [isBusy, during] = useOneAtATime();
-  const lastName = useRef<HTMLElement>(null);
+  const lowerField = useRef<HTMLElement>(null);
   useNotifier(controller.firstName);
+  const firstName = {
+    text$: controller.firstName,
+    placeholder: text('vl_login.first_name_placeholder'),
+  };
+  const lastName = {
+    text$: controller.lastName,
+    placeholder: text('vl_login.last_name_placeholder'),
+  };
+  const [upper, lower] = controller.beginsWithLastName
+    ? [lastName, firstName]
+    : [firstName, lastName];
   const canGoOn = controller.hasValidProfile && !isBusy;
 
   async function signUp() {
@@ -47,16 +58,14 @@ export function ProfileSetupPage() {
       <div className={styles.fields}>
         <KnTextField
           ref={focusOnOpening}
-          text$={controller.firstName}
-          placeholder={text('vl_login.first_name_placeholder')}
+          {...upper}
           maxLength={LONGEST_NAME}
           textInputAction="next"
-          onSubmitted={() => lastName.current?.focus()}
+          onSubmitted={() => lowerField.current?.focus()}
         />
         <KnTextField
-          ref={lastName}
-          text$={controller.lastName}
-          placeholder={text('vl_login.last_name_placeholder')}
+          ref={lowerField}
+          {...lower}
           maxLength={LONGEST_NAME}
           textInputAction="done"
           onSubmitted={() => during(signUp)}
