@@ -136,7 +136,7 @@ function Badge({ unreadCount, isMute }: { unreadCount: number; isMute: boolean }
       role="img"
       aria-label={text('vl_home.unread', { count })}
     >
-      {count}
+      {text('vl_common.number', { number: count })}
     </span>
   );
 }

@@ -12,10 +12,11 @@ const FILES: Record<string, unknown> = {
     back: 'Back',
     invited: `\${name} invited {name} to \${circle}`,
     failed: `That didn’t work. \${reason}`,
+    number: `\${number}`,
   },
   'vl_chat/assets/locale/i18n_en.json': { send: 'Send' },
   [GERMAN]: { vl_common: { ok: 'In Ordnung' }, vl_chat: { send: 'Senden' } },
-  [ARABIC]: { vl_common: { ok: 'حسنًا' } },
+  [ARABIC]: { vl_common: { ok: 'حسنًا', digits: '٠١٢٣٤٥٦٧٨٩' } },
 };
 
 interface Options {
@@ -83,6 +84,13 @@ test('a name stands by itself in a sentence that runs the other way', async () =
   expect(text('vl_common.invited', { name: 'نور!', circle: 'Family' })).toBe(
     '\u2068نور!\u2069 invited \u2068نور!\u2069 to Family',
   );
+});
+
+test('numbers have the digits of the language, and names and addresses their own', async () => {
+  const { text } = await start({ language: 'ar' });
+  expect(text('vl_common.number', { number: '14:05' })).toContain('١٤:٠٥');
+  expect(text('vl_common.number', { number: 'Anna 2' })).toBe('Anna 2');
+  expect((await start()).text('vl_common.number', { number: '14:05' })).toBe('14:05');
 });
 
 test('after two quick changes the last language holds', async () => {

@@ -73,9 +73,14 @@ export class Localized {
    * The values fill the placeholders; one without a value vanishes.
    */
   readonly text = (key: string, values: Record<string, string> = {}): string => {
-    const text = find(this.translated, key) ?? find(this.english, key);
-    return text === undefined ? `** EN ${key} not found EN` : fill(text, values);
+    const text = this.find(key);
+    if (text === undefined) return `** EN ${key} not found EN`;
+    return fill(text, values, this.find('vl_common.digits'));
   };
+
+  private find(key: string): string | undefined {
+    return find(this.translated, key) ?? find(this.english, key);
+  }
 
   /** Answers whether it is still wanted once its texts are there. */
   private async show(locale: LocaleType): Promise<boolean> {
@@ -106,12 +111,18 @@ function find(texts: ModuleTexts, key: string): string | undefined {
   return Object.hasOwn(ofModule, name) ? ofModule[name] : undefined;
 }
 
-function fill(text: string, values: Record<string, string>): string {
+function fill(text: string, values: Record<string, string>, digits = ''): string {
   let isComplete = true;
   const filled = text.replace(/\$?\{(\w+)\}/g, (_, name: string) => {
     isComplete &&= name in values;
     const value = values[name];
-    return value ? isolate(value, text) : '';
+    return value ? isolate(inDigits(value, digits), text) : '';
   });
   return isComplete ? filled : filled.trim();
+}
+
+/** Counts and times, as in Persian: "۱۴:۰۵". Whatever has letters is a name or an address, and stays. */
+function inDigits(value: string, digits: string): string {
+  if (/\p{L}/u.test(value)) return value;
+  return value.replace(/\d/g, (digit) => digits[Number(digit)] ?? digit);
 }

@@ -3,7 +3,8 @@ import { dayFormat } from '../../vl_common/utils/dayFormat.ts';
 import type { LocaleType } from '../../vl_localizable/localeTags.ts';
 import { getVerboseDateTimeRepresentation } from './getVerboseDateTimeRepresentation.ts';
 
-const text = (_key: string, { day = '', time = '' } = {}) => `${day}, ${time}`;
+const text = (_key: string, { number = '', day = '', time = '' } = {}) =>
+  number || `${day}, ${time}`;
 const now = new Date(2026, 2, 3, 23, 59);
 
 test.each<[LocaleType, Date, string]>([
@@ -14,6 +15,7 @@ test.each<[LocaleType, Date, string]>([
   ['de', new Date(2026, 0, 5, 14, 5), '5. Jan., 14:05'],
   ['ar', new Date(2026, 0, 5, 14, 5), '5 يناير, 14:05'],
   ['az', new Date(2026, 0, 5, 14, 5), '05.01, 14:05'],
+  ['fa', new Date(2026, 0, 5, 14, 5), '۱۵ دی, 14:05'],
 ])('%s %s', (language, time, expected) => {
   expect(getVerboseDateTimeRepresentation(time, dayFormat(language), text, now)).toBe(expected);
 });

@@ -10,5 +10,6 @@ export function getVerboseDateTimeRepresentation(
 ): string {
   const isToday = time.toDateString() === now.toDateString();
   const clock = clockTime(time);
-  return isToday ? clock : text('vl_common.day_and_time', { day: days.format(time), time: clock });
+  if (isToday) return text('vl_common.number', { number: clock });
+  return text('vl_common.day_and_time', { day: days.format(time), time: clock });
 }

@@ -18,6 +18,7 @@ export function VoiceMessage({ duration, position, isPlaying }: VoiceMessageProp
   const text = useText();
   const dots = dotsOf(duration ?? 0);
   const filled = position === undefined || !duration ? dots : (position / duration) * dots;
+  const time = duration === undefined ? '' : minutesAndSeconds(Math.floor(position ?? duration));
   return (
     <span className={styles.voice}>
       <button
@@ -37,9 +38,7 @@ export function VoiceMessage({ duration, position, isPlaying }: VoiceMessageProp
         ))}
       </span>
       <span className={styles.time}>
-        <KnText.labelMedium>
-          {duration === undefined ? '' : minutesAndSeconds(Math.floor(position ?? duration))}
-        </KnText.labelMedium>
+        <KnText.labelMedium>{text('vl_common.number', { number: time })}</KnText.labelMedium>
       </span>
     </span>
   );

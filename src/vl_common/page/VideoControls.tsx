@@ -57,6 +57,7 @@ export function VideoControls(props: VideoControlsProps) {
     else void player.play().catch(() => {});
   }
 
+  const clock = (seconds: number) => text('vl_common.number', { number: formatDuration(seconds) });
   const button = (key: string, icon: Parameters<typeof KnIcon>[0]['icon'], onClick: () => void) => (
     <button type="button" aria-label={text(key)} onClick={onClick}>
       <KnIcon icon={icon} size={Adapt.px(30)} />
@@ -78,11 +79,11 @@ export function VideoControls(props: VideoControlsProps) {
           </button>
         )}
         <div className={styles.times}>
-          <span>{formatDuration(currentTime)}</span>
+          <span>{clock(currentTime)}</span>
           <input
             type="range"
             aria-label={text('vl_common.video_position')}
-            aria-valuetext={formatDuration(currentTime)}
+            aria-valuetext={clock(currentTime)}
             min={0}
             max={duration}
             step="any"
@@ -96,7 +97,7 @@ export function VideoControls(props: VideoControlsProps) {
               setLastUse(Date.now());
             }}
           />
-          <span>{formatDuration(duration)}</span>
+          <span>{clock(duration)}</span>
         </div>
         <div className={styles.buttons}>
           {button('vl_common.close', 'close', onClose)}

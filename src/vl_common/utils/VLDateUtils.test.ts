@@ -20,7 +20,8 @@ test.each<[time: string, label: string, others?: Partial<Record<LocaleType, stri
   vi.useFakeTimers({ now: new Date('2026-03-30T09:00') });
   const show = (language: string) =>
     VLDateUtils.convertTimeFormatString2(new Date(time).getTime(), {
-      text: (key: string, { time = '' } = {}) => `${key.replace('vl_common.', '')} ${time}`,
+      text: (key: string, { number = '', time = '' } = {}) =>
+        number || `${key.replace('vl_common.', '')} ${time}`,
       localeNotifier: { value: language },
     } as Localized);
   expect(show('en')).toBe(label);

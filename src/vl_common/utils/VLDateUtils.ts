@@ -10,7 +10,7 @@ export const VLDateUtils = {
     const date = new Date(time);
     const days = Math.round((midnight(new Date()) - midnight(date)) / A_DAY);
     const clock = clockTime(date);
-    if (days === 0) return clock;
+    if (days === 0) return text('vl_common.number', { number: clock });
     if (days === 1) return text('vl_common.yesterday', { time: clock });
     const locale = localeNotifier.value;
     if (days <= 7 && !isNameless(locale))

@@ -1,12 +1,15 @@
 import { type LocaleType, localeTags } from '../../vl_localizable/localeTags.ts';
 
-const calendar = { calendar: 'gregory', numberingSystem: 'latn' } as const;
+/** That of most chat apps, also where the state has another one. Iran reads its own days and digits everywhere. */
+const calendarOf = (locale: LocaleType) =>
+  locale === 'fa' ? {} : ({ calendar: 'gregory', numberingSystem: 'latn' } as const);
 
 /** Chromium knows no months and days of these languages: it would write "M03 4" and "Wed". */
 export const isNameless = (locale: LocaleType): boolean => locale === 'az';
 
 /** "Mar 4", as the language writes it. To be kept: making one takes longer than drawing a message. */
 export function dayFormat(locale: LocaleType, withYear = false): Intl.DateTimeFormat {
+  const calendar = calendarOf(locale);
   const year = withYear ? ({ year: 'numeric' } as const) : {};
   if (isNameless(locale)) {
     const numbers = { month: '2-digit', day: '2-digit' } as const;
