@@ -31,7 +31,11 @@ export async function deleteCircle(app: VLApp, { id }: Circle): Promise<void> {
 /** Says why the circle goes on. */
 async function wantsToRemoveHere({ localized, overlays }: VLApp, reason: unknown) {
   const { text } = localized;
-  const removal = { label: text('vl_usercenter.remove'), value: true, isDestructive: true };
+  const removal = {
+    label: text('vl_usercenter.remove_circle_here'),
+    value: true,
+    isDestructive: true,
+  };
   return KnAlertDialog.showWithWidget(
     overlays,
     <>
