@@ -21,7 +21,7 @@ export function SettingsDetailPage() {
   const themeNames = useThemeNames();
   const style = useNotifier(themeManager.styleNotifier);
   const language = useNotifier(localized.localeNotifier);
-  const textScale = useNotifier(themeManager.textScaleFactorNotifier);
+  const size = getFormattedTextSize(useNotifier(themeManager.textScaleFactorNotifier));
 
   const choice = (value: string, page: ReactNode) => ({
     kind: 'custom' as const,
@@ -44,7 +44,7 @@ export function SettingsDetailPage() {
     {
       icon: 'icon_setting_textsize',
       title: text('vl_usercenter.text_size'),
-      ...choice(getFormattedTextSize(textScale), <FontSizeSettingsPage />),
+      ...choice(text('vl_common.number', { number: size }), <FontSizeSettingsPage />),
     },
   ];
   return (

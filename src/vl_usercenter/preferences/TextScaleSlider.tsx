@@ -19,7 +19,7 @@ export function TextScaleSlider({ scale, onChanged }: TextScaleSliderProps) {
   const text = useText();
   const id = useId();
   const step = Math.min(LARGEST, Math.max(SMALLEST, Math.round(10 * scale)));
-  const size = getFormattedTextSize(step / 10);
+  const size = text('vl_common.number', { number: getFormattedTextSize(step / 10) });
 
   function change({ target }: ChangeEvent<HTMLInputElement>) {
     navigator.vibrate?.(10);
