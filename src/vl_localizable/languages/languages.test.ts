@@ -12,7 +12,7 @@ const english = read('src/vl_localizable/translatedEnglish.json');
 
 /** The same in every language. */
 const NAMES =
-  /\$?\{\w+\}|(bunker|wss|https):\/\/|Sovna|Ruvo|Nostr|Tor|QR|Bluetooth|nsec|npub|NIP-96|Blossom|FileDrop|MinIO|meshchat/g;
+  /\$?\{\w+\}|(bunker|wss|https):\/\/|Sovna|Ruvo|Nostr|Tor|QR|Bluetooth|nsec|npub|NIP-96|Blossom|FileDrop|MinIO|meshchat|Dock/g;
 
 const LATIN = /\p{Script=Latin}/u;
 const scripts: Record<string, RegExp> = {
@@ -31,12 +31,20 @@ const scripts: Record<string, RegExp> = {
   zh_tw: /(?![们这个时说对开关无为见点请档讯图设备])\p{Script=Han}/u,
 };
 
+/** Written in Latin letters all the same. Apple’s menus speak no Persian. */
+const latinWords: Record<string, RegExp> = {
+  el: /email|bucket/g,
+  fa: /«(File|Add to Dock|Add to Home Screen)»/g,
+  ja: /OK/g,
+};
+
 /** What is wrong with a text, in words. */
 type Rule = (text: string, original: string, translation: Map<string, string>) => boolean;
 const rules = (language: string): Record<string, Rule> => ({
   'has other placeholders': (text, original) => placeholders(text) !== placeholders(original),
   'has letters of another script': (text) => {
-    const letters = text.replace(NAMES, '').match(/\p{L}/gu) ?? [];
+    const words = text.replace(latinWords[language] ?? '', '').replace(NAMES, '');
+    const letters = words.match(/\p{L}/gu) ?? [];
     return letters.some((letter) => !(scripts[language] ?? LATIN).test(letter));
   },
   'is still English': (text, original) =>
