@@ -7,9 +7,14 @@ import { chooseLook } from './chooseLook.ts';
 import { isStill } from './isStill.ts';
 import { expect, test } from './people.ts';
 import { createAccount, enterByLink, joinRelay, signUp } from './signUp.ts';
+import { speakMadeUp, wordsWithoutSign } from './speakMadeUp.ts';
 
 /** A menu belongs to no part of the page. */
 const OPTIONS = { rules: { region: { enabled: false } } };
+
+/** What people have written, and names. All else that shows comes from the languages. */
+const NOT_THE_APPS =
+  /^(Ada|Ben|Gia|Hal|Ivo|Choir|(<b>)?Band(<\/b>)?|Deutsch|English|family|varlo|damus|Ruvo|Sovna|GitHub|CLOUD|hunter2)$|^(Hello|A long story)|npub|nsec|:\/\//i;
 
 /** Goes through the app and collects what keeps people from using it, in both themes. */
 class Visitor {
@@ -22,6 +27,9 @@ class Visitor {
     const { page } = this;
     await page.emulateMedia({ reducedMotion: 'reduce' });
     await expect(page.getByText(expected).filter({ visible: true }).last()).toBeVisible();
+    const words = await page.evaluate(wordsWithoutSign);
+    const inCode = words.filter((text) => !NOT_THE_APPS.test(text));
+    this.faults.push(...inCode.map((text) => `${expected}: “${text}” stands in the code`));
     await page.evaluate(axe.source);
     for (const colorScheme of ['light', 'dark'] as const) {
       await page.emulateMedia({ colorScheme });
@@ -61,7 +69,7 @@ class Visitor {
 }
 
 test('everybody can use the pages on the way in', async ({ person }) => {
-  const visitor = new Visitor(await person());
+  const visitor = new Visitor(await person(speakMadeUp));
   const { page } = visitor;
   await visitor.look('Welcome to Sovna');
   await visitor.open('I have an account', 'Enter your private key');
@@ -91,7 +99,7 @@ test('everybody can use the pages on the way in', async ({ person }) => {
 });
 
 test('everybody can use the chats', async ({ person }) => {
-  const [ada, ben] = await Promise.all([person(), person()]);
+  const [ada, ben] = await Promise.all([person(speakMadeUp), person(speakMadeUp)]);
   const visitor = new Visitor(ada);
   await meet(ada, ben, 'Hello Ada');
   await write(ben, 'A long story. '.repeat(400));
@@ -146,7 +154,7 @@ test('everybody can use the chats', async ({ person }) => {
 
 const inBothLooks = test.for(['material', 'ios']);
 inBothLooks('everybody can use the settings and invitations (%s)', async (look, { person }) => {
-  const visitor = new Visitor(await person());
+  const visitor = new Visitor(await person(speakMadeUp));
   const { page } = visitor;
   await chooseLook(page, look);
   await signUp(page, 'Ada');
@@ -200,7 +208,7 @@ inBothLooks('everybody can use the settings and invitations (%s)', async (look, 
 });
 
 test('everybody can use the pages around circles', async ({ person }) => {
-  const [old, young] = await Promise.all([person(), person()]);
+  const [old, young] = await Promise.all([person(speakMadeUp), person(speakMadeUp)]);
   const before = new Visitor(old);
   await old.goto(`/sovna/invite?${inject('invitation')}`);
   await before.look('Create an account');
@@ -227,7 +235,7 @@ test('everybody can use the pages around circles', async ({ person }) => {
 test('everybody can use the pages of a circle, until its administrator ends it', async ({
   person,
 }) => {
-  const [ada, ben] = await Promise.all([person(), person()]);
+  const [ada, ben] = await Promise.all([person(speakMadeUp), person(speakMadeUp)]);
   for (const [page, name] of [
     [ada, 'Ada'],
     [ben, 'Ben'],
@@ -267,7 +275,7 @@ test('everybody can use the pages of a circle, until its administrator ends it',
 
 test('everybody can use the pages of a group', async ({ person }) => {
   const names = ['Gia', 'Hal', 'Ivo'];
-  const pages = await Promise.all(names.map(() => person()));
+  const pages = await Promise.all(names.map(() => person(speakMadeUp)));
   await Promise.all(pages.map((page, i) => enterByLink(page, names[i] ?? '')));
   const [gia] = pages as [Page];
   await startGroup(gia, 'Choir', ['Hal', 'Ivo']);

@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright';
+import type { BrowserContext, Locator, Page } from 'playwright';
 import { expectConversation, openChat, write } from './chatting.ts';
 import { leaveNetwork } from './leaveNetwork.ts';
 import { expect, test } from './people.ts';
@@ -91,18 +91,16 @@ test('what nobody nearby could take is not offered', async ({ person }) => {
 test('without a radio nobody hears of Bluetooth, and what was written can be read', async ({
   person,
 }) => {
-  const ada = await person(1);
+  const ada = await person(async () => {}); // what it loads after the reload has to come through here
   await comeNear(ada, 'Ada');
-  await loseRadio(ada);
+  await loseRadio(ada.context());
   await ada.reload();
   await openChat(ada, 'Global');
   await expect(conversation(ada).getByText(/^Everyone near you/)).toBeVisible();
   await expect(ada.getByText('This device can’t use Bluetooth')).toBeVisible();
   await expect(ada.getByRole('textbox', { name: 'Message' })).toHaveCount(0);
 
-  const ben = await person(1);
-  await loseRadio(ben);
-  await ben.reload();
+  const ben = await person(loseRadio);
   await createAccount(ben, 'Ben');
   await joinRelay(ben, 'meshchat');
   await expect(ben.getByText(/^This device can’t reach people over Bluetooth/)).toBeVisible();
@@ -124,8 +122,8 @@ async function goBack(page: Page): Promise<void> {
 }
 
 /** The app as an operator builds it who names no hub. */
-async function loseRadio(page: Page): Promise<void> {
-  await page.context().route(/\.js$/, async (route) => {
+async function loseRadio(phone: BrowserContext): Promise<void> {
+  await phone.route(/\.js$/, async (route) => {
     const response = await route.fetch();
     const body = (await response.text()).replace(/\\?"meshHubUrl\\?":\\?"[^"]*",/, '');
     await route.fulfill({ response, body });

@@ -1,30 +1,33 @@
 import { mkdirSync } from 'node:fs';
-import { type Browser, chromium, type Page } from 'playwright';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
 import { expect as playwrightExpect } from 'playwright/test';
 import { test as base, inject } from 'vitest';
-import { shiftClock } from './shiftClock.ts';
 import { FOLDER, takeTour } from './tour.ts';
 
 const FAILURE_PICTURES = '.dev/failed';
 /** Texts that fit on a narrow phone fit everywhere. */
 const WIDTH = FOLDER ? 360 : 390;
 const PHONE = { viewport: { width: WIDTH, height: 844 }, hasTouch: true, isMobile: true };
+/** What slides in would be half there. */
+const FOR_PICTURES = FOLDER ? ({ reducedMotion: 'reduce' } as const) : {};
 
-/** Tries again on pages and locators until it is true; on plain values it works at once. */
-export const expect = playwrightExpect.configure({ timeout: 15_000 });
+/** Tries again on pages and locators until it is true; on plain values it works at once. Pictures take their time. */
+export const expect = playwrightExpect.configure({ timeout: FOLDER ? 120_000 : 15_000 });
+
+type ChangePhone = (phone: BrowserContext) => Promise<void>;
 
 let browser: Promise<Browser> | undefined;
 
 /**
- * `person()` is somebody with the app open on a phone of their own: database, settings and permissions. Its clock may be
- * ahead by some hours.
+ * `person()` is somebody with the app open on a phone of their own: database, settings and permissions. Before that the
+ * phone may be changed, as by `shiftClock`; then all that it loads comes through there, and it has no service worker.
  */
-export const test = base.extend<{ person: (hoursAhead?: number) => Promise<Page> }>({
+export const test = base.extend<{ person: (change?: ChangePhone) => Promise<Page> }>({
   person: async ({ task }, use) => {
     const pages: Page[] = [];
     const faults: string[] = [];
-    await use(async (hoursAhead = 0) => {
-      const page = await openPhone(task.file.name, hoursAhead, (fault) => faults.push(fault));
+    await use(async (change) => {
+      const page = await openPhone(task.file.name, change, (fault) => faults.push(fault));
       pages.push(page);
       return page;
     });
@@ -36,17 +39,18 @@ export const test = base.extend<{ person: (hoursAhead?: number) => Promise<Page>
 
 async function openPhone(
   testFile: string,
-  hoursAhead: number,
+  change: ChangePhone | undefined,
   report: (fault: string) => void,
 ): Promise<Page> {
   browser ??= chromium.connect(inject('browserUrl'));
   const context = await (await browser).newContext({
     baseURL: inject('appUrl'),
-    serviceWorkers: hoursAhead ? 'block' : 'allow',
+    serviceWorkers: change ? 'block' : 'allow',
     ...PHONE,
+    ...FOR_PICTURES,
   });
   context.on('weberror', (fault) => report(String(fault.error())));
-  if (hoursAhead) await shiftClock(context, hoursAhead);
+  await change?.(context);
   await takeTour(context, testFile);
   const page = await context.newPage();
   await page.goto('/');

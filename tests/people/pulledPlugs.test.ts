@@ -14,6 +14,7 @@ import {
   write,
 } from './chatting.ts';
 import { expect, test } from './people.ts';
+import { shiftClock } from './shiftClock.ts';
 import { createAccount, joinRelay } from './signUp.ts';
 
 test('nothing is lost when the relay dies while sending, or the browser while receiving', async ({
@@ -90,7 +91,7 @@ test('people hear that their device is full, and find what came meanwhile once t
 
 const clocks = 'a conversation keeps its order when one clock is %i hours ahead';
 test.for([1, -1])(clocks, async (hours, { person }) => {
-  const [ada, ben] = await Promise.all([person(hours), person()]);
+  const [ada, ben] = await Promise.all([person((phone) => shiftClock(phone, hours)), person()]);
   await meet(ada, ben, '1: What time is it?');
   const texts = ['1: What time is it?'];
   await expectConversation(ada, ...texts);

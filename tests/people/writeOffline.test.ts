@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join as joinPath } from 'node:path';
-import type { Page } from 'playwright';
+import type { BrowserContext, Page } from 'playwright';
 import { onTestFinished } from 'vitest';
 import { startPeers } from '../../dev/startPeers.ts';
 import { expectConversation, follow, join, openChat, readInvitation, write } from './chatting.ts';
@@ -19,7 +19,8 @@ test('what somebody writes without a network arrives two days later, after the a
     rmSync(directory, { recursive: true });
   });
   const { relayUrl } = peers;
-  const [ada, ben] = await Promise.all([person(1), person(1)]);
+  const anHourAhead = (phone: BrowserContext) => shiftClock(phone, 1);
+  const [ada, ben] = await Promise.all([person(anHourAhead), person(anHourAhead)]);
   const enter = async (page: Page, name: string) => {
     await createAccount(page, name);
     await joinRelay(page, relayUrl);

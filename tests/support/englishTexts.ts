@@ -1,5 +1,8 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 
+/** How names and numbers are written. What tests put in front of a text would become part of them. */
+export const FORMS = ['vl_common.digits', 'vl_login.full_name'];
+
 /** All texts of the app, by module and name: `vl_common.ok`. */
 export function englishTexts(): Map<string, string> {
   const files = readdirSync('src')

@@ -1,5 +1,5 @@
 import type { Plugin } from 'vite';
-import { englishTexts } from './englishTexts.ts';
+import { englishTexts, FORMS } from './englishTexts.ts';
 
 /** Neither takes any room, and Playwright finds a text also with them in it. */
 const ZERO = '\u200b';
@@ -22,8 +22,10 @@ export function markedTexts(): Plugin {
       const moduleName = /\/(\w+)\/assets\/locale\/i18n_en\.json$/.exec(id)?.[1];
       if (!moduleName) return undefined;
       const texts: Record<string, string> = JSON.parse(code);
-      for (const [name, text] of Object.entries(texts))
-        texts[name] = markOf(keys.indexOf(`${moduleName}.${name}`)) + text;
+      for (const [name, text] of Object.entries(texts)) {
+        const key = `${moduleName}.${name}`;
+        if (!FORMS.includes(key)) texts[name] = markOf(keys.indexOf(key)) + text;
+      }
       return JSON.stringify(texts);
     },
   };
