@@ -10,7 +10,7 @@ const noClient = {} as VLApp['client'];
 test.each([
   [`\${firstName} \${lastName}`, 'Éva Kiss', false],
   [`\${lastName} \${firstName}`, 'Kiss Éva', true],
-  [`\${lastName}\${firstName}`, 'KissÉva', true],
+  [`\${lastName}\${firstName}`, 'Kiss Éva', true],
 ])('where names are written “%s”, somebody is called %s', async (full_name, name, isReversed) => {
   const path = 'vl_login/assets/locale/i18n_en.json';
   const assets = { paths: [path], load: async () => ({ full_name }) };

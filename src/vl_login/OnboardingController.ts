@@ -17,9 +17,9 @@ export class OnboardingController {
   /** Without a last name it is the first one alone. */
   get fullName(): string {
     const [firstName, lastName] = [this.firstName, this.lastName].map(({ value }) =>
-      typedName(value),
+      setApart(typedName(value)),
     );
-    return typedName(this.join(firstName, lastName));
+    return typedName(this.join(firstName, lastName).replace(/ +/g, ' '));
   }
 
   /** As in Chinese or Hungarian. */
@@ -42,7 +42,13 @@ export class OnboardingController {
     const profile = { name: this.fullName, picture: this.avatar.value, link: '', time: 0 };
     await ownProfile.keep(login.currentPubkey, profile);
   }
+
   private join(firstName = '', lastName = ''): string {
     return this.app.localized.text('vl_login.full_name', { firstName, lastName });
   }
+}
+
+/** Chinese and Korean names stand without a blank between them, but not in Latin letters. */
+function setApart(name: string): string {
+  return /^\p{Script=Latin}/u.test(name) ? ` ${name} ` : name;
 }
