@@ -1,7 +1,7 @@
 import type { AssetBundle } from '../platform/AssetBundle.ts';
 
 /** The first screen does not wait for these: every other language falls back to English. */
-const atHand = import.meta.glob('../{vl_common,vl_login}/assets/locale/i18n_en.json', {
+const forFirstScreen = import.meta.glob('../{vl_common,vl_login}/assets/locale/i18n_en.json', {
   import: 'default',
   eager: true,
 });
@@ -13,10 +13,15 @@ const others = import.meta.glob(
   ],
   { import: 'default' },
 );
-const loaders = new Map<string, () => unknown>([
-  ...Object.entries(atHand).map(([path, file]) => [nameOf(path), () => file] as const),
-  ...Object.entries(others).map(([path, load]) => [nameOf(path), load] as const),
-]);
+const loaders = new Map<string, () => unknown>(
+  Object.entries(others).map(([path, load]) => [nameOf(path), load]),
+);
+haveAtHand(forFirstScreen);
+
+/** These need not be fetched any more. */
+export function haveAtHand(files: Record<string, unknown>): void {
+  for (const [path, file] of Object.entries(files)) loaders.set(nameOf(path), () => file);
+}
 
 /** The texts as the bundler finds them; each file is fetched when it is first needed. */
 export const assetBundle: AssetBundle = {

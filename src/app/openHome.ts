@@ -8,6 +8,7 @@ import type { VLApp } from '../vl_common/VLApp.ts';
 import { HomeScaffold } from '../vl_home/HomeScaffold.tsx';
 import { keepSessions } from '../vl_home/keepSessions.ts';
 import { countLaunch } from '../vl_usercenter/review/askForReview.ts';
+import './homeTexts.ts';
 import { loadNextPages } from './loadNextPages.ts';
 import { registerModules } from './registerModules.tsx';
 import { tellNews } from './tellNews.ts';
