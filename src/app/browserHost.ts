@@ -14,6 +14,8 @@ import type { StorageTasks } from './workers/storageTasks.ts';
 
 /** In milliseconds. Starting a worker again takes less than people notice. */
 const PATIENCE = 3000;
+/** While people write to each other, the worker that checks it stays. */
+const LONG_PATIENCE = 30_000;
 
 /** Answers from workers, so that the main thread is free to draw. */
 export function browserHost(): Host {
@@ -35,7 +37,7 @@ export function browserHost(): Host {
   const storage = new WorkerThread<StorageTasks & SecretTasks>(startStorage).tasks;
   return {
     threads: new ThreadPoolManager(
-      new WorkerThread(startEvents),
+      new WorkerThread(startEvents, LONG_PATIENCE),
       new WorkerThread(startAlgorithms, PATIENCE),
     ),
     storage,
