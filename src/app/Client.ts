@@ -5,6 +5,7 @@ import { schemaOf } from '../chatcore/common/database/recordType.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { ChatDraftISAR } from '../vl_chat/manager/ChatDraftISAR.ts';
 import { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { LastChats } from '../vl_common/hub/LastChats.ts';
 import { VLChatBinding } from '../vl_common/hub/VLChatBinding.ts';
 import { VLUserInfoManager } from '../vl_common/hub/VLUserInfoManager.ts';
 import { AccountPathManager } from '../vl_common/login/account/AccountPathManager.ts';
@@ -35,6 +36,7 @@ export class Client {
   readonly loginUser: LoginUserNotifier;
   readonly ownProfile: OwnProfile;
   readonly hub = new VLChatBinding();
+  readonly lastChats: LastChats;
   readonly mediaTurn = new MediaTurn();
   private readonly userInfo = new VLUserInfoManager(this.hub);
   /** What the core says, whatever circle it runs for. */
@@ -90,6 +92,7 @@ export class Client {
       publicKey: this.login.currentPubkey,
       circleId: this.login.currentCircle?.id ?? '',
     }));
+    this.lastChats = new LastChats(secureStore);
     this.login = new LoginManager({
       core: this.needs,
       callBacks: this.callBacks,
@@ -97,6 +100,7 @@ export class Client {
       databases: storage,
       keys: new DBKeyManager(secureStore, storage),
       lastAccount: new LastAccount(this.cache, secureStore),
+      lastChats: this.lastChats,
       paths: this.paths,
       secureStore,
       signerApps: new SignerAppLogin(

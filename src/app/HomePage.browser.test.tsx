@@ -13,7 +13,8 @@ test('when an account turns out not to open, no page of it stays', async () => {
   const navigator = new VLNavigator(overlays);
   const state = new ValueNotifier({ account: {}, circle: {} });
   const login = { state, remembersAccount: true };
-  const app = { client: { login }, navigator, overlays, localized } as unknown as VLApp;
+  const lastChats = { shown: new ValueNotifier(undefined) };
+  const app = { client: { lastChats, login }, navigator, overlays, localized } as unknown as VLApp;
   let fail = (_reason: Error) => {};
   const launch = new Promise((_, reject) => {
     fail = reject;

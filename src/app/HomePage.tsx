@@ -6,6 +6,7 @@ import { useApp } from '../vl_common/VLApp.ts';
 import { LoginPage } from '../vl_login/LoginPage.tsx';
 import styles from './HomePage.module.css';
 import { LaunchFailure } from './LaunchFailure.tsx';
+import { useHeldTaps } from './useHeldTaps.ts';
 
 interface HomePageProps {
   /** The screen for whoever is signed in, once it is loaded. */
@@ -30,6 +31,8 @@ export function HomePage({ home, launch }: HomePageProps) {
   const { client, navigator } = useApp();
   const { login } = client;
   const { account, circle } = useNotifier(login.state);
+  const lastChats = useNotifier(client.lastChats.shown);
+  const holdTaps = useHeldTaps(lastChats !== undefined);
   const [Home, setHome] = useState<ComponentType>();
   const [isLaunching, setLaunching] = useState(login.remembersAccount);
   const [failure, setFailure] = useState<Error>();
@@ -45,10 +48,11 @@ export function HomePage({ home, launch }: HomePageProps) {
   }, [home, launch, navigator]);
 
   if (failure) return <LaunchFailure failure={failure} onLogin={() => setFailure(undefined)} />;
-  if ((isLaunching && !circle) || (account && !Home)) return <Launching />;
+  const isSomebody = account !== undefined || lastChats !== undefined;
+  if ((isLaunching && !circle && !lastChats) || (isSomebody && !Home)) return <Launching />;
   return (
-    <div key={account ? 'home' : 'login'} className={styles.appearing}>
-      {account && Home ? <Home /> : <LoginPage isReady={home} />}
+    <div key={isSomebody ? 'home' : 'login'} className={styles.appearing} onClickCapture={holdTaps}>
+      {isSomebody && Home ? <Home /> : <LoginPage isReady={home} />}
     </div>
   );
 }

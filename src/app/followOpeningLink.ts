@@ -1,4 +1,5 @@
 import { sharedFiles } from '../platform/browser/sharedFiles.ts';
+import { until } from '../platform/until.ts';
 import type { LoginManager } from '../vl_common/login/LoginManager.ts';
 import { WAITING_LINK } from '../vl_common/scheme/waitingLink.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
@@ -42,13 +43,5 @@ function openingLink({ pathname, search }: Location, webOrigin: string): string 
 }
 
 export function somebodySignedIn({ state }: LoginManager): Promise<void> {
-  return new Promise((resolve) => {
-    const look = () => {
-      if (!state.value.account) return;
-      leave();
-      resolve();
-    };
-    const leave = state.subscribe(look);
-    look();
-  });
+  return until(state, ({ account }) => account !== undefined);
 }

@@ -2,6 +2,7 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { inTime } from '../chatcore/common/thread/inTime.ts';
+import { until } from '../platform/until.ts';
 import type { FeatureModules } from '../vl_common/FeatureModules.ts';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
 import { followBackButton } from '../vl_common/navigator/followBackButton.ts';
@@ -44,7 +45,9 @@ void app.navigator.pushPage(<HomePage home={home} launch={launch} />, 'noAnimati
 
 // A page that only says "wait" would hold up what people wait for.
 if (client.login.remembersAccount) {
-  const isKnown = Promise.race([somebodySignedIn(client.login), launch]);
+  const { shown } = client.lastChats;
+  const hasChats = home.then(() => until(shown, (chats) => chats !== undefined));
+  const isKnown = Promise.race([hasChats, somebodySignedIn(client.login), launch]);
   inTime(isKnown, 1000)
     .catch(() => {})
     .then(showApp);
@@ -81,7 +84,9 @@ function showApp(): void {
 
 async function signIn(): Promise<boolean> {
   const login = () => client.login.autoLogin(home);
-  const isSignedIn = await attemptLogin(client.login, login);
+  const isSignedIn = await attemptLogin(client.login, login).finally(() => {
+    if (!client.login.state.value.core) client.lastChats.giveWay();
+  });
   // Of stays that ended without a word. A second tab does not get here, and leaves alone what the first one uses.
   if (isSignedIn) client.paths.clearAllTempFolders().catch(console.error);
   await home; // the first page says so if it cannot be loaded

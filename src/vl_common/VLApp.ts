@@ -18,6 +18,7 @@ import type { VLModuleService } from '../vl_module_service/VLModuleService.ts';
 import type { ThemeManager } from '../vl_theme/ThemeManager.ts';
 import type { Overlays } from './component/overlay/Overlays.ts';
 import type { FeatureModules } from './FeatureModules.ts';
+import type { LastChats } from './hub/LastChats.ts';
 import type { VLChatBinding } from './hub/VLChatBinding.ts';
 import type { LoginManager } from './login/LoginManager.ts';
 import type { LoginUserNotifier } from './login/LoginUserNotifier.ts';
@@ -52,6 +53,7 @@ export interface VLClient {
   readonly loginUser: LoginUserNotifier;
   readonly ownProfile: OwnProfile;
   readonly hub: VLChatBinding;
+  readonly lastChats: LastChats;
   readonly tor: TorNetworkHelper;
   readonly mediaTurn: MediaTurn;
   /** The pictures and files of the circle that this core runs for. */

@@ -6,6 +6,7 @@ import type { SessionKeeper } from '../vl_common/hub/SessionKeeper.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
+import { useCore } from '../vl_common/VLApp.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import { SessionListView } from './SessionListView.tsx';
 import styles from './SessionListWidget.module.css';
@@ -27,9 +28,10 @@ export function ArchivedChatsPage() {
 
 function ArchivedSessions({ keeper }: { keeper: SessionKeeper }) {
   const text = useText();
+  const core = useCore();
   const sessions = useNotifier(keeper.archivedSessions);
   if (sessions?.length)
-    return <SessionListView label={text('vl_chat.archived_chats')} sessions={sessions} />;
+    return <SessionListView label={text('vl_chat.archived_chats')} {...{ sessions, core }} />;
   return (
     <div className={styles.empty}>
       <KnIcon icon="archive" size={Adapt.px(120)} />

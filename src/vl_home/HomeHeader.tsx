@@ -1,3 +1,4 @@
+import { newUser } from '../chatcore/account/UserDBISAR.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import { KnProgressIndicator } from '../vl_common/component/KnProgressIndicator.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
@@ -19,8 +20,9 @@ export function HomeHeader({ onAvatarTap }: { onAvatarTap: () => void }) {
   const [, during] = useOneAtATime();
   const user = useNotifier(client.loginUser.user);
   const { core } = useNotifier(client.login.state);
+  const last = useNotifier(client.lastChats.shown);
   const openNewMessage = modules.module('vl_chat')?.KnNewMessagePage;
-  const canWrite = openNewMessage && core?.circle.hasRelay;
+  const canWrite = openNewMessage && (core?.circle ?? last)?.hasRelay;
   return (
     <KnAppBar
       leading={
@@ -30,7 +32,10 @@ export function HomeHeader({ onAvatarTap }: { onAvatarTap: () => void }) {
           aria-label={text('vl_usercenter.str_settings')}
           onClick={onAvatarTap}
         >
-          <VLUserAvatar user={user} size={Adapt.px(32)} />
+          <VLUserAvatar
+            user={user ?? (last && { ...newUser(last.owner), ...last.users[last.owner] })}
+            size={Adapt.px(32)}
+          />
         </button>
       }
       title={<Title />}

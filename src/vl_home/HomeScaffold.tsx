@@ -1,11 +1,13 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useIsCurrentPage } from '../vl_common/navigator/NavigatorView.tsx';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useApp } from '../vl_common/VLApp.ts';
+import { NamesContext } from '../vl_common/widgets/useNames.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import { CircleEmptyWidget } from './CircleEmptyWidget.tsx';
 import { HomeHeader } from './HomeHeader.tsx';
+import { namesIn } from './namesIn.ts';
 import { SessionListWidget } from './SessionListWidget.tsx';
 import { SideDrawer } from './SideDrawer.tsx';
 import { tellSafePlace } from './tellSafePlace.tsx';
@@ -15,8 +17,10 @@ export function HomeScaffold() {
   const app = useApp();
   const { client, modules } = app;
   const { circle, core } = useNotifier(client.login.state);
+  const lastChats = useNotifier(client.lastChats.shown);
+  const lastNames = useMemo(() => lastChats && namesIn(lastChats), [lastChats]);
   const [isDrawerOpen, setDrawerOpen] = useState(false);
-  const circleId = circle?.id;
+  const circleId = lastChats?.circleId ?? circle?.id;
   useEffect(() => setDrawerOpen(false), [circleId]); // it has led somewhere
 
   const isResting = useIsCurrentPage() && !isDrawerOpen;
@@ -33,8 +37,12 @@ export function HomeScaffold() {
         appBar={<HomeHeader onAvatarTap={() => setDrawerOpen(true)} />}
         backgroundColor={ColorToken.surface}
       >
-        {core && <SessionListWidget key={circleId} />}
-        {!circle && <CircleEmptyWidget />}
+        {(lastChats || core) && (
+          <NamesContext value={lastNames ?? core}>
+            <SessionListWidget key={circleId} lastRows={lastChats?.rows} />
+          </NamesContext>
+        )}
+        {!circleId && <CircleEmptyWidget />}
       </KnScaffold>
     </SideDrawer>
   );

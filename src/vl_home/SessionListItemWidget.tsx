@@ -10,8 +10,8 @@ import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useLocalized, useText } from '../vl_common/utils/useText.ts';
 import { VLDateUtils } from '../vl_common/utils/VLDateUtils.ts';
-import { useCore } from '../vl_common/VLApp.ts';
 import { ChatAvatar } from '../vl_common/widgets/ChatAvatar.tsx';
+import { useNames } from '../vl_common/widgets/useNames.ts';
 import { WrittenText } from '../vl_common/widgets/WrittenText.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import type { SessionActions } from './SessionActions.ts';
@@ -20,39 +20,40 @@ import { SessionPreview } from './SessionPreview.tsx';
 
 interface SessionListItemProps {
   session: ChatSessionModelISAR;
-  actions: SessionActions;
+  /** There are none while its circle opens. */
+  actions?: SessionActions;
 }
 
 /** A chat in a list. A tap opens it, a long press shows what can be done with it. */
 export const SessionListItemWidget = memo((props: SessionListItemProps) => {
   const { session, actions } = props;
   const text = useText();
-  const core = useCore();
+  const names = useNames();
   const kind = kindOf(session);
-  const entity = useNotifier<ChatEntity>(kind.entityOf(session, core));
-  const { mute } = useNotifier<ChatEntity>(kind.muterOf(session, core));
+  const entity = useNotifier<ChatEntity>(kind.entityOf(session, names));
+  const { mute } = useNotifier<ChatEntity>(kind.muterOf(session, names));
   const { alwaysTop, isArchived } = session;
-  const isSelf = isSelfChat(session, core.account.currentPubKey);
+  const isSelf = isSelfChat(session, names.account.currentPubKey);
   const name = isSelf ? text('vl_chat.file_transfer_assistant') : ChatSessionUtils.nameOf(entity);
 
   const muteItem = {
     id: 'mute',
     label: text(mute ? 'vl_chat.un_mute_item' : 'vl_chat.mute_item'),
     icon: mute ? 'volume_up' : 'volume_off',
-    onTap: () => actions.toggleMute(session),
+    onTap: () => actions?.toggleMute(session),
   } as const;
   const menu = [
     {
       id: 'pin',
       label: text(alwaysTop ? 'vl_chat.unpin_item' : 'vl_chat.pin_item'),
       icon: alwaysTop ? 'keep_off' : 'keep',
-      onTap: () => actions.togglePin(session),
+      onTap: () => actions?.togglePin(session),
     },
     {
       id: 'archive',
       label: text(isArchived ? 'vl_chat.unarchive_item' : 'vl_chat.archive_item'),
       icon: 'archive',
-      onTap: () => actions.toggleArchive(session),
+      onTap: () => actions?.toggleArchive(session),
     },
     ...(kind.setMute ? [muteItem] : []),
     {
@@ -60,7 +61,7 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
       label: text(kind.isAlwaysThere ? 'vl_chat.clear_history' : 'vl_chat.delete'),
       icon: 'delete',
       isDestructive: true,
-      onTap: () => void actions.delete(session),
+      onTap: () => void actions?.delete(session),
     },
   ] as const;
 
@@ -69,7 +70,7 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
       <button
         type="button"
         className={`${styles.row} ${alwaysTop && !isArchived ? styles.pinned : ''}`}
-        onClick={() => void actions.open(session)}
+        onClick={() => void actions?.open(session)}
       >
         <ChatAvatar size={Adapt.px(40)} entity={entity} isSelfChat={isSelf} />
         <span className={styles.texts}>

@@ -1,6 +1,7 @@
-import { type ReactNode, type UIEvent, useEffect, useState } from 'react';
+import { type ReactNode, type UIEvent, useEffect, useMemo, useState } from 'react';
+import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
-import { useApp, useCore } from '../vl_common/VLApp.ts';
+import { useApp } from '../vl_common/VLApp.ts';
 import { SessionActions } from './SessionActions.ts';
 import { SessionListItemWidget } from './SessionListItemWidget.tsx';
 import styles from './SessionListView.module.css';
@@ -16,15 +17,16 @@ const LOWEST_ROW = 70;
 interface SessionListViewProps {
   label: string;
   sessions: readonly ChatSessionModelISAR[];
+  /** There is none while the circle opens. */
+  core?: ChatCoreManager;
   /** After the last row. */
   footer?: ReactNode;
 }
 
 /** Any number of chats: only rows near the screen exist. All are equally high, so each has its place. */
-export function SessionListView({ label, sessions, footer }: SessionListViewProps) {
+export function SessionListView({ label, sessions, core, footer }: SessionListViewProps) {
   const app = useApp();
-  const core = useCore();
-  const [actions] = useState(() => new SessionActions(app, core));
+  const actions = useMemo(() => core && new SessionActions(app, core), [app, core]);
   const lastingFocus = useLastingFocus(sessions.length);
   const [range, setRange] = useState({ start: 0, end: Math.ceil(innerHeight / LOWEST_ROW) });
 

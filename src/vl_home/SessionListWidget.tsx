@@ -1,9 +1,10 @@
 import { isPaidRelay } from '../chatcore/circle/hosted/isPaidRelay.ts';
+import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import { CommonImage } from '../vl_common/component/image/CommonImage.tsx';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
-import type { SessionKeeper } from '../vl_common/hub/SessionKeeper.ts';
+import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
@@ -13,19 +14,22 @@ import { ColorToken } from '../vl_theme/ColorToken.ts';
 import { ArchivedChatsPage } from './ArchivedChatsPage.tsx';
 import { SessionListView } from './SessionListView.tsx';
 import styles from './SessionListWidget.module.css';
-import { useSessionKeeper } from './useSessionKeeper.ts';
 
-/** The chats of the circle that the user is in. */
-export function SessionListWidget() {
-  const keeper = useSessionKeeper();
-  return keeper && <Sessions keeper={keeper} />;
+interface SessionListWidgetProps {
+  /** Of the last start. While the circle opens they stand for what is read then, which takes their elements over. */
+  lastRows?: readonly ChatSessionModelISAR[];
 }
 
-function Sessions({ keeper }: { keeper: SessionKeeper }) {
+const nothing = new ValueNotifier(undefined);
+
+/** The chats of the circle that the user is in. */
+export function SessionListWidget({ lastRows }: SessionListWidgetProps) {
   const text = useText();
-  const sessions = useNotifier(keeper.sessions);
-  const archived = useNotifier(keeper.archivedSessions);
-  const { hasRelay } = useCore().circle;
+  const { hub, login } = useApp().client;
+  const { core } = useNotifier(login.state);
+  const read = useNotifier(hub.sessions?.sessions ?? nothing);
+  const archived = useNotifier(hub.sessions?.archivedSessions ?? nothing);
+  const sessions = lastRows ?? read;
   if (!sessions) return null;
   const hasArchivedChats = archived !== undefined && archived.length > 0;
   if (sessions.length || hasArchivedChats)
@@ -33,10 +37,11 @@ function Sessions({ keeper }: { keeper: SessionKeeper }) {
       <SessionListView
         label={text('vl_usercenter.chat')}
         sessions={sessions}
+        core={core}
         footer={hasArchivedChats && <ArchivedFooter />}
       />
     );
-  return archived && hasRelay && <EmptyState />;
+  return archived && core?.circle.hasRelay && <EmptyState />;
 }
 
 function ArchivedFooter() {

@@ -7,8 +7,8 @@ import { keptText } from '../vl_common/hub/keptText.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
-import { useCore } from '../vl_common/VLApp.ts';
 import { NoticeText } from '../vl_common/widgets/NoticeText.tsx';
+import { useNames } from '../vl_common/widgets/useNames.ts';
 import { WrittenText } from '../vl_common/widgets/WrittenText.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './SessionPreview.module.css';
@@ -64,12 +64,12 @@ function Unsent({ status }: { status: number | undefined }) {
 /** A row with one person's name needs no other one for the eyes. */
 function Sender({ pubKey, isHeardOnly }: { pubKey: string; isHeardOnly: boolean }) {
   const text = useText();
-  const { account, circle } = useCore();
+  const { account } = useNames();
   const user = useNotifier(account.getUserNotifier(pubKey));
   // Whoever writes in a channel may have never been heard of.
   useEffect(() => {
-    circle.work.start('Reading a name', account.getUserInfo(pubKey));
-  }, [account, circle, pubKey]);
+    account.getUserInfo(pubKey).catch(() => {}); // the short key stays
+  }, [account, pubKey]);
   const name = pubKey === account.currentPubKey ? text('vl_chat.you') : getUserShowName(user);
   if (isHeardOnly) return <span role="img" aria-label={text('vl_common.colon', { first: name })} />;
   return (

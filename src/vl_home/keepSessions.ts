@@ -1,15 +1,37 @@
+import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
+import { until } from '../platform/until.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
+import { keepLastChats } from './keepLastChats.ts';
 import { SessionListDataController } from './SessionListDataController.ts';
 
 /** Keeps the list of chats of whatever circle the user is in, also while no screen shows it. */
 export function keepSessions({ client }: Pick<VLApp, 'client'>): void {
-  const { hub, login } = client;
-  let core = login.state.value.core;
-  let list = core && new SessionListDataController(core, hub);
-  login.state.subscribe(() => {
+  const { hub, lastChats, login } = client;
+  let core: ChatCoreManager | undefined;
+  let leave = () => {};
+  const follow = () => {
     if (login.state.value.core === core) return;
-    list?.dispose();
+    leave();
     core = login.state.value.core;
-    list = core && new SessionListDataController(core, hub);
-  });
+    leave = core ? enter(core) : () => {};
+  };
+  login.state.subscribe(follow);
+  follow();
+
+  function enter(core: ChatCoreManager): () => void {
+    const list = new SessionListDataController(core, hub);
+    const stopKeeping = keepLastChats(core, list, lastChats);
+    replaceLast(core, list).catch(console.error);
+    return () => {
+      stopKeeping();
+      list.dispose();
+    };
+  }
+
+  /** The names are read before, or people would see keys for a moment. */
+  async function replaceLast(core: ChatCoreManager, list: SessionListDataController) {
+    await until(list.sessions, (rows) => rows !== undefined);
+    const names = Object.keys(lastChats.shown.value?.users ?? {});
+    await core.account.getUserInfos(names).finally(() => lastChats.giveWay());
+  }
 }

@@ -20,7 +20,7 @@ test('somebody new is in a circle, and still there after a reload', async ({ per
   const create = page.getByRole('button', { name: 'Create an account' });
   await home(page).or(create).waitFor();
   expect(await create.isVisible()).toBe(false);
-  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Settings', exact: true }).click();
   await expect(page.getByText('Ada', { exact: true })).toBeVisible();
 });
 

@@ -17,7 +17,7 @@ export interface OpenChat {
 /** Where core and screens meet: everybody hears the same in the same order. It knows nothing itself. */
 export class VLChatBinding {
   /** Whether the circle's relay can be reached. */
-  readonly circleRelayStatus = new ValueNotifier<ConnectStatus>(ConnectStatus.open);
+  readonly circleRelayStatus = new ValueNotifier<ConnectStatus>(ConnectStatus.connecting);
   /** What the list shows of a message. */
   sessionMessageTextBuilder: ((message: MessageDBISAR) => string) | undefined;
   /** There is none while no circle is open. */

@@ -41,20 +41,21 @@ export class VLUserInfoManager {
     };
   }
 
-  /** Shows the connection to whatever circle the user is in. Outside of circles nothing is missing. */
+  /** Shows the connection to whatever circle the user is in, or on the way to. Outside of circles nothing is missing. */
   followCircleRelay(state: ValueNotifier<LoginState>): void {
     const { circleRelayStatus } = this.hub;
     let leave = () => {};
     state.subscribe(() => {
       leave();
-      const { core } = state.value;
+      const { circle: next, core } = state.value;
       if (core && !core.circle.hasRelay) {
         leave = this.followRadio(core);
         return;
       }
       const circle = core?.circle;
       const socket = circle?.connect.webSockets.get(circle.relay);
-      circleRelayStatus.value = socket?.status ?? ConnectStatus.open;
+      circleRelayStatus.value =
+        socket?.status ?? (next ? ConnectStatus.connecting : ConnectStatus.open);
       if (!circle) return;
       const { connect, relay } = circle;
       const listener: ConnectStatusListener = (changed, status) => {

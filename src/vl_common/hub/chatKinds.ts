@@ -8,6 +8,7 @@ import type { RelayGroupDBISAR } from '../../chatcore/chat/relayGroups/RelayGrou
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { type ChatSessionModelISAR, getOtherPubkey, isSelfChat } from './ChatSessionModelISAR.ts';
+import type { Names } from './Names.ts';
 
 /** Whoever gives a chat its name and picture. */
 export type ChatEntity = UserDBISAR | GroupDBISAR | ChannelDBISAR | RelayGroupDBISAR;
@@ -19,9 +20,9 @@ export type ChatEntityNotifier =
 
 /** What differs between the kinds of conversations, whatever the operator has chosen. */
 interface ChatKind {
-  entityOf(session: ChatSessionModelISAR, core: ChatCoreManager): ChatEntityNotifier;
+  entityOf(session: ChatSessionModelISAR, names: Names): ChatEntityNotifier;
   /** Whoever's `mute` says whether the chat is muted. */
-  muterOf(session: ChatSessionModelISAR, core: ChatCoreManager): ChatEntityNotifier;
+  muterOf(session: ChatSessionModelISAR, names: Names): ChatEntityNotifier;
   /** A chat without it cannot be muted. */
   setMute?(
     session: ChatSessionModelISAR,
@@ -61,10 +62,10 @@ const chatKinds: Record<ChatType, ChatKind> = {
     canDeleteForAll: false,
   },
   [ChatType.privateGroup]: {
-    entityOf: (session, core) =>
+    entityOf: (session, names) =>
       session.isSingleChat
-        ? otherPersonOf(session, core)
-        : core.groups.getPrivateGroupNotifier(session.chatId),
+        ? otherPersonOf(session, names)
+        : names.groups.getPrivateGroupNotifier(session.chatId),
     muterOf: ({ chatId }, { groups }) => groups.getPrivateGroupNotifier(chatId),
     setMute: ({ chatId }, mute, { groups }) =>
       mute ? groups.muteGroup(chatId) : groups.unMuteGroup(chatId),
@@ -149,7 +150,7 @@ function isWithoutKeys({ chatId, chatType }: ChatSessionModelISAR, { groups }: C
   return isKnown && !group.isMLSGroup;
 }
 
-function otherPersonOf(session: ChatSessionModelISAR, { account }: ChatCoreManager) {
+function otherPersonOf(session: ChatSessionModelISAR, { account }: Names) {
   return account.getUserNotifier(getOtherPubkey(session, account.currentPubKey));
 }
 
@@ -162,10 +163,10 @@ function mutePerson(
   return mute ? contacts.muteFriend(pubkey) : contacts.unMuteFriend(pubkey);
 }
 
-function channelOf({ chatId }: ChatSessionModelISAR, { channels }: ChatCoreManager) {
+function channelOf({ chatId }: ChatSessionModelISAR, { channels }: Names) {
   return channels.getChannelNotifier(chatId);
 }
 
-function relayGroupOf({ chatId }: ChatSessionModelISAR, { relayGroups }: ChatCoreManager) {
+function relayGroupOf({ chatId }: ChatSessionModelISAR, { relayGroups }: Names) {
   return relayGroups.getRelayGroupNotifier(chatId);
 }

@@ -72,7 +72,8 @@ export class LoginManager {
 
   /** Starts what every login needs. Whoever waits for it later, or types meanwhile, waits less. */
   getReady(): void {
-    const { databases, threads } = this.needs;
+    const { databases, lastAccount, lastChats, threads } = this.needs;
+    lastChats.recall(lastAccount.read()).catch(console.error);
     databases.list().catch(() => {}); // the login says what is wrong
     threads.initialize();
   }

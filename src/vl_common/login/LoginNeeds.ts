@@ -3,6 +3,7 @@ import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { SecureStore } from '../../platform/SecureStore.ts';
 import type { SqlStore } from '../../platform/SqlStore.ts';
+import type { LastChats } from '../hub/LastChats.ts';
 import type { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
 import type { AccountPathManager } from './account/AccountPathManager.ts';
 import type { DBKeyManager } from './account/DBKeyManager.ts';
@@ -18,6 +19,7 @@ export interface LoginNeeds {
   readonly databases: Pick<SqlStore, 'open' | 'list'>;
   readonly keys: DBKeyManager;
   readonly lastAccount: LastAccount;
+  readonly lastChats: LastChats;
   readonly paths: AccountPathManager;
   readonly secureStore: SecureStore;
   readonly signerApps: SignerAppLogin;

@@ -1,9 +1,9 @@
 import { globalChat } from '../../chatcore/chat/mesh/globalChat.ts';
 import { KnIcon } from '../component/KnIcon.tsx';
 import type { ChatEntity } from '../hub/chatKinds.ts';
-import { useCore } from '../VLApp.ts';
 import { BaseAvatarWidget } from './BaseAvatarWidget.tsx';
 import { SmartGroupAvatar } from './SmartGroupAvatar.tsx';
+import { useNames } from './useNames.ts';
 import { VLUserAvatar } from './VLUserAvatar.tsx';
 
 interface ChatAvatarProps {
@@ -14,13 +14,13 @@ interface ChatAvatarProps {
 
 /** A chat in a list. */
 export function ChatAvatar({ size, entity, isSelfChat }: ChatAvatarProps) {
-  const core = useCore();
+  const names = useNames();
   if (isSelfChat) return <KnIcon icon="icon_self_chat" size={size} />;
   if ('pubKey' in entity) return <VLUserAvatar size={size} user={entity} />;
   if (entity === globalChat.value)
     return <BaseAvatarWidget size={size} defaultImage="icon_group_default" />;
   if ('privateGroupId' in entity)
-    return <SmartGroupAvatar size={size} groupId={entity.privateGroupId} core={core} />;
+    return <SmartGroupAvatar size={size} groupId={entity.privateGroupId} core={names} />;
   const id = 'channelId' in entity ? entity.channelId : entity.groupId;
   const { name, picture } = entity;
   return <BaseAvatarWidget {...{ size, id, name, picture }} defaultImage="icon_group_default" />;

@@ -1,13 +1,13 @@
 import { useCallback, useSyncExternalStore } from 'react';
 import { noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
 import { useText } from '../utils/useText.ts';
-import { useCore } from '../VLApp.ts';
 import { describeNotice } from './describeNotice.ts';
+import { useNames } from './useNames.ts';
 
 /** A stored notice, with people's names as they are now. */
 export function NoticeText({ content }: { content: string }) {
   const text = useText();
-  const { account } = useCore();
+  const { account } = useNames();
   const followNames = useCallback(
     (listener: () => void) => {
       const people = noticeContent.read(content)?.people ?? [];

@@ -17,7 +17,8 @@ interface SmartGroupAvatarProps {
   };
 }
 
-const MOST = 9;
+/** How many members it shows. */
+export const MOST_FACES = 9;
 
 /** The first members of a group in one square. Until they are known, the group's initials. */
 export function SmartGroupAvatar({ size, groupId, core }: SmartGroupAvatarProps) {
@@ -35,7 +36,7 @@ export function SmartGroupAvatar({ size, groupId, core }: SmartGroupAvatarProps)
     };
   }, [groups, groupId, group]);
 
-  const members = loaded?.groupId === groupId ? loaded.members.slice(0, MOST) : [];
+  const members = loaded?.groupId === groupId ? loaded.members.slice(0, MOST_FACES) : [];
   if (!members.length) {
     return (
       <BaseAvatarWidget

@@ -1,11 +1,11 @@
 import { useCallback, useMemo, useSyncExternalStore } from 'react';
 import { Nip27 } from '../../nostr/codecs/identifiers/Nip27.ts';
 import { nameMentions } from '../utils/nameMentions.ts';
-import { useCore } from '../VLApp.ts';
+import { useNames } from './useNames.ts';
 
 /** What somebody has written, with the names of people, as they are now, in the place of links to them. */
 export function useNamedText(text: string): string {
-  const { account } = useCore();
+  const { account } = useNames();
   const links = useMemo(() => Nip27.decodeProfileMention(text), [text]);
   const followNames = useCallback(
     (listener: () => void) => {

@@ -129,11 +129,12 @@ export class CircleLogin {
     });
   }
 
-  /** The circle stays the current one until there is another. */
+  /** The circle stays the current one until there is another. The next start shows nothing of it. */
   private async end(): Promise<void> {
     const { account, circle, core } = this.current.state.value;
+    if (core) this.current.publish({ core: undefined });
+    await this.needs.lastChats.forget();
     if (!account || !circle || !core) return;
-    this.current.publish({ core: undefined });
     await core.circle.close().catch((error) => {
       console.error('Not everything in the circle could be saved:', error);
     });

@@ -1,0 +1,17 @@
+import type { ValueNotifier } from './ValueNotifier.ts';
+
+/** Resolves when the value is so, which it may be already. */
+export function until<Value>(
+  notifier: ValueNotifier<Value>,
+  isSo: (value: Value) => boolean,
+): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (!isSo(notifier.value)) return;
+      leave();
+      resolve();
+    };
+    const leave = notifier.subscribe(look);
+    look();
+  });
+}

@@ -1,0 +1,69 @@
+import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
+import type { ChannelDBISAR } from '../../chatcore/chat/channels/ChannelDBISAR.ts';
+import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import type { RelayGroupDBISAR } from '../../chatcore/chat/relayGroups/RelayGroupDBISAR.ts';
+import type { SecureStore } from '../../platform/SecureStore.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
+
+const ENTRY = 'last_chats';
+
+/** Records of another version may look otherwise. Each build has its own address. */
+const BUILD = import.meta.url;
+
+/** What people see of their chats, with as much as that takes of everybody whom it names. */
+export interface ShownChats {
+  /** Whose chats they are. */
+  owner: string;
+  circleId: string;
+  hasRelay: boolean;
+  rows: readonly ChatSessionModelISAR[];
+  /** By their ids. */
+  users: Readonly<Record<string, Partial<UserDBISAR>>>;
+  groups: Readonly<Record<string, Partial<GroupDBISAR>>>;
+  channels: Readonly<Record<string, Partial<ChannelDBISAR>>>;
+  relayGroups: Readonly<Record<string, Partial<RelayGroupDBISAR>>>;
+}
+
+/**
+ * The chats that were on the screen when the app ended. The next start shows them until the databases are open. They lie
+ * encrypted beside the key of these, and go with the user's stay in their circle.
+ */
+export class LastChats {
+  /** There are none any more once the list itself is there, or will not come. */
+  readonly shown = new ValueNotifier<ShownChats | undefined>(undefined);
+  private isOver = false;
+  private lastTurn: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly secureStore: SecureStore) {}
+
+  /** For whoever was signed in when the app ended. What somebody else has left goes. */
+  async recall(owner: Promise<string>): Promise<void> {
+    const [text, pubkey] = await Promise.all([this.secureStore.get(ENTRY), owner]);
+    if (!text || this.isOver) return;
+    const { build, chats } = JSON.parse(text);
+    if (build !== BUILD || chats.owner !== pubkey) return this.forget();
+    this.shown.value = chats;
+  }
+
+  giveWay(): void {
+    this.isOver = true;
+    this.shown.value = undefined;
+  }
+
+  keep(chats: ShownChats): Promise<void> {
+    const text = JSON.stringify({ build: BUILD, chats });
+    return this.inTurn(() => this.secureStore.set(ENTRY, text));
+  }
+
+  forget(): Promise<void> {
+    return this.inTurn(() => this.secureStore.remove(ENTRY));
+  }
+
+  /** Nobody waits for the chats: without them a start only takes longer. */
+  private inTurn(change: () => Promise<void>): Promise<void> {
+    const turn = this.lastTurn.then(change).catch(console.error);
+    this.lastTurn = turn;
+    return turn;
+  }
+}

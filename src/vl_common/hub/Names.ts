@@ -1,0 +1,15 @@
+import type { Account } from '../../chatcore/account/Account.ts';
+import type { Channels } from '../../chatcore/chat/channels/Channels.ts';
+import type { Groups } from '../../chatcore/chat/privateGroups/Groups.ts';
+import type { RelayGroup } from '../../chatcore/chat/relayGroups/RelayGroup.ts';
+
+/** Who stands behind the keys in rows, texts and notices. The core knows it, and so do the chats of the last start. */
+export interface Names {
+  readonly account: Pick<
+    Account,
+    'currentPubKey' | 'getUserNotifier' | 'getUserInfo' | 'getUserInfos'
+  >;
+  readonly groups: Pick<Groups, 'getPrivateGroupNotifier' | 'getAllGroupMembers'>;
+  readonly channels: Pick<Channels, 'getChannelNotifier'>;
+  readonly relayGroups: Pick<RelayGroup, 'getRelayGroupNotifier'>;
+}
