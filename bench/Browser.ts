@@ -5,6 +5,10 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import WebSocket from 'ws';
 import { chromiumOptions } from '../tests/support/chromiumOptions.ts';
+import { processesBelow } from './processesBelow.ts';
+
+/** In milliseconds. By then workers have ended that nobody needs. */
+const REST = 40_000;
 
 const OPTIONS = ['--headless=new', '--no-sandbox', '--remote-debugging-port=0'];
 
@@ -26,7 +30,7 @@ export class Browser {
     );
     const socket = new WebSocket(await addressOf(profile, url));
     await once(socket, 'open');
-    const browser = new Browser(process, socket, url);
+    const browser = new Browser(process, socket);
     await browser.until(`location.href !== 'about:blank' && document.readyState === 'complete'`);
     return browser;
   }
@@ -38,17 +42,16 @@ export class Browser {
     await this.call('Emulation.setCPUThrottlingRate', { rate: slowdown });
   }
 
-  /** Opens the page again. The app may have given it another address. */
-  async restart(): Promise<void> {
+  /** Leaves the page for another one, or for itself. */
+  async load(url: string): Promise<void> {
     const before = await this.evaluate('performance.timeOrigin');
-    await this.call('Page.navigate', { url: this.url });
+    await this.call('Page.navigate', { url });
     await this.until(`performance.timeOrigin > ${before} && document.readyState === 'complete'`);
   }
 
   private constructor(
     private readonly process: ChildProcess,
     private readonly socket: WebSocket,
-    private readonly url: string,
   ) {}
 
   /** What the expression, or its promise, gives. */
@@ -57,6 +60,16 @@ export class Browser {
     const { result, exceptionDetails } = await this.call('Runtime.evaluate', params);
     if (exceptionDetails) throw new Error(result.description ?? exceptionDetails.text);
     return result.value;
+  }
+
+  /** In megabytes: what the page's process has for itself, once it rests. Only Linux tells. */
+  async memory(): Promise<string> {
+    await sleep(REST);
+    await this.call('HeapProfiler.collectGarbage');
+    const pages = processesBelow(this.process.pid ?? 0).filter(({ command }) =>
+      command.includes('--type=renderer'),
+    );
+    return Math.max(...pages.map(({ memory }) => memory)).toFixed(0);
   }
 
   async close(): Promise<void> {

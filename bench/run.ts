@@ -6,7 +6,13 @@ import { build, preview } from 'vite';
 import { tellAbout } from '../dev/serveApp.ts';
 import { startPeers } from '../dev/startPeers.ts';
 import { Browser } from './Browser.ts';
+import { measureCalls } from './measureCalls.ts';
+import { middleLines } from './middleLines.ts';
+import type { Conditions } from './screens/Screen.ts';
 import { startRelays } from './startRelays.ts';
+import { weighFirstScreen } from './weighFirstScreen.ts';
+
+const PAGES = ['index.html', 'screens.html', 'calls.html'];
 
 const directory = mkdtempSync(join(tmpdir(), 'bench-'));
 const outDir = join(directory, 'app');
@@ -18,7 +24,7 @@ await build({
     outDir,
     emptyOutDir: true,
     rolldownOptions: {
-      input: ['bench/index.html', 'bench/screens.html'],
+      input: ['index.html', ...PAGES.map((page) => `bench/${page}`)],
       // The app shares a file with what is measured alone, and must not start with it.
       output: { strictExecutionOrder: true },
     },
@@ -28,24 +34,31 @@ const server = await preview({ build: { outDir }, preview: { host: '127.0.0.1', 
 const relays = await startRelays(directory);
 
 /** With a profile on disk, as users have: without one the browser keeps all files in memory, and slowly. */
-const openPage = (name: string) =>
-  Browser.open(
-    mkdtempSync(join(directory, 'profile-')),
-    `${server.resolvedUrls?.local[0]}bench/${name}`,
-  );
+const newProfile = () => mkdtempSync(join(directory, 'profile-'));
+const addressOf = (page: string) => `${server.resolvedUrls?.local[0]}bench/${page}`;
+const openPage = (page: string, profile = newProfile()) => Browser.open(profile, addressOf(page));
+
+/** Those that take more than one page. */
+const others: Record<string, () => Promise<string[]>> = {
+  weight: async () => [weighFirstScreen(outDir)],
+  calls: () => measureCalls(() => openPage('calls.html'), peers.relayUrl),
+};
 
 const browser = await openPage('index.html');
 const phone = await openPage('screens.html');
 try {
   const services = await browser.evaluate<string[]>('Object.keys(measurements)');
   const screens = await phone.evaluate<string[]>('names');
-  const known = [...services, ...screens];
+  const known = [...services, ...screens, ...Object.keys(others)];
   const named = process.argv.slice(2);
   for (const name of named.length ? named : known) {
     if (!known.includes(name)) throw new Error(`There is no "${name}", only ${known.join(', ')}`);
+    const other = others[name];
     const lines = screens.includes(name)
       ? await onPhone(name)
-      : await browser.evaluate<string[]>(`measurements.${name}(${JSON.stringify(relays.urls)})`);
+      : other
+        ? await other()
+        : await browser.evaluate<string[]>(`measurements.${name}(${JSON.stringify(relays.urls)})`);
     console.log(lines.join('\n'));
   }
 } finally {
@@ -58,12 +71,23 @@ try {
 
 /** A new one each time, with what somebody has after a while. */
 async function onPhone(name: string): Promise<string[]> {
-  const phone = await openPage('screens.html');
+  const profile = newProfile();
+  const before = await openPage('screens.html', profile);
+  const conditions = await before.evaluate<Conditions>(`conditions('${name}')`);
+  await before.evaluate(`store('${name}', '${peers.relayUrl}')`).finally(() => before.close());
+  // Nothing of the app has run in this one's process, or its memory would count.
+  const phone = await openPage('../app-icon.svg', profile);
   try {
-    await phone.evaluate(`store('${name}', '${peers.relayUrl}')`);
-    await phone.becomePhone(await phone.evaluate<number>(`slowdown('${name}')`));
-    await phone.restart();
-    return await phone.evaluate<string[]>(`measure('${name}')`);
+    await phone.becomePhone(conditions.slowdown);
+    const rounds: string[][] = [];
+    while (rounds.length < conditions.starts) {
+      await phone.load(addressOf('screens.html'));
+      rounds.push(await phone.evaluate<string[]>(`measure('${name}')`));
+    }
+    const lines = middleLines(rounds);
+    if (conditions.hasMemory)
+      lines.push(`memory of the page afterwards: ${await phone.memory()} MB`);
+    return lines;
   } finally {
     await phone.close();
   }

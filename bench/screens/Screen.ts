@@ -1,12 +1,19 @@
 import type { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
 import type { VLApp } from '../../src/vl_common/VLApp.ts';
 
-/** Measured in the app itself. */
-export interface Screen {
+export interface Conditions {
   /** How many times as long the processor takes. Without it four times, as on a cheap phone. */
-  slowdown?: number;
+  slowdown: number;
+  /** How often the app starts. Each figure is the middle one. Without it once. */
+  starts: number;
+  /** Whether the memory that its page holds afterwards is a figure, too. */
+  hasMemory: boolean;
+}
+
+/** Measured in the app itself. */
+export interface Screen extends Partial<Conditions> {
   /** What somebody has on the device before the app starts. Without it nobody is signed in. */
-  store?(core: ChatCoreManager, app: VLApp): Promise<void>;
+  store?(core: ChatCoreManager, app: VLApp): Promise<unknown>;
   /** Begins while the app starts. Answers with lines, "name: value unit". */
   measure(app: VLApp): Promise<string[]>;
 }

@@ -8,14 +8,16 @@ import {
 import { middleOf, time } from '../timing.ts';
 import { meetFriend, sendUnsent, textOf } from './friend.ts';
 import { longTask } from './longTask.ts';
-import { painted, rest, shown } from './painted.ts';
+import { frames, painted, rest, shown } from './painted.ts';
 import type { Screen } from './Screen.ts';
 import { typeLongText } from './typeLongText.ts';
 
 const MESSAGES = 20_000;
 const UNREAD = 500;
 const TIMES = 7;
-const SCREENS = 40;
+const SCREENS = 20;
+/** In pixels, with each frame. */
+const STEP = 40;
 
 /** Two people who have written to each other for years. */
 export const conversation: Screen = {
@@ -57,12 +59,13 @@ export const conversation: Screen = {
     await rest();
     const relay = client.login.state.value.core?.circle.relay ?? '';
     const arriving = await longTask(() => receive(relay));
-    const reading = await longTask(readBack);
+    const reading = await readBack();
     const writing = await write();
     return [
       `tap on a chat of ${MESSAGES} to its newest page: ${middleOf(openings).toFixed(0)} ms`,
       `longest task while ${UNREAD} messages arrive there: ${arriving}`,
-      `longest task while reading ${SCREENS} screens back: ${reading}`,
+      `longest frame while reading ${SCREENS} screens back: ${Math.max(...reading).toFixed(0)} ms`,
+      `frames over 17 ms meanwhile: ${reading.filter((time) => time > 17).length} of ${reading.length}`,
       `tap to the own message: ${writing.toFixed(0)} ms`,
       `key to letter with 30,000 characters: ${await typeLongText(field())}`,
     ];
@@ -72,12 +75,14 @@ export const conversation: Screen = {
 const scroller = () => document.querySelector('[data-id]')?.parentElement?.parentElement;
 const field = () => document.querySelector('textarea') as HTMLTextAreaElement;
 
-async function readBack(): Promise<void> {
-  for (let i = 0; i < SCREENS; i++) {
-    scroller()?.scrollBy({ top: -600 });
-    for (let frames = 0; frames < 5; frames++) await painted();
-  }
-  await rest();
+/** As a finger does, without a pause. Answers how long each frame took. */
+function readBack(): Promise<number[]> {
+  let left = SCREENS * innerHeight;
+  return frames(() => {
+    scroller()?.scrollBy({ top: -STEP });
+    left -= STEP;
+    return left > 0;
+  });
 }
 
 async function write(): Promise<number> {

@@ -1,5 +1,5 @@
 import './withoutServiceWorker.ts';
-import type { Screen } from './Screen.ts';
+import type { Conditions, Screen } from './Screen.ts';
 
 const started = import('../../src/app/main.tsx');
 
@@ -7,6 +7,8 @@ const started = import('../../src/app/main.tsx');
 const screens: Record<string, () => Promise<Screen>> = {
   firstScreen: async () => (await import('./firstScreen.ts')).firstScreen,
   chatList: async () => (await import('./chatList.ts')).chatList,
+  openChat: async () => (await import('./openChat.ts')).openChat,
+  photos: async () => (await import('./photos.ts')).photos,
   conversation: async () => (await import('./conversation.ts')).conversation,
   busyGroup: async () => (await import('./busyGroup.ts')).busyGroup,
   manyChats: async () => (await import('./manyChats.ts')).manyChats,
@@ -47,7 +49,10 @@ Object.assign(globalThis, {
     await store(core, app);
   },
 
-  slowdown: async (name: string) => (await load(name)).slowdown ?? 4,
+  async conditions(name: string): Promise<Conditions> {
+    const { slowdown = 4, starts = 1, hasMemory = false } = await load(name);
+    return { slowdown, starts, hasMemory };
+  },
 
   async measure(name: string): Promise<string[]> {
     const { measure } = await load(name);

@@ -15,7 +15,7 @@ export async function storeChats(
   { account, circle }: ChatCoreManager,
   count: number,
   pictureOf = (_: number) => '',
-) {
+): Promise<GroupDBISAR[]> {
   const me = account.currentPubKey;
   const now = Math.floor(Date.now() / 1000);
   const users = Array.from({ length: count }, (_, i) => ({
@@ -44,4 +44,5 @@ export async function storeChats(
     put(ChatSessionModelISAR, ...sessions),
   );
   await account.syncMe({ groupsList: groups.map(({ privateGroupId }) => privateGroupId) });
+  return groups;
 }

@@ -1,0 +1,15 @@
+import { chatList } from './chatList.ts';
+import { shown } from './painted.ts';
+import type { Screen } from './Screen.ts';
+
+/** For the memory that it takes. */
+export const openChat: Screen = {
+  hasMemory: true,
+  store: chatList.store,
+
+  async measure() {
+    ((await shown('li button')) as HTMLElement).click();
+    await shown('[data-id]');
+    return [];
+  },
+};
