@@ -232,8 +232,16 @@ test('a text is a draft until it is in the conversation, and not a moment longer
   chat.inputController.value = 'Hello';
   expect(await circle.database.find(ChatDraftISAR)).toMatchObject([{ text: 'Hello' }]);
   chat.inputController.value = '';
+  const { database } = circle;
+  const alongside = database.alongside.bind(database);
+  vi.spyOn(database, 'alongside').mockImplementationOnce(async (...writes) => {
+    const ready = await alongside(...writes);
+    chat.inputController.value = 'The next one'; // typed while this one is being written
+    return ready;
+  });
   const onDisk = new Promise<unknown>((resolve) => {
-    ann.client.hub.addObserver({ didReceiveMessageCallback: () => resolve(draftsOnDisk(ann)) });
+    const look = () => resolve(database.flush().then(() => draftsOnDisk(ann)));
+    ann.client.hub.addObserver({ didReceiveMessageCallback: look });
   });
   await chat.sendText('Hello');
   expect(await onDisk).toEqual([{ text: '' }]);

@@ -57,7 +57,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   private readonly firstOther: string | undefined;
   private readonly drafts: ChatDraftManager;
   /** They have left the field, and nobody has stored them yet. */
-  private readonly underWay = new Set<{ text: string }>();
+  private readonly underWay = new Set<{ text: string; isBeingStored: boolean }>();
   private readonly stopObserving: () => void;
   private stopLooking: () => void;
   private isClosed = false;
@@ -156,14 +156,15 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
    */
   readonly sendText = async (typed: string): Promise<boolean> => {
     const { encoded: text, keep } = this.mentionHandler.take(typed);
-    const unsent = { text };
+    const unsent = { text, isBeingStored: false };
     const { chatId } = this.session;
     this.underWay.add(unsent);
     this.keepDraft();
     try {
-      const isSent = await this.sender.sendTextMessage(text, () => [
-        this.drafts.writeForTempDraft(chatId, this.draftWithout(unsent)),
-      ]);
+      const isSent = await this.sender.sendTextMessage(text, () => {
+        unsent.isBeingStored = true;
+        return [this.drafts.writeForTempDraft(chatId, this.draftWithout(unsent))];
+      });
       if (!isSent) keep();
       return isSent;
     } finally {
@@ -308,11 +309,15 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     return [...texts, this.mentionHandler.encoded].filter(Boolean).join('\n');
   }
 
-  /** With the chat's row once the conversation is closed. */
+  /**
+   * With the chat's row once the conversation is closed. A text that is just being stored leaves the draft with that: until
+   * then nothing is kept, or it could be there again afterwards.
+   */
   private keepDraft(): void {
     const { chatId } = this.session;
     const { work } = this.core.circle;
-    if (work.signal.aborted) return;
+    const isStoring = [...this.underWay].some(({ isBeingStored }) => isBeingStored);
+    if (work.signal.aborted || isStoring) return;
     const draft = this.draftWithout();
     this.drafts.updateTempDraft(chatId, draft);
     if (this.isClosed) work.start('Keeping a draft', this.drafts.updateSessionDraft(chatId, draft));

@@ -5,8 +5,8 @@ import { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.t
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
 import { ChatDraftISAR } from './ChatDraftISAR.ts';
 
-/** In milliseconds: shorter than most people need for the next letter. */
-const PAUSE = 100;
+/** In milliseconds. Whatever has been on the screen for a tenth of a second outlives the app. */
+const LONGEST_WAIT = 50;
 
 /** Keeps unsent texts: while a chat is open in a store of their own, afterwards with the chat's row. */
 export class ChatDraftManager {
@@ -29,12 +29,14 @@ export class ChatDraftManager {
     return draft?.text;
   }
 
-  /** On disk with the next pause: a browser that is closed does not wait for anything. */
+  /** On disk in a moment, also while people go on typing: a browser that is closed does not wait for anything. */
   updateTempDraft(chatId: string, text: string): void {
     const { database } = this.circle;
     database.saveToDB(ChatDraftISAR, { chatId, text });
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => database.flush().catch(() => {}), PAUSE); // it tries again by itself
+    this.timer ??= setTimeout(() => {
+      this.timer = undefined;
+      database.flush().catch(() => {}); // it tries again by itself
+    }, LONGEST_WAIT);
   }
 
   /** The same, for a transaction with other things. */
