@@ -47,18 +47,22 @@ async function hears(person: Person, group: GroupDBISAR, text: string): Promise<
 test('an offer rings once, and not when it makes no sense', async ({ ann, bob }) => {
   const chat = await startGroup(ann, [bob]);
   const heard = listen(bob);
-  const written: Written[] = [
+  const beginning: Written[] = [
     { type: 'offer', content: 'no JSON' },
     { type: 'offer', content: '{"media": "audio"}' },
     { type: 'offer', content: '["sdp"]' },
     { type: 'offer', offerId: 'first' },
     { type: 'offer', offerId: 'first' },
+  ];
+  for (const one of beginning) await signal(ann, bob, chat, one);
+  await eventually(() => expect(heard()).toEqual(['offer first'])); // it does not ring when its end comes with it
+  const end: Written[] = [
     { type: 'disconnect', offerId: 'first', content: 'no JSON' },
     { type: 'offer', offerId: 'first' },
     { type: 'offer', offerId: 'large', content: offer.replace('v=0', 'v'.repeat(1_000_000)) },
     { type: 'offer', offerId: 'last' },
   ];
-  for (const one of written) await signal(ann, bob, chat, one);
+  for (const one of end) await signal(ann, bob, chat, one);
   await eventually(() => expect(heard()).toContain('offer last'));
   expect(heard()).toEqual(['offer first', 'disconnect first', 'offer last']);
 });

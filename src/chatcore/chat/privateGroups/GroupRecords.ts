@@ -95,6 +95,11 @@ export class GroupRecords {
     await this.account.syncMe({ groupsList: this.listWith(group.privateGroupId) });
   }
 
+  /** For the transaction in which the user is out of the group, and invited again. Call `leave` afterwards. */
+  writesForInvitation(group: GroupDBISAR): Write[] {
+    return [put(GroupDBISAR, group), this.writeForList(this.listWithout(group.privateGroupId))];
+  }
+
   /** For the transaction in which the group goes. Call `forget` afterwards. */
   writesForForgetting(privateGroupId: string): Write[] {
     return [

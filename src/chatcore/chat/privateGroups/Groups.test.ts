@@ -373,6 +373,27 @@ describe('leaving', () => {
     await areTogether(group, ann, bob, cid);
   });
 
+  test('whoever is invited again by somebody who had gone before them decides anew', async ({
+    ann,
+    bob,
+    cid,
+  }) => {
+    const group = await startGroup(ann, [bob, cid], [bob]);
+    await say(ann, group, 'Hi');
+    await readsIn(cid, group, ['Hi']);
+    await remove(ann, group, bob);
+    await sees(cid, group, [ann, cid]);
+    await remove(ann, group, cid);
+    await add(ann, group, bob);
+    await sees(bob, group, [ann, bob]);
+    await add(bob, group, cid);
+    const { groups } = cid.core;
+    await vi.waitUntil(() => !groups.checkInMyGroupList(group.privateGroupId), 20_000);
+    await join(cid, group);
+    await readsIn(cid, group, ['Hi']);
+    await areTogether(group, ann, bob, cid);
+  });
+
   test.for([
     ['the invitation comes first', 1059],
     ['the change comes first', 445],

@@ -114,13 +114,17 @@ export class GroupInvitations {
   private async take(invitation: GroupDBISAR, event: Event): Promise<void> {
     const { account, records } = this.parts;
     const { privateGroupId, isDirectMessage, welcomeTime } = invitation;
-    // Somebody invites the user again, who may have lost the keys.
-    if (records.checkInMyGroupList(privateGroupId)) return this.join(invitation, event);
-    const waiting = records.get(privateGroupId);
-    const first = waiting && welcomeOf(waiting);
-    if (first && first.pubkey !== event.pubkey) return this.putAside(waiting, invitation, event);
-    if (welcomeTime <= (waiting?.welcomeTime ?? 0))
-      return trace('dropped', event, 'a later invitation waits');
+    const known = records.get(privateGroupId);
+    if (known && records.checkInMyGroupList(privateGroupId)) {
+      // Somebody invites the user again, who may have lost the keys.
+      if (!this.isFromFormerAdmin(known, event)) return this.join(invitation, event);
+      await this.giveUp(known, invitation);
+    } else {
+      const first = known && welcomeOf(known);
+      if (first && first.pubkey !== event.pubkey) return this.putAside(known, invitation, event);
+      if (welcomeTime <= (known?.welcomeTime ?? 0))
+        return trace('dropped', event, 'a later invitation waits');
+    }
     if (!(await account.getUserInfo(event.pubkey))?.lastUpdatedTime)
       await inTime(account.profile.reloadProfileFromRelay(event.pubkey), LONGEST_WAIT_FOR_NAME);
     const { mute, otherInvitations } = records.getPrivateGroupNotifier(privateGroupId).value;
@@ -129,6 +133,26 @@ export class GroupInvitations {
     const notice = { kind, people: [event.pubkey] } as const;
     // What was written since then comes after it.
     this.journal.addNotice(privateGroupId, notice, notInFuture(event.createdAt));
+  }
+
+  /**
+   * They had gone before the user was removed. Since then they may have come back, or go on alone in the group's name:
+   * nobody can tell from here, so the user decides.
+   */
+  private isFromFormerAdmin({ adminPubkeys, members }: GroupDBISAR, { pubkey }: Event): boolean {
+    const { currentPubKey } = this.parts.account;
+    const isAnybodyIn = [currentPubKey, pubkey].some((person) => members.includes(person));
+    return adminPubkeys.includes(pubkey) && !isAnybodyIn;
+  }
+
+  /** The user was removed from this group. What was written stays, and the invitation waits below. */
+  private async giveUp({ mlsGroupId, mute }: GroupDBISAR, invitation: GroupDBISAR): Promise<void> {
+    const { circle, records } = this.parts;
+    const waiting = { ...invitation, mute };
+    const writes = records.writesForInvitation(waiting);
+    if (mlsGroupId)
+      await circle.engine.deleteGroup(mlsGroupId, () => circle.database.alongside(...writes));
+    await records.leave(invitation.privateGroupId);
   }
 
   /** Otherwise a stranger who knows the group's id could lead the user into another one under the same name. */
