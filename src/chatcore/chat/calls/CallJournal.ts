@@ -2,7 +2,7 @@ import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestamp
 import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
 import type { CallMedia } from '../../../platform/CallLine.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import { put, remove } from '../../common/database/recordType.ts';
+import { put, remove, update } from '../../common/database/recordType.ts';
 import { believableTime } from '../messages/believableTime.ts';
 import { ChatType, MessageDBISAR, newMessage } from '../messages/MessageDBISAR.ts';
 import { MessageType } from '../messages/MessageType.ts';
@@ -82,8 +82,14 @@ export class CallJournal {
     const next = signals.reduce((call, signal) => followSignal(call, signal, now), known);
 
     if (!next || next === known) return { isNew: false, writes: [], tell: () => {} };
-    if (!next.isOver)
-      return { isNew: !known, writes: [put(CallMessage, next.call)], tell: () => {} };
+    if (!next.isOver) {
+      const { state } = next.call;
+      // The user may hang up in this moment: then the call is not to be there again.
+      const write = running
+        ? update(CallMessage, { state }, IS_THIS, [offerId])
+        : put(CallMessage, next.call);
+      return { isNew: !known, writes: [write], tell: () => {} };
+    }
     const { decryptContent, ...others } = this.newLine(next, await this.timeOf(signals));
     const ended = { ...others, ...line, decryptContent };
     return {

@@ -8,6 +8,7 @@ import type { SignalingState } from '../../../nostr/codecs/chats/Nip100.ts';
 import { Event } from '../../../nostr/Event.ts';
 import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
 import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
+import { CallMessage } from './CallMessage.ts';
 
 const offer = JSON.stringify({ sdp: 'v=0', type: 'offer', media: 'audio' });
 
@@ -122,6 +123,27 @@ test('whoever opens the app long after an unanswered call reads of it, and hears
   );
   expect(heard()).toEqual([]);
   vi.useRealTimers();
+});
+
+test('a call is over also when its answer comes while the user hangs up', async ({ ann, bob }) => {
+  const chat = await startGroup(ann, [bob]);
+  const { calling, circle, groups } = ann.core;
+  const { privateGroupId } = chat;
+  const place = { offerId: 'call', privateGroupId, receiver: bob.signer.publicKey };
+  await calling.send(place, 'offer', JSON.parse(offer));
+  const lines = () => messagesIn(ann, chat);
+  groups.handlers.push({
+    kinds: [CALL_SIGNAL],
+    async read() {
+      void calling.send(place, 'disconnect', { reason: 'hangUp', media: 'audio' });
+      await eventually(async () => expect(await lines()).toHaveLength(1));
+      return { writes: [], tell: () => {} };
+    },
+  });
+  await signal(bob, ann, chat, { type: 'answer' });
+  await say(bob, chat, 'Hello?');
+  await hears(ann, chat, 'Hello?');
+  expect(await circle.database.find(CallMessage)).toEqual([]);
 });
 
 test('a call that the relay never heard of leaves no line, whoever hangs up before', async ({
