@@ -373,6 +373,34 @@ describe('leaving', () => {
     await areTogether(group, ann, bob, cid);
   });
 
+  test('whoever leaves while they are invited again misses nothing when they join', async ({
+    ann,
+    bob,
+    cid,
+    peers,
+  }) => {
+    const relay = await MoodyRelay.start(peers.relayUrl);
+    await bob.enterCircle(relay.url);
+    const group = await startGroup(ann, [bob, cid]);
+    const late: unknown[][] = [];
+    relay.toClient = (frame) => {
+      if (frame[0] !== 'EVENT') return [frame];
+      late.push(frame);
+      return [];
+    };
+    await add(ann, group, bob);
+    await say(ann, group, 'Welcome back');
+    const { connect } = bob.core.circle;
+    const next = await Event.from({ kind: 1, content: 'What comes now?' }, bob.signer);
+    vi.spyOn(bob.callBacks.groups, 'groupDeletedCallBack').mockImplementationOnce(() => {
+      relay.toClient = (frame) => [...late.splice(0), frame];
+      void connect.sendEvent(next);
+    });
+    await leave(bob, group);
+    await join(bob, group);
+    await readsIn(bob, group, ['Welcome back']);
+  });
+
   test('whoever is invited again by somebody who had gone before them decides anew', async ({
     ann,
     bob,

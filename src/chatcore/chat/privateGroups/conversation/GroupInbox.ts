@@ -62,17 +62,21 @@ export class GroupInbox {
     const { circle, records } = this.parts;
     const [groupId = ''] = events.map(groupIdOf);
     const group = records.findMine(groupId);
-    if (!group) {
-      for (const event of events) trace('dropped', event, 'the user is not in its group');
-      return;
-    }
     try {
-      await this.read(group, (alongside) =>
-        circle.engine.processMessageForGroup(events, alongside),
-      );
+      if (group)
+        return await this.read(group, (alongside) =>
+          circle.engine.processMessageForGroup(events, alongside),
+        );
     } catch (error) {
       if (records.findMine(groupId)) throw error; // otherwise the group has gone meanwhile
     }
+    for (const event of events) this.drop(event, 'the user is not in its group');
+  }
+
+  /** Whoever comes in later needs the event: then the relay is asked again. */
+  private drop(event: Pick<Event, 'id' | 'kind'>, reason: string): void {
+    this.parts.circle.eventCache.seenEventIds.delete(event.id);
+    trace('dropped', event, reason);
   }
 
   private async read(
@@ -82,10 +86,8 @@ export class GroupInbox {
     const { privateGroupId } = group;
     const answers = await this.journal.follow(privateGroupId, operation);
     for (const { event_id, is_dropped, ask_again_since } of answers) {
-      if (is_dropped) {
-        this.parts.circle.eventCache.seenEventIds.delete(event_id);
-        trace('dropped', { id: event_id, kind: GROUP_EVENT }, 'its group has no use for it yet');
-      }
+      if (is_dropped)
+        this.drop({ id: event_id, kind: GROUP_EVENT }, 'its group has no use for it yet');
       if (ask_again_since) await this.enteredAgain(group, ask_again_since);
     }
     if (answers.some((answer) => answer.group)) this.outbox.sendSoon(privateGroupId);
