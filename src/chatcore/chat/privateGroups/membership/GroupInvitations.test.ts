@@ -6,6 +6,7 @@ import {
   keysOf,
   meet,
   nobody,
+  noticesIn,
   readsIn,
   say,
 } from '../../../../../tests/clients/groups.ts';
@@ -67,8 +68,11 @@ test('a false group in the way is named, and after it the true one can be joined
   const { seenEventIds } = bob.core.circle.eventCache;
   await vi.waitUntil(() => sent.every(({ id }) => seenEventIds.has(id)), PATIENCE);
 
+  await bob.core.messages.deleteGroupMessagesFromDB(trapId); // "Delete for me"
   const joining = groups.joinGroup(group.privateGroupId);
   await expect(joining).rejects.toMatchObject({ name: 'ChatInTheWayError', message: 'Mallory' });
+  const shownAgain = groups.getPrivateGroupNotifier(trapId).value;
+  expect(await noticesIn(bob, shownAgain)).toEqual([{ kind: 'chatStarted' }]);
   await groups.leaveGroup(trapId);
   await join(bob, group);
   await readsIn(bob, group, ['Where are you?']);

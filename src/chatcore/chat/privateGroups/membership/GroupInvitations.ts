@@ -103,10 +103,14 @@ export class GroupInvitations {
 
   /** Whoever knows under which name relays know a group can make another one of that name. */
   private async refuseNamesake({ groupId, privateGroupId }: GroupDBISAR): Promise<void> {
-    const { account, records } = this.parts;
+    const { account, messages, records } = this.parts;
     const namesake = records.findMine(groupId);
     if (!namesake || namesake.privateGroupId === privateGroupId) return;
     if (!namesake.isDirectMessage) throw new Failure('GroupInTheWayError', namesake.name);
+    const chat = { groupId: namesake.privateGroupId, limit: 1 };
+    // Whoever has deleted the chat for themselves finds it in the list again, and can delete it for both.
+    if (!(await messages.loadMessagesFromDB(chat)).length)
+      this.journal.addNotice(namesake.privateGroupId, { kind: 'chatStarted' });
     const user = await account.getUserInfo(otherPubkey(namesake, account.currentPubKey));
     throw new Failure('ChatInTheWayError', user?.nickName || user?.name || namesake.name);
   }
