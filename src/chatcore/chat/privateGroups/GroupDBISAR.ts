@@ -45,6 +45,8 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   isUnanswered: 'truth',
   /** The others are still to get the user's key package. It also tells one of two that the user is there. */
   owesKeyPackage: 'truth',
+  /** The user has come in anew, and what the group has sent since then is still to be read. Zero when all of it is. */
+  askAgainSince: 'integer',
 });
 export type GroupDBISAR = RecordWith<typeof GroupDBISAR.fields>;
 

@@ -373,6 +373,46 @@ describe('leaving', () => {
     await areTogether(group, ann, bob, cid);
   });
 
+  test('whoever is invited again misses nothing, though the app ends just then', async ({
+    ann,
+    bob,
+    cid,
+    peers,
+  }) => {
+    const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const relay = await MoodyRelay.start(peers.relayUrl);
+    await bob.enterCircle(relay.url);
+    const group = await startGroup(ann, [bob, cid]);
+    await remove(ann, group, bob);
+    await sees(bob, group, [ann, cid]);
+    const late: unknown[][] = [];
+    relay.toClient = (frame) => {
+      if (frame[2]?.kind !== 1059) return [frame];
+      late.push(frame);
+      return [];
+    };
+    await add(ann, group, bob);
+    await say(ann, group, 'Welcome back');
+    const { circle } = bob.core;
+    const sent = peers.relay.events().filter(({ kind }) => kind === 445);
+    await vi.waitUntil(
+      () => sent.every(({ id }) => circle.eventCache.seenEventIds.has(id)),
+      20_000,
+    );
+
+    const read = vi.fn().mockRejectedValue(new Error('Closed'));
+    const engine = new Proxy(circle.engine, {
+      get: (whole, name) => (name === 'processStagedMessages' ? read : Reflect.get(whole, name)),
+    });
+    Object.assign(circle, { engine });
+    relay.toClient = (frame) => [...late.splice(0), frame];
+    await bob.core.circle.connect.sendEvent(await Event.from({ kind: 1 }, bob.signer));
+    await vi.waitUntil(() => read.mock.calls.length, 20_000);
+    await bob.enterCircle(relay.url);
+    await readsIn(bob, group, ['Welcome back']);
+    log.mockRestore();
+  });
+
   test('whoever leaves while they are invited again misses nothing when they join', async ({
     ann,
     bob,

@@ -50,12 +50,16 @@ export class GroupInbox {
 
   /** The user may have been in the group before. Then something came that could not be read until now. */
   async enteredAgain(group: GroupDBISAR, since: number): Promise<void> {
-    const { engine } = this.parts.circle;
-    const { groupId, mlsGroupId } = group;
+    const { circle, records } = this.parts;
+    const { groupId, mlsGroupId, privateGroupId } = group;
     this.feed?.askAgain(groupId, since);
     if (mlsGroupId)
-      await this.read(group, (alongside) => engine.processStagedMessages(mlsGroupId, alongside));
-    this.outbox.sendSoon(group.privateGroupId);
+      await this.read(group, (alongside) =>
+        circle.engine.processStagedMessages(mlsGroupId, alongside),
+      );
+    if (records.get(privateGroupId)?.askAgainSince)
+      records.syncGroupToDB(privateGroupId, { askAgainSince: 0 });
+    this.outbox.sendSoon(privateGroupId);
   }
 
   private async receiveMLSGroupMessages(events: Event[]): Promise<void> {
@@ -93,12 +97,23 @@ export class GroupInbox {
     if (answers.some((answer) => answer.group)) this.outbox.sendSoon(privateGroupId);
   }
 
+  /** The app was closed just when the user had come in. */
+  private goOnEntering(): void {
+    const { circle, records } = this.parts;
+    for (const { value: group } of records.myGroups.values()) {
+      if (!group.askAgainSince) continue;
+      const reading = this.enteredAgain(group, group.askAgainSince);
+      circle.work.start('Reading what a group has sent', reading);
+    }
+  }
+
   private groupIds(): string[] {
     const groups = [...this.parts.records.myGroups.values()].map(({ value }) => value);
     return groups.filter(({ isMLSGroup }) => isMLSGroup).map(({ groupId }) => groupId);
   }
 
   private caughtUp(): void {
+    this.goOnEntering();
     this.parts.messages.actions.caughtUp('groups');
     this.outbox.caughtUp();
     this.groupsCaughtUp();

@@ -130,7 +130,11 @@ export class GroupNews {
     const { members, name, about, adminPubkeys, groupId, epoch } = fromGroupAnswer(after);
     const isDirectMessage = wasOfTwo && members.length < 3;
     const isUnanswered = isDirectMessage && this.group.isUnanswered;
-    const values = { members, name, about, adminPubkeys, groupId, epoch };
+    const asked = [answer.ask_again_since, this.group.askAgainSince].flatMap(
+      (since) => since || [],
+    );
+    const askAgainSince = asked.length ? Math.min(...asked) : 0;
+    const values = { members, name, about, adminPubkeys, groupId, epoch, askAgainSince };
     this.changes = { ...values, isDirectMessage, isUnanswered };
 
     const add = (told: Notice) => {

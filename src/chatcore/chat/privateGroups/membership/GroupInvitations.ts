@@ -187,8 +187,11 @@ export class GroupInvitations {
 
   private async enter(invitation: GroupDBISAR, welcome: Event): Promise<void> {
     const { circle, records } = this.parts;
-    const updateTime = currentUnixTimestampSeconds();
-    const values = { updateTime, owesKeyPackage: invitation.isDirectMessage };
+    const values = {
+      updateTime: currentUnixTimestampSeconds(),
+      owesKeyPackage: invitation.isDirectMessage,
+      askAgainSince: invitation.welcomeTime - ONE_HOUR,
+    };
     const joined: GroupDBISAR[] = [];
     await circle.engine.joinGroupFromWelcome(welcome, (answer) => {
       const group = { ...invitation, ...fromGroupAnswer(answer), ...values };
@@ -199,7 +202,7 @@ export class GroupInvitations {
     if (!joined.length) await records.enter(invitation);
     for (const group of joined) {
       await records.enter(group);
-      await this.inbox.enteredAgain(group, group.welcomeTime - ONE_HOUR);
+      await this.inbox.enteredAgain(group, group.askAgainSince);
     }
   }
 
@@ -207,6 +210,7 @@ export class GroupInvitations {
   private async enterAnew(invitation: GroupDBISAR, welcome: Event): Promise<void> {
     const { circle, records } = this.parts;
     const { privateGroupId, welcomeTime } = invitation;
+    const since = welcomeTime - ONE_HOUR;
     const { members: before } = records.getPrivateGroupNotifier(privateGroupId).value;
     const changes = await this.journal.follow(privateGroupId, async (alongside) => {
       const answers: ProcessAnswer[] = [];
@@ -217,6 +221,7 @@ export class GroupInvitations {
           group,
           added_members: group.members.filter((member) => !before.includes(member)),
           removed_members: before.filter((member) => !group.members.includes(member)),
+          ask_again_since: since,
         });
         return alongside(answers);
       });
@@ -225,7 +230,7 @@ export class GroupInvitations {
     const group = records.get(privateGroupId);
     if (!group || !changes.length) return;
     records.syncGroupToDB(privateGroupId, { owesKeyPackage: group.isDirectMessage });
-    await this.inbox.enteredAgain(group, welcomeTime - ONE_HOUR);
+    await this.inbox.enteredAgain(group, since);
   }
 }
 
