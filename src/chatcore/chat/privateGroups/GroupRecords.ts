@@ -108,8 +108,12 @@ export class GroupRecords {
     ];
   }
 
+  /** Somebody may have saved the group once more while it was being deleted: it would be an invitation that leads nowhere. */
   async forget(privateGroupId: string): Promise<void> {
     this.notifiers.delete(privateGroupId);
+    await this.circle.database.write(
+      remove(GroupDBISAR, 'WHERE privateGroupId = ?', [privateGroupId]),
+    );
     await this.leave(privateGroupId);
   }
 

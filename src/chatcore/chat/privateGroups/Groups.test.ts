@@ -21,6 +21,7 @@ import {
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { isGroupEvent, MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
 import { Event } from '../../../nostr/Event.ts';
+import type { Write } from '../../../platform/SqlStore.ts';
 import type { Notice } from '../messages/noticeContent.ts';
 import { newGroup } from './GroupDBISAR.ts';
 
@@ -565,6 +566,28 @@ test('a chat is over also when the app was closed while it went', async ({ ann, 
   expect(bob.core.groups.myGroups.size).toBe(0);
   expect(await linesIn(bob, chat, 'text')).toEqual([]);
   log.mockRestore();
+});
+
+test('a group that somebody leaves is gone, though it is saved in the same moment', async ({
+  ann,
+  bob,
+  cid,
+  peers,
+}) => {
+  const group = await startGroup(ann, [bob, cid]);
+  const { circle, groups } = bob.core;
+  const { database } = circle;
+  const alongside = database.alongside.bind(database);
+  vi.spyOn(database, 'alongside').mockImplementation(async (...writes) => {
+    const ready = await alongside(...writes);
+    const isDeletion = ({ sql, table }: Write) =>
+      table === 'GroupDBISAR' && sql.startsWith('DELETE');
+    if (writes.some(isDeletion)) groups.muteGroup(group.privateGroupId);
+    return ready;
+  });
+  await leave(bob, group);
+  await bob.enterCircle(peers.relayUrl);
+  expect(bob.core.groups.groups.has(group.privateGroupId)).toBe(false);
 });
 
 test('nobody invites in the name of somebody else', async ({ ann, bob }) => {
