@@ -11,25 +11,53 @@ import { kindOf } from '../vl_common/hub/chatKinds.ts';
 import { explainFailure } from '../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
-/** What can be deleted of a chat, with the texts that offer it, explain it and confirm it. */
+/** What can be deleted of a chat, with the texts that offer it, ask whether it is meant, explain it and confirm it. */
 const deletions = {
-  clearHistory: ['vl_chat.clear_history', 'vl_chat.clear_history_content', 'vl_chat.clear_history'],
-  selfChatDelete: ['vl_chat.delete', 'vl_chat.delete_self_chat_content', 'vl_chat.delete'],
+  clearHistory: [
+    'vl_chat.clear_history',
+    'vl_chat.clear_history',
+    'vl_chat.clear_history_content',
+    'vl_chat.clear_history',
+  ],
+  selfChatDelete: [
+    'vl_chat.delete',
+    'vl_chat.leave_and_delete_group_title',
+    'vl_chat.delete_self_chat_content',
+    'vl_chat.delete',
+  ],
   singleDeleteForMe: [
     'vl_chat.delete_just_for_me',
+    'vl_chat.delete_private_chat_title',
     'vl_chat.delete_for_me_content',
     'vl_chat.delete',
   ],
   singleDeleteForAll: [
     'vl_chat.delete_for_me_and_user',
+    'vl_chat.delete_private_chat_title',
     'vl_chat.delete_for_all_content',
     'vl_chat.delete_all',
   ],
-  groupDeleteForMe: ['vl_chat.delete_group_item', 'vl_chat.leave_group_content', 'vl_chat.delete'],
-  groupDeleteHere: ['vl_chat.delete', 'vl_chat.delete_group_here_content', 'vl_chat.delete'],
-  unfollow: ['vl_chat.delete', 'vl_chat.delete_public_chat_content', 'vl_chat.delete'],
+  groupDeleteForMe: [
+    'vl_chat.delete_group_item',
+    'vl_chat.leave_group_title',
+    'vl_chat.leave_group_content',
+    'vl_chat.delete_group_item',
+  ],
+  groupDeleteHere: [
+    'vl_chat.delete',
+    'vl_chat.leave_and_delete_group_title',
+    'vl_chat.delete_group_here_content',
+    'vl_chat.delete',
+  ],
+  unfollow: [
+    'vl_chat.delete',
+    'vl_chat.leave_and_delete_group_title',
+    'vl_chat.delete_public_chat_content',
+    'vl_chat.delete',
+  ],
   groupDeleteForAll: [
     'vl_chat.delete_for_all_members',
+    'vl_chat.leave_and_delete_group_title',
     'vl_chat.delete_group_content',
     'vl_chat.delete_all',
   ],
@@ -97,9 +125,10 @@ export class SessionActions {
       ? await KnPicker.show(overlays, items, title && text(title))
       : actions[0];
     if (!action) return;
-    const [, content, label] = deletions[action];
+    const [, question, content, label] = deletions[action];
     const goOn = { label: text(label), value: true, isDestructive: true };
     const isMeant = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, goOn], {
+      title: text(question),
       content: text(content),
     });
     if (!isMeant) return;

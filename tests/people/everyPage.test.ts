@@ -287,7 +287,7 @@ test('everybody can use the pages of a group', async ({ person }) => {
   await visitor.open('Add members', 'Add members');
   await visitor.tap('Back');
   await visitor.open('Hal', 'Remove from group');
-  await visitor.open('Remove from group', 'They can no longer read');
+  await visitor.open('Remove from group', 'Hal can no longer read');
   await visitor.tap('Cancel');
   await visitor.open('Delete group', 'Delete this group?');
   await visitor.tap('Delete group');

@@ -33,14 +33,15 @@ export async function openMember(
 
 async function removeMember(
   app: VLApp,
-  { groups }: ChatCoreManager,
+  { account, groups }: ChatCoreManager,
   groupId: string,
   pubkey: string,
 ): Promise<void> {
   const { localized, overlays } = app;
   const { text } = localized;
+  const name = getUserShowName(account.getUserNotifier(pubkey).value);
   const title = text('vl_chat.remove_member_title');
-  const content = text('vl_chat.remove_member_confirm_content', { count: '1' });
+  const content = text('vl_chat.remove_from_group_content', { userName: name });
   const removal = { label: title, value: true, isDestructive: true };
   const actions = [KnAlertAction.cancel, removal];
   if (!(await KnAlertDialog.show(overlays, actions, { title, content }))) return;

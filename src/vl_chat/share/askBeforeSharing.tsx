@@ -13,7 +13,6 @@ export async function askBeforeSharing(
   const addresses = await Promise.all(photos.map((photo) => client.host.openPicture(photo)));
   const content = (
     <>
-      <p>{localized.text('vl_chat.str_share_msg_confirm_content', { name })}</p>
       {addresses.length > 0 && (
         <div className={styles.photos}>
           {addresses.map((address) => (
@@ -29,7 +28,7 @@ export async function askBeforeSharing(
     </>
   );
   const send = { label: localized.text('vl_common.str_share'), value: true };
-  const title = localized.text('vl_common.tips');
+  const title = localized.text('vl_chat.str_share_msg_confirm_content', { name });
   const actions = [KnAlertAction.cancel, send];
   const isMeant = await KnAlertDialog.showWithWidget(overlays, content, actions, { title });
   for (const address of addresses) URL.revokeObjectURL(address);
