@@ -41,7 +41,8 @@ export class MessageDataController implements VLChatObserver {
     hasMoreOldMessage: true,
     hasMoreNewMessage: false,
   });
-  private isReaderAway = false;
+  /** Whether what comes now is out of sight. */
+  readonly isReaderAway = new ValueNotifier(false);
   private readonly expirations = new Expirations(() => this.letExpire());
   private readonly leaveHub: () => void;
   private lastTurn: Promise<unknown> = Promise.resolve();
@@ -129,7 +130,7 @@ export class MessageDataController implements VLChatObserver {
 
   /** Whoever reads further up keeps what is there. */
   readerMoved(isAway: boolean): void {
-    this.isReaderAway = isAway;
+    this.isReaderAway.value = isAway;
     if (!isAway) this.forgetOldest();
   }
 
@@ -207,7 +208,7 @@ export class MessageDataController implements VLChatObserver {
         const changeAll: Change = (messages) =>
           changes.reduce((now, change) => change(now), messages);
         this.publish(changeAll);
-        if (!this.isReaderAway) this.forgetOldest();
+        if (!this.isReaderAway.value) this.forgetOldest();
         if (this.news.length) await nextTask();
       }
     });

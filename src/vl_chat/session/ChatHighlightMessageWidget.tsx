@@ -8,11 +8,12 @@ import styles from './ChatHighlightMessageWidget.module.css';
 
 const MOST = 9999;
 
-/** Round buttons above the bar. They lead to what has come while nobody saw the chat. */
+/** Round buttons above the bar. They lead to what has come while nobody saw the chat, and back to the newest message. */
 export function ChatHighlightMessageWidget({ chat }: { chat: ChatGeneralHandler }) {
   const text = useText();
   const { unreadMessageCount, firstUnreadMessage, reactionMessageList, mentionMessageList } =
     useNotifier(chat.highlightMessageHandler.highlights);
+  const isAway = useNotifier(chat.dataController.isReaderAway);
   const button = (
     name: string,
     icon: JumpButtonProps['icon'],
@@ -22,6 +23,7 @@ export function ChatHighlightMessageWidget({ chat }: { chat: ChatGeneralHandler 
     <JumpButton
       label={text(name, { count: String(count) })}
       icon={icon}
+      isUpwards={name === 'vl_chat.jump_to_first_unread'}
       count={count}
       onTap={target ? () => void chat.jumpToHighlight(target) : undefined}
     />
@@ -46,6 +48,11 @@ export function ChatHighlightMessageWidget({ chat }: { chat: ChatGeneralHandler 
         mentionMessageList.length,
         mentionMessageList[0],
       )}
+      <JumpButton
+        label={text('vl_chat.jump_to_newest')}
+        icon="icon_arrow_down"
+        onTap={isAway ? () => void chat.scrollToNewestMessage() : undefined}
+      />
     </div>
   );
 }
@@ -53,12 +60,13 @@ export function ChatHighlightMessageWidget({ chat }: { chat: ChatGeneralHandler 
 interface JumpButtonProps {
   label: string;
   icon: 'icon_arrow_down' | 'chat_highlight_reaction' | 'chat_highlight_mention';
-  count: number;
+  isUpwards?: boolean;
+  count?: number;
   /** Without one the button goes, and leaves its place to the others. */
   onTap: (() => void) | undefined;
 }
 
-function JumpButton({ label, icon, count, onTap }: JumpButtonProps) {
+function JumpButton({ label, icon, isUpwards, count = 0, onTap }: JumpButtonProps) {
   return (
     <button
       type="button"
@@ -68,7 +76,7 @@ function JumpButton({ label, icon, count, onTap }: JumpButtonProps) {
       onPointerDown={(event) => event.preventDefault()}
       onClick={onTap}
     >
-      <span className={icon === 'icon_arrow_down' ? styles.upwards : undefined}>
+      <span className={isUpwards ? styles.upwards : undefined}>
         <KnIcon icon={icon} color={ColorToken.onSurface} />
       </span>
       {count > 0 && (
