@@ -54,6 +54,7 @@ const TEXTS: Record<string, string> = {
   BusyGroupError: 'vl_common.group_is_busy',
   CallWithTorError: 'vl_chat.call_not_with_tor',
   ChatInTheWayError: 'vl_common.chat_in_the_way',
+  FullCircleError: 'vl_common.circle_is_full',
   GroupInTheWayError: 'vl_common.group_in_the_way',
   InviteSendFailureException: 'vl_chat.invite_send_fail',
   LargeGroupError: 'vl_common.group_is_too_large',

@@ -32,6 +32,12 @@ test.each([
   await expect(api.getTenantInfo('wss://circles.example/a', 'a')).rejects.toThrow(message);
 });
 
+test('whoever comes to a full circle hears of it', async () => {
+  const answer = () => Response.json({ code: 'MEMBER_LIMIT_REACHED' }, { status: 403 });
+  const joining = (await apiThat(async () => answer())).joinWithInvitationCode('code');
+  await expect(joining).rejects.toMatchObject({ name: 'FullCircleError' });
+});
+
 test('a service that never answers is given up after half a minute', async () => {
   vi.useFakeTimers();
   let signal: AbortSignal | null | undefined;

@@ -1,6 +1,7 @@
 import { asInteger, asList, asObject, asText } from '../../../nostr/checked.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
 import { CIRCLE_REQUEST, TENANT_INFORMATION } from '../../../nostr/signedKinds.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import type { CoreNeeds } from '../../CoreNeeds.ts';
 import { plainName } from '../../common/plainName.ts';
 import { extractBaseUrlFromRelay } from '../relayUrls.ts';
@@ -66,7 +67,11 @@ export class CircleApi {
       throw new Error('The invitation is for another service');
     const base = relayUrl ? extractBaseUrlFromRelay(relayUrl) : undefined;
     const read = (json: Json) => readJoining((json.status === 'success' && json.data) || json);
-    return this.post('join-with-invitation', [['invitation_code', code]], read, { base });
+    const joining = this.post('join-with-invitation', [['invitation_code', code]], read, { base });
+    return joining.catch((error: Error) => {
+      if (!error.message.includes('MEMBER_LIMIT')) throw error;
+      throw new Failure('FullCircleError', 'The circle takes no more members', { cause: error });
+    });
   }
 
   /** They open the circle's files for some hours. */
