@@ -55,20 +55,28 @@ export function HomeHeader({ onAvatarTap }: { onAvatarTap: () => void }) {
 
 function Title() {
   const text = useText();
+  const { client } = useApp();
+  const { account, circle } = useNotifier(client.login.state);
   const missing = useMissingConnection();
-  if (!missing) {
-    return (
-      <h1 className={styles.title}>
-        <KnText.titleLarge maxLines={1}>{text('vl_usercenter.chat')}</KnText.titleLarge>
-      </h1>
-    );
-  }
+  // Whoever has just come into another circle would otherwise look for the chats of the one before.
+  const hasSeveralCircles = account !== undefined && account.circles.length > 1;
   return (
-    <h1 className={styles.title}>
-      {missing.isConnecting && (
-        <KnProgressIndicator.circular size={Adapt.px(20)} color={ColorToken.onSurfaceVariant} />
+    <div className={styles.title}>
+      <h1>
+        {missing?.isConnecting && (
+          <KnProgressIndicator.circular size={Adapt.px(20)} color={ColorToken.onSurfaceVariant} />
+        )}
+        {missing ? (
+          <KnText.titleMedium maxLines={1}>{missing.words}</KnText.titleMedium>
+        ) : (
+          <KnText.titleLarge maxLines={1}>{text('vl_usercenter.chat')}</KnText.titleLarge>
+        )}
+      </h1>
+      {hasSeveralCircles && (
+        <KnText.labelSmall dir="auto" maxLines={1} colorToken={ColorToken.onSurfaceVariant}>
+          {circle?.name}
+        </KnText.labelSmall>
       )}
-      <KnText.titleMedium maxLines={1}>{missing.words}</KnText.titleMedium>
-    </h1>
+    </div>
   );
 }

@@ -40,6 +40,12 @@ test('a circle is the same one however its address is written', async ({ ann, pe
   expect(namesOf(ann)).toHaveLength(1);
 });
 
+test('two circles on one host have different names', async ({ ann, peers }) => {
+  for (const path of ['', '/second']) await ann.enterCircle(`${peers.relayUrl}${path}`);
+  const secondName = `${new URL(peers.relayUrl).host}/second`;
+  expect(namesOf(ann)).toEqual(['127.0.0.1', secondName]);
+});
+
 test('who leaves in the middle of a catch-up finds each circle with its own messages', async ({
   ann,
   bob,

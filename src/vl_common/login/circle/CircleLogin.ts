@@ -83,7 +83,14 @@ export class CircleLogin {
     }
     const isHosted = isPaidRelay(relayUrl, operator);
     const category = isHosted ? CircleCategory.paid : CircleCategory.custom;
-    return Circle.from({ name: nameOf(relayUrl), relayUrl, category });
+    return Circle.from({ name: this.nameFor(relayUrl), relayUrl, category });
+  }
+
+  /** Where another circle has the short name already, people tell them apart by the whole address. */
+  private nameFor(relayUrl: string): string {
+    const name = nameOf(relayUrl);
+    const isTaken = this.current.account.circles.some((circle) => circle.name === name);
+    return isTaken ? relayUrl.replace(/^\w+:\/\/|\/$/g, '') : name;
   }
 
   private async joinNew(circle: Circle): Promise<void> {
