@@ -55,16 +55,20 @@ function ArchivedFooter() {
   );
 }
 
-/** Says how to find the first person to chat with. In a hosted circle only its administrator can invite people. */
+/**
+ * Says how to find the first person to chat with. In a hosted circle only its administrator can invite people, and all
+ * others find them there.
+ */
 function EmptyState() {
   const text = useText();
   const app = useApp();
   const { client, modules } = app;
   const { circle, tenant } = useCore();
   const [, during] = useOneAtATime();
-  useNotifier(tenant.info);
+  const tenantInfo = useNotifier(tenant.info);
   const isHosted = isPaidRelay(circle.relay, circle.needs.operator);
   const { QRCodeDisplayPage } = modules.module('vl_usercenter') ?? {};
+  const openNewMessage = modules.module('vl_chat')?.KnNewMessagePage;
 
   async function findPeople() {
     const { openFindPeoplePage } = await import('../vl_common/page/FindPeoplePage.tsx');
@@ -95,6 +99,11 @@ function EmptyState() {
         >
           <KnIcon icon="person_add" color="currentColor" />
           {text('vl_usercenter.invite_to_circle')}
+        </KnButton.filled>
+      )}
+      {tenantInfo && !tenant.isAdministrator && openNewMessage && (
+        <KnButton.filled expanded onTap={() => during(openNewMessage)}>
+          {text('vl_chat.send_message')}
         </KnButton.filled>
       )}
       {!isHosted && QRCodeDisplayPage && (
