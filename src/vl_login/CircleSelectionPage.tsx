@@ -26,8 +26,11 @@ export function CircleSelectionPage() {
   const [road, setRoad] = useState<Road>();
   const [isBusy, during] = useOneAtATime();
 
-  const connect = () =>
+  const goOn = () =>
     during(() => (road === 'invite' ? openFindPeoplePage(app, 'circle') : joinCustomRelay(app)));
+
+  /** The arrow on a card promises more than a frame around it: whoever taps again goes on. */
+  const choose = (chosen: Road) => (chosen === road ? void goOn() : setRoad(chosen));
 
   const restore = () =>
     during(async () => {
@@ -45,14 +48,14 @@ export function CircleSelectionPage() {
       title={text('vl_login.add_circle_title')}
       subtitle={text('vl_login.join_circle_subtitle')}
       action={text('vl_login.connect')}
-      onAction={road && !isBusy ? connect : undefined}
+      onAction={road && !isBusy ? goOn : undefined}
     >
       <OptionCard
         icon="link"
         title={text('vl_login.i_have_an_invite')}
         subtitle={text('vl_login.enter_invitation_code')}
         isChosen={road === 'invite'}
-        onTap={() => setRoad('invite')}
+        onTap={() => choose('invite')}
       />
       <div className={styles.separator}>
         <KnText.labelSmall>{text('vl_login.or_connect_via')}</KnText.labelSmall>
@@ -62,7 +65,7 @@ export function CircleSelectionPage() {
         title={text('vl_login.custom_relay')}
         subtitle={text('vl_login.custom_relay_desc')}
         isChosen={road === 'custom'}
-        onTap={() => setRoad('custom')}
+        onTap={() => choose('custom')}
       />
       {client.needs.operator.circleApiBaseUrl && (
         <div className={styles.restore}>
