@@ -37,7 +37,7 @@ test('somebody who has lost their phone goes on in a new chat, to which the old 
   await write(newAda, '3: I have a new phone');
 
   await ben.getByRole('textbox', { name: 'Message' }).fill('4: Congratulations');
-  for (let i = 0; i < 2; i++) await button(ben, 'Back').last().click();
+  await button(ben, 'Back').click();
   const invitation = `${adasName} invited you`;
   await expect(ben.getByText(invitation)).toBeVisible();
   await join(ben, invitation);

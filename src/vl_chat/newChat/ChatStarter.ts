@@ -29,7 +29,7 @@ export class ChatStarter {
     private readonly core: ChatCoreManager,
   ) {}
 
-  /** Begins a chat only where there is none, or for a new link of theirs. It takes the place of the page on top. */
+  /** Begins a chat only where there is none, or for a new link of theirs. Home lies below it. */
   async createSecretChatWithConfirmation(user: UserDBISAR): Promise<void> {
     if (!this.core.circle.hasRelay) return this.openMeshChat(user.pubKey);
     const known = await this.core.groups.chatsOfTwo.find(user.pubKey);
@@ -51,6 +51,7 @@ export class ChatStarter {
     const me = this.core.account.currentPubKey;
     const known = await this.app.client.hub.sessions?.getSessionModel(peerId);
     const session = known ?? getDefaultSession(ChatType.meshPrivate, peerId, me);
+    this.app.navigator.closeCovered();
     await ChatMessagePage.open(this.app, session, { isPushWithReplace: true });
   }
 
@@ -165,6 +166,7 @@ export class ChatStarter {
     const { client } = this.app;
     const row = await client.hub.sessions?.getSessionModel(group.privateGroupId);
     const session = row ?? sessionOfGroup(group, this.core.account.currentPubKey);
+    if (isPushWithReplace) this.app.navigator.closeCovered();
     return ChatMessagePage.open(this.app, session, { isPushWithReplace, isForWriting: true });
   }
 
