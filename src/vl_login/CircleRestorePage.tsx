@@ -84,7 +84,7 @@ export function CircleRestorePage({ circles, onSkip }: CircleRestorePageProps) {
           <span className={styles.sign}>
             <KnIcon icon="cloud" />
           </span>
-          <KnText.titleLarge>{text('vl_login.welcome_back')}</KnText.titleLarge>
+          <KnText.titleLarge headingLevel={1}>{text('vl_login.welcome_back')}</KnText.titleLarge>
           <KnText.bodyMedium colorToken={ColorToken.onSurfaceVariant}>
             {text('vl_login.found_circles_description', { count: String(circles.length) })}
           </KnText.bodyMedium>

@@ -47,7 +47,8 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
     <button
       ref={place}
       type="button"
-      aria-label={hasFailed && isFilm ? name : undefined}
+      // Also before the picture is there: people who hear the page come to it first.
+      aria-label={hasFailed && !isFilm ? undefined : name}
       className={styles.picture}
       style={{ '--proportion': form } as CSSProperties}
     >
