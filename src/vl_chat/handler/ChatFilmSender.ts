@@ -2,6 +2,7 @@ import { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { FilmFacts } from '../../platform/FilmFacts.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
+import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { hidePlace } from '../../vl_common/upload/hidePlace.ts';
 import { LARGEST_FILE } from '../../vl_common/upload/KnCacheManager.ts';
 import { keepLocked, type LockedFile, newLock } from '../../vl_common/upload/lockedFiles.ts';
@@ -28,7 +29,10 @@ export class ChatFilmSender {
 
   /** In this order, and before all that is written from now on. Whoever leaves the circle waits until they are stored. */
   async sendFilms(films: readonly Blob[]): Promise<void> {
-    const large = await this.chat.core.circle.work.track(this.storeAll(films));
+    const { app, core } = this.chat;
+    // A long film takes seconds to lock, and has no bubble before.
+    const storing = () => core.circle.work.track(this.storeAll(films));
+    const large = await VLLoading.during(app.overlays, storing);
     for (const film of large) await this.storeLarge(film);
   }
 
