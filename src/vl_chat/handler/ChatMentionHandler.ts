@@ -94,11 +94,15 @@ export class ChatMentionHandler {
     const { members } = groups.getPrivateGroupNotifier(this.groupId).value;
     this.readMembers(members);
     const keyword = this.typed.text.slice(place.at + 1, place.cursor).toLowerCase();
+    const placeIn = ({ name, dns, nickName }: UserDBISAR) => {
+      const places = [name, dns, nickName].map((one) => one.toLowerCase().indexOf(keyword));
+      return Math.min(...places.map((place) => (place < 0 ? Infinity : place)));
+    };
+    // Whose name begins so is meant most often.
     return members
       .map((pubKey) => account.getUserNotifier(pubKey).value)
-      .filter(({ name, dns, nickName }) =>
-        [name, dns, nickName].some((one) => one.toLowerCase().includes(keyword)),
-      );
+      .filter((user) => placeIn(user) < Infinity)
+      .sort((a, b) => Number(placeIn(a) > 0) - Number(placeIn(b) > 0));
   }
 
   /** A name that is chosen already is not being typed. */
