@@ -40,8 +40,7 @@ function useHint(chat: ChatGeneralHandler, groupId: string): ChatHintParam | und
   const newer = useSyncExternalStore(groups.lastChanged.subscribe, () =>
     groups.chatsOfTwo.findNewer(group),
   );
-  if (!group.members.includes(author.id))
-    return { text: text('vl_chat_ui.not_in_group'), onTap: () => {} };
+  if (!group.members.includes(author.id)) return { text: text('vl_chat_ui.not_in_group') };
   if (!groupsList.includes(groupId))
     return { text: text('vl_chat_ui.group_join'), onTap: () => void chat.joinGroup(groupId) };
   if (newer) return { text: text('vl_chat.newer_chat_hint'), onTap: () => void chat.goOnIn(newer) };
