@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright';
-import { expectConversation, meet, openChat, write } from './chatting.ts';
+import { attach, expectConversation, meet, openChat, write } from './chatting.ts';
 import { expect, test } from './people.ts';
 import { takePhotos } from './takePhotos.ts';
 
@@ -18,7 +18,7 @@ test('two people see each other, write meanwhile, and find the call once in each
   await ada.getByRole('button', { name: /^Video call ?Ben ?00:\d\d$/ }).click();
   await expectMoving(filmOn(ada));
   await tap(ada, 'Back');
-  await sendPhoto(ada);
+  await attach(ada, 'Photos', await takePhotos(ada, [400]));
   await ada.getByRole('img', { name: '[Photo]' }).click();
   await ada
     .getByRole('dialog')
@@ -76,15 +76,6 @@ test('whoever has no camera reads so: called, it is over for both; calling, noth
   await tap(ada, 'OK');
   for (const page of [ada, ben]) await expectLine(page, 'Video call');
 });
-
-async function sendPhoto(page: Page): Promise<void> {
-  await tap(page, 'Attach');
-  const [album] = await Promise.all([
-    page.waitForEvent('filechooser'),
-    page.getByRole('menuitem', { name: 'Photos' }).click(),
-  ]);
-  await album.setFiles(await takePhotos(page, [400]));
-}
 
 /** As a browser does, in its own word. */
 async function refuseDevices(page: Page, name: string): Promise<void> {

@@ -58,6 +58,20 @@ export async function write(page: Page, text: string): Promise<void> {
   await page.getByRole('button', { name: 'Send', exact: true }).click();
 }
 
+/** Chooses them in the album behind the "+". */
+export async function attach(
+  page: Page,
+  kind: 'Photos' | 'Videos',
+  files: Parameters<Page['setInputFiles']>[1],
+): Promise<void> {
+  await page.getByRole('button', { name: 'Attach' }).click();
+  const [album] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('menuitem', { name: kind }).click(),
+  ]);
+  await album.setFiles(files);
+}
+
 /** All that begins with a number, in the order of the screen, each of them once. */
 export async function expectConversation(page: Page, ...texts: string[]): Promise<void> {
   await expect(

@@ -5,6 +5,7 @@ import type { Page } from 'playwright';
 import { onTestFinished } from 'vitest';
 import { befriend } from './befriend.ts';
 import {
+  attach,
   expectConversation,
   join as joinChat,
   meet,
@@ -20,15 +21,6 @@ const chatOn = (page: Page) => page.getByRole('main').last();
 const stillsIn = (page: Page) => chatOn(page).getByRole('img', { name: '[Video]' });
 const bubblesIn = (page: Page) => chatOn(page).getByRole('button', { name: '[Video]' });
 
-async function choose(page: Page, files: Parameters<Page['setInputFiles']>[1]): Promise<void> {
-  await page.getByRole('button', { name: 'Attach' }).click();
-  const [album] = await Promise.all([
-    page.waitForEvent('filechooser'),
-    page.getByRole('menuitem', { name: 'Videos' }).click(),
-  ]);
-  await album.setFiles(files);
-}
-
 const placeIn = (page: Page) =>
   page.evaluate(() => document.querySelector('video')?.currentTime ?? 0);
 
@@ -41,7 +33,7 @@ test('a film that was sent while the app was killed arrives once, plays with one
   const film = await takeFilm(ada, { seconds: 5 });
   expect(film.buffer.includes('taken at home')).toBe(true);
   await ada.route('**/upload', () => {});
-  await choose(ada, [film]);
+  await attach(ada, 'Videos', [film]);
   await expect(stillsIn(ada)).toBeVisible();
   await ada.close();
   const back = await ada.context().newPage();
@@ -69,7 +61,7 @@ test('a film that was sent while the app was killed arrives once, plays with one
 test('a film waits while somebody calls', async ({ person }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
   await meet(ada, ben, '1: Hello');
-  await choose(ada, [await takeFilm(ada, { seconds: 20 })]);
+  await attach(ada, 'Videos', [await takeFilm(ada, { seconds: 20 })]);
   await stillsIn(ben).tap();
   await expect.poll(() => placeIn(ben)).toBeGreaterThan(0.5);
   await ada.getByRole('button', { name: 'Voice call' }).click();
@@ -92,7 +84,7 @@ test('in a hosted circle a film plays in parts, too', async ({ person }) => {
   await ben.getByRole('button', { name: 'Continue' }).click();
   await write(ben, '1: Hello');
   await joinChat(ada, 'Ben');
-  await choose(ben, [await takeFilm(ben, { seconds: 5 })]);
+  await attach(ben, 'Videos', [await takeFilm(ben, { seconds: 5 })]);
   await stillsIn(ada).tap();
   await expect.poll(() => placeIn(ada)).toBeGreaterThan(0.5);
   const address = await ada.evaluate(() => document.querySelector('video')?.src);
@@ -150,7 +142,7 @@ test('a film that is too large is made smaller, and holds up nothing', async ({ 
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const large = join(folder, 'large.mp4');
   writeFileSync(large, Buffer.concat([buffer, room]));
-  await choose(ada, large);
+  await attach(ada, 'Videos', large);
   await expect(stillsIn(ada)).toBeVisible();
   await write(ada, '2: Look');
   await expectConversation(ben, '1: Hello', '2: Look');

@@ -1,25 +1,10 @@
 import type { BrowserContext, Page } from 'playwright';
 import { expectConversation, follow, join, openChat, readInvitation, write } from './chatting.ts';
+import { noticesOf, setVisibility } from './notices.ts';
 import { expect, test } from './people.ts';
 import { signUp } from './signUp.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-
-/** Here every page says that it is visible, also behind another one. */
-async function setVisibility(page: Page, state: DocumentVisibilityState): Promise<void> {
-  await page.evaluate((value) => {
-    Object.defineProperty(document, 'visibilityState', { configurable: true, value });
-    document.dispatchEvent(new Event('visibilitychange'));
-  }, state);
-}
-
-/** Title and text of each notice that the device shows. */
-function noticesOf(page: Page): Promise<string[][]> {
-  return page.evaluate(async () => {
-    const notices = await (await navigator.serviceWorker.ready).getNotifications();
-    return notices.map(({ title, body }) => [title, body]).sort();
-  });
-}
 
 /**
  * The browser opens no page for this tap, since no finger has made it. Gives the address that the page would have, if there

@@ -1,19 +1,10 @@
 import type { Page } from 'playwright';
-import { expectConversation, meet, openChat, write } from './chatting.ts';
+import { attach, expectConversation, meet, openChat, write } from './chatting.ts';
 import { expect, test } from './people.ts';
-import { type ChosenFile, takePhotos } from './takePhotos.ts';
+import { takePhotos } from './takePhotos.ts';
 
 const photosIn = (page: Page) =>
   page.getByRole('main').last().getByRole('img', { name: '[Photo]' });
-
-async function choose(page: Page, files: ChosenFile[]): Promise<void> {
-  await page.getByRole('button', { name: 'Attach' }).click();
-  const [album] = await Promise.all([
-    page.waitForEvent('filechooser'),
-    page.getByRole('menuitem', { name: 'Photos' }).click(),
-  ]);
-  await album.setFiles(files);
-}
 
 /** How wide they are, in the order of the screen: each has a width of its own. Only those near the screen are opened. */
 async function expectPhotos(page: Page, widths: number[]): Promise<void> {
@@ -37,7 +28,7 @@ test('ten photos get to a friend once and in order, though one is a text and the
 
   let uploads = 0;
   await ada.route('**/upload', (route) => (++uploads > 3 ? undefined : route.continue()));
-  await choose(ada, photos);
+  await attach(ada, 'Photos', photos);
   await expect(ada.getByText('Photos that couldn’t be opened: 1')).toBeVisible();
   await write(ada, '2: Our holidays');
   await expect(photosIn(ben)).toHaveCount(3);

@@ -2,28 +2,11 @@ import type { Page } from 'playwright';
 import { expectConversation, join, meet, openChat, write } from './chatting.ts';
 import { expect, test } from './people.ts';
 import { enterByLink } from './signUp.ts';
+import { fingerOn, microphone, talk } from './talk.ts';
 
 const button = (page: Page, name: string) =>
   page.getByRole('main').last().getByRole('button', { name, exact: true });
-const microphone = (page: Page) => button(page, 'Record a voice message').first();
 const voicesIn = (page: Page) => button(page, 'Play');
-
-/** Gives the function with which it leaves, or something else takes it away. */
-async function fingerOn(page: Page, place: ReturnType<typeof microphone>) {
-  await place.tap({ trial: true }); // once it stands still
-  const { x = 0, y = 0, width = 0, height = 0 } = (await place.boundingBox()) ?? {};
-  const phone = await page.context().newCDPSession(page);
-  const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
-  await phone.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
-  return (type: 'touchEnd' | 'touchCancel' = 'touchEnd') =>
-    phone.send('Input.dispatchTouchEvent', { type, touchPoints: [] });
-}
-
-async function talk(page: Page, seconds: number): Promise<void> {
-  const leave = await fingerOn(page, microphone(page));
-  await expect(page.getByText(`release to send (${seconds}.`)).toBeVisible();
-  await leave();
-}
 
 test('a friend hears with one tap what somebody has said, though the app was killed meanwhile', async ({
   person,
