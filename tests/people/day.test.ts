@@ -137,6 +137,8 @@ test('four people have a day with it', { timeout: 240_000 }, async ({ person }) 
   await write(cem, '2: I am on the train');
   await cem.context().setOffline(false);
   await expectConversation(ben, '1: I have a blanket', '2: I am on the train');
+  const heard = ben.getByRole('log').getByRole('img');
+  await expect(heard).toHaveAccessibleName(`${cemsName}: 2: I am on the train`);
 
   // In the evening it is dark, and one leaves and comes back with the key.
   await tap(cem, 'Back', 'Settings', 'Preferences', /^Theme/);

@@ -7,6 +7,7 @@ import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { ChatHighlightMessageWidget } from './ChatHighlightMessageWidget.tsx';
 import { ChatTitle } from './ChatTitle.tsx';
 import { chatUIConfig } from './chatUIConfig.tsx';
+import { HeardMessage } from './HeardMessage.tsx';
 import { MentionUserList } from './MentionUserList.tsx';
 import { ReplyMessageWidget } from './ReplyMessageWidget.tsx';
 
@@ -65,6 +66,7 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
         mentionListWidget={<MentionUserList mentionHandler={chat.mentionHandler} />}
         replyWidget={<ReplyMessageWidget replyHandler={replyHandler} />}
       />
+      <HeardMessage chat={chat} />
     </KnScaffold>
   );
 }
