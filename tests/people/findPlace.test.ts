@@ -6,6 +6,7 @@ test('whoever comes back to many messages begins where they stopped reading', as
 }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
   await meet(ada, ben, 'Hello Ada');
+  await expect(ada.getByRole('main').last().getByText('Hello Ada')).toBeVisible();
   await ada.getByRole('button', { name: 'Back' }).click();
   await expect(ada.getByRole('textbox', { name: 'Message' })).toBeHidden();
   for (let i = 1; i <= 40; i++) await write(ben, `Message ${i} of 40`);
