@@ -7,7 +7,12 @@ import { FOLDER, takeTour } from './tour.ts';
 const FAILURE_PICTURES = '.dev/failed';
 /** Texts that fit on a narrow phone fit everywhere. */
 const WIDTH = FOLDER ? 360 : 390;
-const PHONE = { viewport: { width: WIDTH, height: 844 }, hasTouch: true, isMobile: true };
+const PHONE = {
+  viewport: { width: WIDTH, height: 844 },
+  deviceScaleFactor: process.env.PICTURES ? 2 : 1,
+  hasTouch: true,
+  isMobile: true,
+};
 /** What slides in would be half there. */
 const FOR_PICTURES = FOLDER ? ({ reducedMotion: 'reduce' } as const) : {};
 
