@@ -13,8 +13,6 @@ export interface Gallery {
   loadImageList?: () => Promise<readonly ImageEntry[]>;
   /** Where a picture stands on the page: it grows from there, and goes back. */
   thumbnailOf: (image: ImageEntry) => HTMLImageElement | null;
-  /** For a page that is dark in both themes. */
-  isDark?: boolean;
 }
 
 export const CommonImageGallery = {

@@ -7,6 +7,7 @@ import { KnPicker } from '../component/overlay/KnPicker.tsx';
 import { useModal } from '../component/overlay/OverlaysView.tsx';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
 import { ImageSaveUtils } from '../media/ImageSaveUtils.ts';
+import { useStatusBarColor } from '../navigator/useStatusBarColor.ts';
 import { ScanUtils } from '../scheme/ScanUtils.ts';
 import { Adapt } from '../utils/Adapt.ts';
 import { useLongPress } from '../utils/useLongPress.ts';
@@ -21,12 +22,13 @@ interface ImageGalleryProps extends Gallery {
   close: () => void;
 }
 
-/** See `CommonImageGallery`. */
+/** See `CommonImageGallery`. Dark in both themes: white around a photo would outshine it. */
 export function ImageGallery(props: ImageGalleryProps) {
   const text = useText();
   const modal = useModal();
   const viewer = useRef<Viewer>(undefined);
   const banner = useNotifier(useApp().navigator.banner);
+  useStatusBarColor('#000');
   return (
     <Dialog.Root {...modal} disablePointerDismissal>
       <Dialog.Portal>
@@ -38,7 +40,7 @@ export function ImageGallery(props: ImageGalleryProps) {
             if (key === 'ArrowLeft') viewer.current?.turn('older');
             if (key === 'ArrowRight') viewer.current?.turn('newer');
           }}
-          data-dark={props.isDark || undefined}
+          data-dark
         >
           {banner && <div className={styles.banner}>{banner}</div>}
           <Slides {...props} isOpen={modal.open} viewer={viewer} />

@@ -6,6 +6,7 @@ import { KnText } from '../component/KnText.tsx';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { ClosePageContext } from '../component/page/ClosePageContext.ts';
 import { saveFilm } from '../media/saveFilm.ts';
+import { useStatusBarColor } from '../navigator/useStatusBarColor.ts';
 import type { FilmSource } from '../upload/Films.ts';
 import { Adapt } from '../utils/Adapt.ts';
 import { useText } from '../utils/useText.ts';
@@ -19,7 +20,7 @@ interface VideoPlayerProps extends VideoOptions {
   film: FilmSource;
 }
 
-/** See `CommonVideoPage`. */
+/** See `CommonVideoPage`. Dark in both themes, as photos are. */
 export function VideoPlayer({ film, isLooping, ...options }: VideoPlayerProps) {
   const text = useText();
   const app = useApp();
@@ -30,6 +31,7 @@ export function VideoPlayer({ film, isLooping, ...options }: VideoPlayerProps) {
   const [state, setState] = useState<FilmState>('loading');
   const [hasBegun, setBegun] = useState(false);
   if (state === 'ready' && !hasBegun) setBegun(true);
+  useStatusBarColor('#000');
 
   useEffect(() => {
     if (player) return playFilm(player, app.client.filesOf(core), film, setState);
@@ -58,7 +60,7 @@ export function VideoPlayer({ film, isLooping, ...options }: VideoPlayerProps) {
   const save = () => void saveFilm(app, core, film);
   const close = () => closePage?.();
   return (
-    <div ref={page} className={styles.page}>
+    <div ref={page} className={styles.page} data-dark>
       {/* biome-ignore lint/a11y/useMediaCaption: nobody writes subtitles for what they send to a friend */}
       <video
         ref={setPlayer}

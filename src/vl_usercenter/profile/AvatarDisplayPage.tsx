@@ -36,7 +36,6 @@ export function AvatarDisplayPage() {
     return CommonImageGallery.show(app, {
       image: { id: '', url: me.picture },
       thumbnailOf: () => photo.current,
-      isDark: true,
     });
   }
 
