@@ -76,7 +76,7 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
         <span className={styles.texts}>
           <span className={styles.line}>
             <span className={styles.name}>
-              <KnText.bodyLarge maxLines={1} dir="auto">
+              <KnText.bodyLarge maxLines={1} dir="auto" isBold={session.unreadCount > 0}>
                 {name}
               </KnText.bodyLarge>
               {isSelf && <KnIcon icon="verified" size={Adapt.px(16)} />}
