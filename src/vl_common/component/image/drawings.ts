@@ -1,6 +1,5 @@
 import aegis from '../../assets/images/aegis.svg';
 import empty from '../../assets/images/empty.svg';
-import icon_badge_default from '../../assets/images/icon_badge_default.svg';
 import icon_chat_settings_left from '../../assets/images/icon_chat_settings_left.svg';
 import icon_chat_settings_right from '../../assets/images/icon_chat_settings_right.svg';
 import icon_group_default from '../../assets/images/icon_group_default.svg';
@@ -16,7 +15,6 @@ export const drawings = {
   ...firstDrawings,
   aegis,
   empty,
-  icon_badge_default,
   icon_chat_settings_left,
   icon_chat_settings_right,
   icon_group_default,

@@ -78,8 +78,6 @@ import verified from '@material-symbols/svg-400/rounded/verified-fill.svg?raw';
 import videocam from '@material-symbols/svg-400/rounded/videocam.svg?raw';
 import videocam_off from '@material-symbols/svg-400/rounded/videocam_off-fill.svg?raw';
 import videocam_filled from '@material-symbols/svg-400/rounded/videocam-fill.svg?raw';
-import visibility from '@material-symbols/svg-400/rounded/visibility.svg?raw';
-import visibility_off from '@material-symbols/svg-400/rounded/visibility_off.svg?raw';
 import volume_off from '@material-symbols/svg-400/rounded/volume_off.svg?raw';
 import volume_up from '@material-symbols/svg-400/rounded/volume_up.svg?raw';
 import warning from '@material-symbols/svg-400/rounded/warning-fill.svg?raw';
@@ -138,8 +136,6 @@ export const icons = {
   verified,
   videocam: videocam_filled,
   videocam_off,
-  visibility,
-  visibility_off,
   wifi_tethering,
   keep,
   keep_off,
@@ -154,7 +150,6 @@ export const icons = {
   chat_send: send,
   chat_voice_pause_icon: pause,
   chat_voice_play_icon: play_arrow,
-  circle_close_icon: cancel,
   icon_arrow_down: keyboard_arrow_down,
   icon_common_add: add,
   icon_copy: content_copy,
@@ -174,9 +169,6 @@ export const icons = {
   icon_setting_version: info,
   message_status_fail_icon: error_filled,
   message_status_warn_icon: warning,
-  title_close: close,
-  video_del_icon: close,
-  video_down_icon: download,
   video_palyer_icon: play_arrow,
   video_screen_icon: fullscreen,
   video_stop_icon: pause,
