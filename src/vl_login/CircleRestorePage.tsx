@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { RelayAddressInfo } from '../chatcore/circle/hosted/CircleApi.ts';
+import { currentUnixTimestampSeconds } from '../nostr/currentUnixTimestampSeconds.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import type { IconName } from '../vl_common/component/image/images.ts';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
@@ -177,6 +178,6 @@ function nameOf({ tenantName, tenantId }: RelayAddressInfo): string {
 }
 
 function isExpired({ subscriptionStatus, expiresAt = 0 }: RelayAddressInfo): boolean {
-  const isOver = expiresAt > 0 && expiresAt < Math.floor(Date.now() / 1000);
+  const isOver = expiresAt > 0 && expiresAt < currentUnixTimestampSeconds();
   return subscriptionStatus === 'expired' || isOver;
 }

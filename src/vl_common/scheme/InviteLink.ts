@@ -1,6 +1,7 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
 import { base64url } from '@scure/base';
 import { withoutSlash } from '../../chatcore/circle/relayUrls.ts';
+import { isRelayUrl } from '../../chatcore/common/network/isRelayUrl.ts';
 
 /** What somebody sends to a friend: into a circle, or into a chat with them. */
 export type InviteLink = { relay: string } & (
@@ -34,7 +35,7 @@ export const InviteLink = {
   read(text: string, origin: string): InviteLink | undefined {
     const query = urlOf(text, origin)?.searchParams;
     const relay = withoutSlash(query?.get('relay') ?? '');
-    if (!query || !/^wss?:/i.test(relay) || !URL.canParse(relay)) return undefined;
+    if (!query || !isRelayUrl(relay)) return undefined;
     const value = (name: string) => query.get(name) ?? '';
     if (value('code')) return { type: 'circle', code: value('code'), relay };
     if (value('keypackage') && value('pubkey')) {

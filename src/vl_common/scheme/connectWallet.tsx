@@ -1,5 +1,6 @@
 import { NostrWalletConnection } from '../../chatcore/account/NostrWalletConnection.ts';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { isRelayUrl } from '../../chatcore/common/network/isRelayUrl.ts';
 import { Failure } from '../../platform/Failure.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
@@ -38,7 +39,7 @@ export async function connectWallet(
 
 function read(uri: string): { relay: string; lud16?: string | undefined } {
   const wallet = URL.canParse(uri) ? NostrWalletConnection.fromURI(uri) : undefined;
-  const relay = wallet?.relays.find((one) => /^wss?:/i.test(one) && URL.canParse(one));
+  const relay = wallet?.relays.find(isRelayUrl);
   if (!relay) throw new Failure('DamagedWalletCodeError', 'The code names no relay of a wallet');
   return { relay, lud16: wallet?.lud16 };
 }

@@ -2,6 +2,7 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { ChannelLink } from '../../chatcore/chat/channels/decodeChannel.ts';
 import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { isSameRelay, withoutSlash } from '../../chatcore/circle/relayUrls.ts';
+import { isRelayUrl } from '../../chatcore/common/network/isRelayUrl.ts';
 import { receivingRelays } from '../../chatcore/common/network/RelayKind.ts';
 import { Failure } from '../../platform/Failure.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
@@ -22,7 +23,7 @@ export async function openChannel(
     channels.add(channelId);
   } else {
     const asked = core.circle.connect.relays(receivingRelays);
-    const relay = relays.map(withoutSlash).find((one) => isRelay(one) && !isAmong(one, asked));
+    const relay = relays.map(withoutSlash).find((one) => isRelayUrl(one) && !isAmong(one, asked));
     if (!relay) throw new Failure('NoChannelError', 'The channel is not here');
     if (!(await mayConnect(relay, app))) return;
     if (!(await during(channels.findOn(relay, channelId))))
@@ -30,10 +31,6 @@ export async function openChannel(
     channels.add(channelId, relay);
   }
   await showChannel(channelId, app, core);
-}
-
-function isRelay(address: string): boolean {
-  return /^wss?:/i.test(address) && URL.canParse(address);
 }
 
 function isAmong(relay: string, relays: readonly string[]): boolean {

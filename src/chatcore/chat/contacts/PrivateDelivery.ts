@@ -5,6 +5,7 @@ import { messageOf } from '../../../platform/messageOf.ts';
 import type { Account } from '../../account/Account.ts';
 import type { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { isRelayUrl } from '../../common/network/isRelayUrl.ts';
 import { receivingRelays } from '../../common/network/RelayKind.ts';
 
 /** People name two or three. Whoever names hundreds wants something else. */
@@ -67,6 +68,6 @@ export class PrivateDelivery {
 
 /** Those for private messages first. */
 function relaysIn({ dmRelayList, inboxRelayList }: UserDBISAR): string[] {
-  const relays = [...dmRelayList, ...inboxRelayList].filter((relay) => /^wss?:\/\//i.test(relay));
+  const relays = [...dmRelayList, ...inboxRelayList].filter(isRelayUrl);
   return [...new Set(relays)].slice(0, MOST_RELAYS);
 }

@@ -10,6 +10,7 @@ import type { ConnectNeeds } from './connect/ConnectNeeds.ts';
 import { Conversation } from './connect/Conversation.ts';
 import { type ISocket, RelaySocket, type SocketOwner } from './connect/RelaySocket.ts';
 import type { EoseCallBack, EventCallBack, SubscriptionOptions } from './connect/Subscriptions.ts';
+import { isRelayUrl } from './isRelayUrl.ts';
 import { publicRelays, RelayKind } from './RelayKind.ts';
 
 const HEARTBEAT = 5000;
@@ -188,7 +189,7 @@ export class Connect {
     callBack: EventCallBack,
     { relays = [], eoseCallBack }: { relays?: string[]; eoseCallBack?: EoseCallBack } = {},
   ): string {
-    const named = relays.filter((relay) => /^wss?:\/\//i.test(relay));
+    const named = relays.filter(isRelayUrl);
     const asked = named.length ? named : this.relays([RelayKind.general, RelayKind.circleRelay]);
     if (!asked.length) {
       eoseCallBack?.({ eventId: '', status: false, message: 'no relays connected' }, '', []);
