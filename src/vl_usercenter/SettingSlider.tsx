@@ -1,6 +1,5 @@
 import { Fragment, type ReactNode, useContext } from 'react';
 import type { Circle } from '../chatcore/circle/Circle.ts';
-import { isPaidRelay } from '../chatcore/circle/hosted/isPaidRelay.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import type { IconName } from '../vl_common/component/image/images.ts';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
@@ -17,21 +16,17 @@ import { ClosePageContext } from '../vl_common/component/page/ClosePageContext.t
 import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
-import { CircleJoinUtils } from '../vl_common/scheme/CircleJoinUtils.tsx';
-import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp, type VLApp } from '../vl_common/VLApp.ts';
-import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import { AboutSovnaPage } from './about/AboutSovnaPage.tsx';
 import { AdvancedSettingsPage } from './advanced/AdvancedSettingsPage.tsx';
 import { CircleBadge } from './circle/CircleBadge.tsx';
 import { CircleDetailPage } from './circle/CircleDetailPage.tsx';
-import { openQRCodePage } from './invite/openQRCodePage.tsx';
 import { NotificationSettingsPage } from './preferences/NotificationSettingsPage.tsx';
 import { SettingsDetailPage } from './preferences/SettingsDetailPage.tsx';
-import { ProfileSettingsPage } from './profile/ProfileSettingsPage.tsx';
+import { UserHeader } from './profile/UserHeader.tsx';
 import { useWaysOut } from './profile/useWaysOut.tsx';
 import styles from './SettingSlider.module.css';
 
@@ -103,51 +98,6 @@ export function SettingSlider() {
   );
 }
 
-function UserHeader({ isPage }: { isPage: boolean }) {
-  const text = useText();
-  const app = useApp();
-  const { client, navigator } = app;
-  const { loginUser, login, needs } = client;
-  const user = useNotifier(loginUser.user);
-  const name = useNotifier(loginUser.name);
-  const npub = useNotifier(loginUser.encodedPubkey);
-  const { circle, core } = useNotifier(login.state);
-  const isHosted = circle && isPaidRelay(circle.relayUrl, needs.operator);
-  const isNearby = core?.circle.hasRelay === false;
-  const inCircle = (page: () => Promise<unknown>) => () =>
-    void (circle ? page() : new CircleJoinUtils(app).showJoinCircleGuideDialog());
-  return (
-    <div className={styles.user}>
-      <button
-        type="button"
-        className={styles.profile}
-        onClick={inCircle(() => navigator.pushPage(<ProfileSettingsPage />))}
-      >
-        <VLUserAvatar user={user} size={Adapt.px(60)} />
-        <span className={styles.names}>
-          <KnText.bodyLarge maxLines={1} dir="auto">
-            {circle ? name : text('vl_usercenter.profile')}
-          </KnText.bodyLarge>
-          {!isNearby && (
-            <KnText.bodyMedium maxLines={2} colorToken={ColorToken.onSurfaceVariant}>
-              {circle ? shorten(npub, isPage ? 25 : 20) : text('vl_home.join_or_create_circle_now')}
-            </KnText.bodyMedium>
-          )}
-        </span>
-      </button>
-      {isHosted || isNearby ? (
-        <KnIcon icon="chevron_forward" color={ColorToken.onSurfaceVariant} />
-      ) : (
-        <KnButton.icon
-          icon="qr_code"
-          label={text('vl_usercenter.invite')}
-          onTap={inCircle(() => openQRCodePage(app))}
-        />
-      )}
-    </div>
-  );
-}
-
 function circleRow(circle: Circle, end: Pick<CustomItemModel, 'trailing' | 'onTap'>): ListViewItem {
   return {
     kind: 'custom',
@@ -196,12 +146,4 @@ async function switchCircle({ client, localized, overlays }: VLApp, circle: Circ
     content: text('vl_usercenter.switch_circle_confirm_content'),
   });
   if (isSure) await VLLoading.during(overlays, () => client.login.switchToCircle(circle));
-}
-
-/** `npub1abc...xyz`: the end tells keys apart as well as the start. */
-function shorten(npub: string, length: number): string {
-  const half = (length - 3) / 2;
-  return npub.length > length
-    ? `${npub.slice(0, Math.floor(half))}...${npub.slice(-Math.ceil(half))}`
-    : npub;
 }
