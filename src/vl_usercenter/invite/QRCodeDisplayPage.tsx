@@ -14,19 +14,17 @@ import { ClosePageContext } from '../../vl_common/component/page/ClosePageContex
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { CommonScanPage } from '../../vl_common/page/CommonScanPage.tsx';
-import { copyText } from '../../vl_common/page/copyText.ts';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp, useCore, type VLApp } from '../../vl_common/VLApp.ts';
+import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
-import { drawQrCode } from './drawQrCode.ts';
 import { InviteLinkManager } from './InviteLinkManager.ts';
 import styles from './invite.module.css';
-import { paintQrCard } from './paintQrCard.ts';
 import { QRCodeColorPickerPage } from './QRCodeColorPickerPage.tsx';
 import { type QrColor, qrColors } from './qrColors.ts';
+import { shareCode, showLink } from './shareInvitation.tsx';
 import { UserQrCodeDisplay } from './UserQrCodeDisplay.tsx';
 
 interface QRCodeDisplayPageProps {
@@ -158,54 +156,4 @@ function Action({ icon, label, onTap }: { icon: IconName; label: string; onTap: 
       </span>
     </span>
   );
-}
-
-async function showLink(app: VLApp, link: string): Promise<void> {
-  const { text } = app.localized;
-  const actions: KnAlertAction<'copy' | 'share' | false>[] = [
-    { label: text('vl_common.cancel'), value: false },
-    { label: text('vl_usercenter.copy_link'), value: 'copy' },
-  ];
-  if ('share' in navigator) actions.push({ label: text('vl_usercenter.share'), value: 'share' });
-  const choice = await KnAlertDialog.showWithWidget(
-    app.overlays,
-    <>
-      <p>{text('vl_usercenter.invite_link_description')}</p>
-      <button type="button" className={styles.link} onClick={() => copyText(app, link)}>
-        <KnText.bodySmall maxLines={4}>{link}</KnText.bodySmall>
-      </button>
-    </>,
-    actions,
-  );
-  if (choice === 'copy') await copyText(app, link);
-  if (choice === 'share') await share({ text: link, title: text('vl_usercenter.invite_to_chat') });
-}
-
-/** Where the system cannot share pictures, the picture is saved. */
-async function shareCode(
-  { localized }: VLApp,
-  link: string,
-  color: QrColor,
-  name: string,
-): Promise<void> {
-  const png = await paintQrCard(drawQrCode(link, color), color, name);
-  const files = [new File([png], 'invitation.png', { type: 'image/png' })];
-  if (navigator.canShare?.({ files })) {
-    await share({ files, title: localized.text('vl_usercenter.invite_to_chat') });
-    return;
-  }
-  const download = document.createElement('a');
-  download.href = URL.createObjectURL(png);
-  download.download = 'invitation.png';
-  download.click();
-  URL.revokeObjectURL(download.href);
-}
-
-async function share(data: ShareData): Promise<void> {
-  try {
-    await navigator.share(data);
-  } catch (error) {
-    // Whoever closes the system's dialog has changed their mind.
-    if (!(error instanceof DOMException && error.name === 'AbortError')) throw error;
-  }
 }

@@ -1,0 +1,55 @@
+import { KnText } from '../../vl_common/component/KnText.tsx';
+import type { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { saveFile } from '../../vl_common/media/saveFile.ts';
+import { copyText } from '../../vl_common/page/copyText.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
+import { drawQrCode } from './drawQrCode.ts';
+import styles from './invite.module.css';
+import { paintQrCard } from './paintQrCard.ts';
+import type { QrColor } from './qrColors.ts';
+
+/** Shows a link to an invitation, to copy it or to hand it to another app. */
+export async function showLink(app: VLApp, link: string): Promise<void> {
+  const { text } = app.localized;
+  const actions: KnAlertAction<'copy' | 'share' | false>[] = [
+    { label: text('vl_common.cancel'), value: false },
+    { label: text('vl_usercenter.copy_link'), value: 'copy' },
+  ];
+  if ('share' in navigator) actions.push({ label: text('vl_usercenter.share'), value: 'share' });
+  const choice = await KnAlertDialog.showWithWidget(
+    app.overlays,
+    <>
+      <p>{text('vl_usercenter.invite_link_description')}</p>
+      <button type="button" className={styles.link} onClick={() => copyText(app, link)}>
+        <KnText.bodySmall maxLines={4}>{link}</KnText.bodySmall>
+      </button>
+    </>,
+    actions,
+  );
+  if (choice === 'copy') await copyText(app, link);
+  if (choice === 'share') await share({ text: link, title: text('vl_usercenter.invite_to_chat') });
+}
+
+/** Hands the picture of a QR code to another app. Where the system cannot do so, the picture is saved. */
+export async function shareCode(
+  { localized }: VLApp,
+  link: string,
+  color: QrColor,
+  owner: string,
+): Promise<void> {
+  const png = await paintQrCard(drawQrCode(link, color), color, owner);
+  const name = 'invitation.png';
+  const files = [new File([png], name, { type: 'image/png' })];
+  if (!navigator.canShare?.({ files })) return saveFile(png, name);
+  await share({ files, title: localized.text('vl_usercenter.invite_to_chat') });
+}
+
+async function share(data: ShareData): Promise<void> {
+  try {
+    await navigator.share(data);
+  } catch (error) {
+    // Whoever closes the system's dialog has changed their mind.
+    if (!(error instanceof DOMException && error.name === 'AbortError')) throw error;
+  }
+}
