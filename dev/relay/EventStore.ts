@@ -96,14 +96,10 @@ function deletes(deletion: Event, event: Event): boolean {
     deletion.kind === DELETION
       ? deletion.pubkey === event.pubkey && event.kind !== DELETION
       : tagOf(deletion, 'h') === tagOf(event, 'h');
-  return (
-    isAllowed &&
-    deletion.tags.some(
-      ([name, value]) =>
-        (name === 'e' && value === event.id) ||
-        (name === 'a' && value === placeOf(event) && event.created_at <= deletion.created_at),
-    )
-  );
+  const names = (tag: string, value: string) =>
+    deletion.tags.some(([name, named]) => name === tag && named === value);
+  const isOlder = event.created_at <= deletion.created_at;
+  return isAllowed && (names('e', event.id) || (isOlder && names('a', placeOf(event))));
 }
 
 function isNewer(a: Event, b: Event): boolean {

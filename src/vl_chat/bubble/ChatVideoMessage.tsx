@@ -22,7 +22,8 @@ export function ChatVideoMessage({ message, film, chat }: ChatVideoMessageProps)
   const hasFailed = message.status === UIMessageStatus.error;
   const files = chat.app.client.filesOf(chat.core);
   const isInTheMaking = useNotifier(files.inTheMaking).has(fileId);
-  const isOnItsWay = fileId && !url && !hasFailed && (isInTheMaking || !chat.isSelfChat);
+  const isLeaving = !url && !chat.isSelfChat;
+  const isOnItsWay = fileId && !hasFailed && (isInTheMaking || isLeaving);
   return (
     <ChatImagePreviewWidget
       source={{ ...sourceOf(film), isFilm: true }}

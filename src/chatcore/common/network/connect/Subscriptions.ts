@@ -178,13 +178,12 @@ export class Subscriptions {
 
   /** Answers with the relays that have not answered in time. */
   beat(): string[] {
-    const late = [...this.requestsMap.keys()]
-      .flatMap((relay) => this.on(relay))
-      .filter(
-        ({ state, relay }) =>
-          state === 'asked' || (state === 'waiting' && !this.lines.isOpen(relay)),
-      )
-      .filter((request) => ++request.heartbeats >= PATIENCE);
+    const requests = [...this.requestsMap.keys()].flatMap((relay) => this.on(relay));
+    const unanswered = requests.filter(
+      ({ state, relay }) => state === 'asked' || (state === 'waiting' && !this.lines.isOpen(relay)),
+    );
+    for (const request of unanswered) request.heartbeats++;
+    const late = unanswered.filter(({ heartbeats }) => heartbeats >= PATIENCE);
     for (const request of late) this.finish(request, false);
     return late.map(({ relay }) => relay);
   }
