@@ -1,3 +1,4 @@
+import { oneAfterTheOther } from '../platform/threads/oneAfterTheOther.ts';
 import { CALL_THREAD, type KnPushIntegration } from '../vl_common/push/KnPushIntegration.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
@@ -12,7 +13,7 @@ export function tellCalls(
   notices: Pick<KnPushIntegration, 'showNow' | 'cancel'>,
   { client, localized }: Pick<VLApp, 'client' | 'localized'>,
 ): void {
-  let last: Promise<void> = Promise.resolve();
+  const inTurn = oneAfterTheOther();
 
   const follow = async (call: Call) => {
     if (call.state.value !== 'ringing') return notices.cancel(CALL_THREAD);
@@ -24,10 +25,8 @@ export function tellCalls(
   current.subscribe(() => {
     const { value: call } = current;
     if (!call) return;
-    // One after the other, or a notice could come after the call.
-    const followSoon = () => {
-      last = last.then(() => follow(call)).catch(console.error);
-    };
+    // A notice must not come after the call.
+    const followSoon = () => void inTurn(() => follow(call)).catch(console.error);
     call.state.subscribe(followSoon);
     followSoon();
   });

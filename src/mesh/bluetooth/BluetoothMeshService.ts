@@ -4,6 +4,7 @@ import type {
   FoundPhone,
 } from '../../platform/BluetoothHost.ts';
 import type { MeshRadio } from '../../platform/MeshRadio.ts';
+import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 
 /** All phones of this mesh agree on it. */
 export const MESH = {
@@ -15,7 +16,7 @@ const ID_LENGTH = 8;
 /** A phone carries one write at a time to another one. */
 interface Link {
   connection: BluetoothConnection;
-  lastWrite: Promise<unknown>;
+  inTurn: ReturnType<typeof oneAfterTheOther>;
 }
 
 /**
@@ -101,7 +102,7 @@ export class BluetoothMeshService implements MeshRadio {
     try {
       const connection = await found.connect(MESH, (bytes) => this.onMessage?.(id, bytes));
       if (!this.isOn) return connection.close();
-      const link = { connection, lastWrite: Promise.resolve() };
+      const link = { connection, inTurn: oneAfterTheOther() };
       this.meet(id, () => links.set(id, link));
       void connection.isOver.then(() => {
         if (links.get(id) === link) links.delete(id);
@@ -119,12 +120,12 @@ export class BluetoothMeshService implements MeshRadio {
     if (!isKnown) this.onPeer?.(peerId);
   }
 
-  private async write(link: Link, bytes: Uint8Array<ArrayBuffer>): Promise<boolean> {
-    const { connection } = link;
+  private async write(
+    { connection, inTurn }: Link,
+    bytes: Uint8Array<ArrayBuffer>,
+  ): Promise<boolean> {
     const isAnswered = bytes.length > connection.longestWrite;
-    const writing = link.lastWrite.then(() => connection.write(bytes, isAnswered));
-    link.lastWrite = writing.catch(() => {});
-    return writing.then(
+    return inTurn(() => connection.write(bytes, isAnswered)).then(
       () => true,
       () => false,
     );

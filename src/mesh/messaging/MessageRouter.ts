@@ -1,3 +1,4 @@
+import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import type { EncryptionService } from '../encryption/EncryptionService.ts';
 import {
   BinaryProtocol,
@@ -31,7 +32,7 @@ const MOST_REMEMBERED = 5000;
 export class MessageRouter {
   private processedMessageIDs = new Set<string>();
   private olderMessageIDs = new Set<string>();
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = oneAfterTheOther();
 
   constructor(
     private readonly keys: EncryptionService,
@@ -39,11 +40,9 @@ export class MessageRouter {
     private readonly callBacks: RouterCallBacks,
   ) {}
 
-  /** One after the other: a message may need the keys that came just before it. */
+  /** A message may need the keys that came just before it. */
   receive(bytes: Uint8Array): Promise<void> {
-    const turn = this.lastTurn.then(() => this.routeMessage(bytes));
-    this.lastTurn = turn.catch(() => {});
-    return turn;
+    return this.inTurn(() => this.routeMessage(bytes));
   }
 
   private async routeMessage(bytes: Uint8Array): Promise<void> {

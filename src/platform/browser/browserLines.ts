@@ -1,4 +1,5 @@
 import type { CallLine, Candidate, LineListener, OpenLine } from '../CallLine.ts';
+import { oneAfterTheOther } from '../threads/oneAfterTheOther.ts';
 import { whenNetworkChanges } from '../whenNetworkChanges.ts';
 import { CallDevices } from './CallDevices.ts';
 
@@ -35,7 +36,7 @@ class BrowserLine implements CallLine {
   private isCaller = true;
   private readonly leaveNetwork = whenNetworkChanges(() => this.renew());
   private readonly picture: RTCRtpSender | undefined;
-  private lastSwitching = Promise.resolve();
+  private readonly inTurn = oneAfterTheOther();
 
   constructor(
     private readonly connection: RTCPeerConnection,
@@ -99,7 +100,7 @@ class BrowserLine implements CallLine {
   }
 
   setCamera(isOn: boolean): Promise<void> {
-    return this.inTurn(async (picture) => {
+    return this.change(async (picture) => {
       if (isOn) return this.showCamera(picture);
       if (picture.track) picture.track.enabled = false;
       await new Promise((resolve) => setTimeout(resolve, FADING));
@@ -109,7 +110,7 @@ class BrowserLine implements CallLine {
   }
 
   switchCamera(): Promise<void> {
-    return this.inTurn(async (picture) => {
+    return this.change(async (picture) => {
       this.devices.chooseNextCamera();
       if (picture.track) await this.showCamera(picture);
     });
@@ -120,16 +121,14 @@ class BrowserLine implements CallLine {
   }
 
   /** Whoever taps twice gets both. A call of voices has no picture, and after the end nothing fails any more. */
-  private inTurn(run: (picture: RTCRtpSender) => Promise<void>): Promise<void> {
+  private change(run: (picture: RTCRtpSender) => Promise<void>): Promise<void> {
     const isOver = () => this.connection.signalingState === 'closed';
-    const switching = this.lastSwitching.then(async () => {
+    return this.inTurn(async () => {
       if (!this.picture || isOver()) return;
       await run(this.picture).catch((error) => {
         if (!isOver()) throw error;
       });
     });
-    this.lastSwitching = switching.catch(() => {});
-    return switching;
   }
 
   /** The way may be gone. Only the caller offers a new one, so that offers never cross: the other one asks for it. */

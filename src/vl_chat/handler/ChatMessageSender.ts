@@ -8,6 +8,7 @@ import { Event } from '../../nostr/Event.ts';
 import { failureOf } from '../../nostr/failureOf.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { Write } from '../../platform/SqlStore.ts';
+import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { nameMentions } from '../../vl_common/utils/nameMentions.ts';
@@ -21,7 +22,7 @@ const UNNOTICED = 500;
 
 /** Sends what the user writes in one conversation. Its bubble is there before anything else happens. */
 export class ChatMessageSender {
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = oneAfterTheOther();
 
   constructor(private readonly chat: ChatParts) {}
 
@@ -108,11 +109,9 @@ export class ChatMessageSender {
       await dataController.insertFirstPageMessages();
     dataController.addMessage(message);
     setTimeout(() => this.showWaiting(message.id), UNNOTICED);
-    // A signer may answer the second question first.
-    const turn = this.lastTurn.then(() => this.store(message.id, outgoing, alongside));
-    this.lastTurn = turn.catch(() => {});
     try {
-      await turn;
+      // A signer may answer the second question first.
+      await this.inTurn(() => this.store(message.id, outgoing, alongside));
       return true;
     } catch (error) {
       dataController.removeMessage(message.id);

@@ -3,6 +3,7 @@ import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.t
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { MessageWindow } from '../../chatcore/chat/messages/messageWindow.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
+import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
@@ -45,7 +46,7 @@ export class MessageDataController implements VLChatObserver {
   readonly isReaderAway = new ValueNotifier(false);
   private readonly expirations = new Expirations(() => this.letExpire());
   private readonly leaveHub: () => void;
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = oneAfterTheOther();
   private news: Promise<Change>[] = [];
 
   constructor(
@@ -258,12 +259,6 @@ export class MessageDataController implements VLChatObserver {
     if (messages === before.messages && !Object.keys(flags).length) return;
     const shown = this.expirations.follow(messages);
     this.loaded.value = { ...before, ...flags, messages: shown };
-  }
-
-  private inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
-    const turn = this.lastTurn.then(run, run);
-    this.lastTurn = turn;
-    return turn;
   }
 }
 

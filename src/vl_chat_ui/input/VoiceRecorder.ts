@@ -1,4 +1,5 @@
 import { LONGEST_VOICE, type Recording } from '../../platform/RecordVoice.ts';
+import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 
 /** In seconds. Whoever has only touched the button has said nothing. */
@@ -34,7 +35,7 @@ const IDLE: VoiceState = { step: 'idle' };
 /** What becomes of a voice while a finger holds the button, and after it has left. */
 export class VoiceRecorder {
   readonly state = new ValueNotifier<VoiceState>(IDLE);
-  private lastOpening: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = oneAfterTheOther();
 
   constructor(private readonly needs: VoiceNeeds) {}
 
@@ -90,11 +91,9 @@ export class VoiceRecorder {
     if (state.step === 'recording') state.recording.cancel();
   }
 
-  /** One after the other: the microphone writes into one file. */
+  /** The microphone writes into one file: no second one is opened meanwhile. */
   private open(isWanted: () => boolean): Promise<Recording | undefined> {
-    const opening = this.lastOpening.then(() => (isWanted() ? this.needs.record() : undefined));
-    this.lastOpening = opening.catch(() => {});
-    return opening;
+    return this.inTurn(() => (isWanted() ? this.needs.record() : undefined));
   }
 
   private follow(recording: Recording): void {

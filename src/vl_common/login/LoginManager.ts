@@ -1,5 +1,6 @@
 import type { StayCallBacks } from '../../chatcore/CoreCallBacks.ts';
 import { type Circle, CircleType } from '../../chatcore/circle/Circle.ts';
+import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { Observers } from '../utils/Observers.ts';
 import { AccountLogin } from './account/AccountLogin.ts';
@@ -23,7 +24,7 @@ export class LoginManager {
   private readonly circles: CircleLogin;
   private readonly circleRemoval: CircleRemoval;
   private readonly circleService: CircleService;
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = oneAfterTheOther();
   private lastLogin = new AbortController();
 
   constructor(private readonly needs: LoginNeeds) {
@@ -198,11 +199,5 @@ export class LoginManager {
     this.lastLogin = new AbortController();
     const { signal } = this.lastLogin;
     return this.inTurn(() => login(signal));
-  }
-
-  private inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
-    const turn = this.lastTurn.then(run, run);
-    this.lastTurn = turn;
-    return turn;
   }
 }

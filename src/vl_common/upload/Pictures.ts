@@ -1,5 +1,6 @@
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { OpenPicture } from '../../platform/OpenPicture.ts';
+import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import type { Films } from './Films.ts';
 import type { KnCacheManager } from './KnCacheManager.ts';
 
@@ -38,7 +39,7 @@ interface Known {
 /** Gives pictures as addresses that an `<img>` can show. Nothing is loaded from outside by the page itself. */
 export class Pictures {
   private readonly shown = new Map<string, Known>();
-  private lastReduced: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = oneAfterTheOther();
 
   constructor(
     private readonly cache: KnCacheManager,
@@ -110,13 +111,11 @@ export class Pictures {
 
   /** One after the other: a whole photo takes fifty megabytes of memory. */
   private reduce(picture: Blob, size: number): Promise<Blob> {
-    const reduced = this.lastReduced.then(async () => {
+    return this.inTurn(async () => {
       this.signal.throwIfAborted();
       URL.revokeObjectURL(await this.openPicture(picture)); // fails when it is too large for that
       return this.threads.runAlgorithmTask.reducePicture(picture, size);
     });
-    this.lastReduced = reduced.catch(() => {});
-    return reduced;
   }
 
   /** An address holds its picture in memory until it is revoked. */

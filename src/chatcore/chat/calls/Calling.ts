@@ -6,6 +6,7 @@ import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
 import { trace } from '../../../nostr/trace.ts';
 import { isUnreadable } from '../../../nostr/Unreadable.ts';
 import { messageOf } from '../../../platform/messageOf.ts';
+import { oneAfterTheOther } from '../../../platform/threads/oneAfterTheOther.ts';
 import type { NotificationHelper } from '../../account/NotificationHelper.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
@@ -44,8 +45,8 @@ export interface CallingCallBacks {
 export class Calling implements GroupEventHandler {
   readonly kinds = [CALL_SIGNAL];
   private readonly journal: CallJournal;
-  private lastSending: Promise<unknown> = Promise.resolve();
-  private lastNote: Promise<unknown> = Promise.resolve();
+  private readonly sendInTurn = oneAfterTheOther();
+  private readonly noteInTurn = oneAfterTheOther();
   /** Calls whose offer no relay has confirmed: nobody has missed them. */
   private readonly unheard = new Set<string>();
 
@@ -79,9 +80,8 @@ export class Calling implements GroupEventHandler {
     const group = groups.myGroups.get(place.privateGroupId)?.value;
     if (!group || !isOfTwo(group))
       return { eventId: '', status: false, message: 'group not found' };
-    const sending = this.lastSending.then(() => this.publish(place, group, state, body));
-    this.lastSending = sending.catch(() => {});
-    if (state === 'disconnect') circle.lastWord = this.lastSending;
+    const sending = this.sendInTurn(() => this.publish(place, group, state, body));
+    if (state === 'disconnect') circle.lastWord = sending.catch(() => {});
     const sender = circle.signer.publicKey;
     const time = currentUnixTimestampSeconds();
     this.note({ ...place, sender, state, body: { ...body }, time, isLive: true }, sending);
@@ -155,9 +155,7 @@ export class Calling implements GroupEventHandler {
   }
 
   private inTurn(run: () => Promise<void>): void {
-    const turn = this.lastNote.then(run);
-    this.lastNote = turn.catch(() => {});
-    this.circle.work.start('Noting a call', turn);
+    this.circle.work.start('Noting a call', this.noteInTurn(run));
   }
 
   private decode(event: Event, group: GroupDBISAR): CallSignal[] {
