@@ -4,6 +4,8 @@ import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { schemaOf } from '../chatcore/common/database/recordType.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { ChatDraftISAR } from '../vl_chat/manager/ChatDraftISAR.ts';
+import { CircleFiles } from '../vl_common/files/CircleFiles.ts';
+import { FileServerModel } from '../vl_common/files/FileServerModel.ts';
 import { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { LastChats } from '../vl_common/hub/LastChats.ts';
 import { VLChatBinding } from '../vl_common/hub/VLChatBinding.ts';
@@ -20,8 +22,6 @@ import { OwnProfile } from '../vl_common/login/profile/OwnProfile.ts';
 import { MediaTurn } from '../vl_common/media/MediaTurn.ts';
 import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import { VLHttpOverrides } from '../vl_common/network/VLHttpOverrides.ts';
-import { CircleFiles } from '../vl_common/upload/CircleFiles.ts';
-import { FileServerModel } from '../vl_common/upload/FileServerModel.ts';
 import { AppConfigHelper } from '../vl_common/utils/AppConfigHelper.ts';
 import type { Host } from './Host.ts';
 

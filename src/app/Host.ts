@@ -14,7 +14,7 @@ import type { SafePlace } from '../platform/SafePlace.ts';
 import type { SecureStore } from '../platform/SecureStore.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
 import type { TorHost } from '../platform/TorHost.ts';
-import type { newAvatar } from '../vl_common/upload/newAvatar.ts';
+import type { newAvatar } from '../vl_common/files/newAvatar.ts';
 import type { StorageTasks } from './workers/storageTasks.ts';
 
 /** What one client gets from the device it runs on. */

@@ -7,7 +7,7 @@ import { xhrUpload } from '../platform/browser/xhrUpload.ts';
 import type { Files } from '../platform/Files.ts';
 import type { LocalPushKit } from '../platform/LocalPushKit.ts';
 import { WorkerThread } from '../platform/threads/WorkerThread.ts';
-import { newAvatar } from '../vl_common/upload/newAvatar.ts';
+import { newAvatar } from '../vl_common/files/newAvatar.ts';
 import type { Host } from './Host.ts';
 import type { SecretTasks } from './workers/secretTasks.ts';
 import type { StorageTasks } from './workers/storageTasks.ts';

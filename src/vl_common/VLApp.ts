@@ -18,6 +18,7 @@ import type { VLModuleService } from '../vl_module_service/VLModuleService.ts';
 import type { ThemeManager } from '../vl_theme/ThemeManager.ts';
 import type { Overlays } from './component/overlay/Overlays.ts';
 import type { FeatureModules } from './FeatureModules.ts';
+import type { CircleFiles } from './files/CircleFiles.ts';
 import type { LastChats } from './hub/LastChats.ts';
 import type { VLChatBinding } from './hub/VLChatBinding.ts';
 import type { LoginManager } from './login/LoginManager.ts';
@@ -26,7 +27,6 @@ import type { OwnProfile } from './login/profile/OwnProfile.ts';
 import type { MediaTurn } from './media/MediaTurn.ts';
 import type { VLNavigator } from './navigator/VLNavigator.ts';
 import type { TorNetworkHelper } from './network/TorNetworkHelper.ts';
-import type { CircleFiles } from './upload/CircleFiles.ts';
 import type { AppConfigHelper } from './utils/AppConfigHelper.ts';
 
 /** The app behind the screens, as they know it. */

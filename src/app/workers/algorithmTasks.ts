@@ -1,9 +1,9 @@
 import type { AlgorithmTasks } from '../../chatcore/common/thread/AlgorithmTasks.ts';
 import { decryptFile, encryptFile } from '../../chatcore/common/thread/fileEncryption.ts';
 import { decryptPrivateKey, encryptPrivateKey } from '../../nostr/worker/keyProtection.ts';
-import { reducePhoto } from '../../vl_common/upload/reducePhoto.ts';
-import { reducePicture } from '../../vl_common/upload/reducePicture.ts';
-import { sha256Hex } from '../../vl_common/upload/sha256Hex.ts';
+import { reducePhoto } from '../../vl_common/files/reducePhoto.ts';
+import { reducePicture } from '../../vl_common/files/reducePicture.ts';
+import { sha256Hex } from '../../vl_common/files/sha256Hex.ts';
 
 export const algorithmTasks: AlgorithmTasks = {
   encryptPrivateKey: async (...values) => encryptPrivateKey(...values),

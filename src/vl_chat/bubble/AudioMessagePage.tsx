@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { VoiceMessage } from '../../vl_chat_ui/message/VoiceMessage.tsx';
+import { Voices } from '../../vl_common/files/Voices.ts';
 import { AudioPlayerSingleton } from '../../vl_common/media/AudioPlayerSingleton.ts';
-import { Voices } from '../../vl_common/upload/Voices.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import type { ChatParts } from '../handler/ChatParts.ts';
 import type { Voice } from '../message/customMessage.ts';

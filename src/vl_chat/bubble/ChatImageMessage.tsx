@@ -1,5 +1,5 @@
 import { type UICustomMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
-import { UploadManager } from '../../vl_common/upload/UploadManager.ts';
+import { UploadManager } from '../../vl_common/files/UploadManager.ts';
 import type { ChatParts } from '../handler/ChatParts.ts';
 import { type Picture, proportionOf, sourceOf } from '../message/pictureMessage.ts';
 import { ChatImagePreviewWidget } from './ChatImagePreviewWidget.tsx';

@@ -7,7 +7,7 @@ import {
   useState,
 } from 'react';
 import { KnText } from '../../vl_common/component/KnText.tsx';
-import type { PictureSource } from '../../vl_common/upload/Pictures.ts';
+import type { PictureSource } from '../../vl_common/files/Pictures.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { usePicture } from '../../vl_common/widgets/usePicture.ts';
 import styles from './ChatImagePreviewWidget.module.css';

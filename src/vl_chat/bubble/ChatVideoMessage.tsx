@@ -1,6 +1,6 @@
 import { type UICustomMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
-import { UploadManager } from '../../vl_common/upload/UploadManager.ts';
+import { UploadManager } from '../../vl_common/files/UploadManager.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import type { ChatParts } from '../handler/ChatParts.ts';

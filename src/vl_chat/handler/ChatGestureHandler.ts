@@ -3,6 +3,7 @@ import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessa
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { Voices } from '../../vl_common/files/Voices.ts';
 import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import { AudioPlayerSingleton } from '../../vl_common/media/AudioPlayerSingleton.ts';
 import { CommonImageGallery } from '../../vl_common/page/CommonImageGallery.tsx';
@@ -11,7 +12,6 @@ import { openWebPage } from '../../vl_common/page/openWebPage.ts';
 import { InviteLink } from '../../vl_common/scheme/InviteLink.ts';
 import { isModuleActionURI } from '../../vl_common/scheme/moduleActionLink.ts';
 import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
-import { Voices } from '../../vl_common/upload/Voices.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import {
   type CustomMessage,

@@ -1,7 +1,7 @@
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { ReducedPhoto } from '../../chatcore/common/thread/AlgorithmTasks.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
-import { keepLocked } from '../../vl_common/upload/lockedFiles.ts';
+import { keepLocked } from '../../vl_common/files/lockedFiles.ts';
 import { imageSendingMetaData } from '../message/customMessage.ts';
 import type { ChatParts } from './ChatParts.ts';
 import { type ChatStrategy, ChatStrategyFactory } from './ChatStrategyFactory.ts';

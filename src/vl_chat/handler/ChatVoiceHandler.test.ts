@@ -5,7 +5,7 @@ import { keepChats, openChat } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { DiskFullError } from '../../platform/SqlStore.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { LOCKED_VOICE, Voices } from '../../vl_common/upload/Voices.ts';
+import { LOCKED_VOICE, Voices } from '../../vl_common/files/Voices.ts';
 import type { Voice } from '../message/customMessage.ts';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 

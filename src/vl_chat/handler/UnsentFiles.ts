@@ -10,7 +10,7 @@ import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { Turns } from '../../chatcore/common/thread/Turns.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
-import { linkLocked, nameOfStill, uploadLocked } from '../../vl_common/upload/lockedFiles.ts';
+import { linkLocked, nameOfStill, uploadLocked } from '../../vl_common/files/lockedFiles.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { CustomMessageType, parseCustomMessage } from '../message/customMessage.ts';

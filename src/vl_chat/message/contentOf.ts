@@ -7,7 +7,7 @@ import type {
   UISystemMessage,
   UITextMessage,
 } from '../../vl_chat_ui/models/UIMessage.ts';
-import { LOCKED_VOICE } from '../../vl_common/upload/Voices.ts';
+import { LOCKED_VOICE } from '../../vl_common/files/Voices.ts';
 import {
   type CustomMessage,
   CustomMessageType,

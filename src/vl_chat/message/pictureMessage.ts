@@ -1,5 +1,5 @@
 import type { UICustomMessage } from '../../vl_chat_ui/models/UIMessage.ts';
-import type { PictureSource } from '../../vl_common/upload/Pictures.ts';
+import type { PictureSource } from '../../vl_common/files/Pictures.ts';
 import { type CustomMessage, CustomMessageType, type MediaMessage } from './customMessage.ts';
 
 /** What a message says of its photo. */

@@ -1,7 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
-import type { PictureSource } from '../upload/Pictures.ts';
+import type { PictureSource } from '../files/Pictures.ts';
 import { explainFailure } from '../utils/explainFailure.ts';
 import type { VLApp } from '../VLApp.ts';
 import { nameOfPicture } from './nameOfPicture.ts';

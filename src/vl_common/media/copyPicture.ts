@@ -1,6 +1,6 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
-import type { PictureSource } from '../upload/Pictures.ts';
+import type { PictureSource } from '../files/Pictures.ts';
 import type { VLApp } from '../VLApp.ts';
 
 /** Puts a picture where people can paste it from, and says so. */

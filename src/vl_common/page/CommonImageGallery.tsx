@@ -1,4 +1,4 @@
-import type { PictureSource } from '../upload/Pictures.ts';
+import type { PictureSource } from '../files/Pictures.ts';
 import type { VLApp } from '../VLApp.ts';
 
 export interface ImageEntry extends PictureSource {

@@ -1,4 +1,4 @@
-import type { FilmSource } from '../upload/Films.ts';
+import type { FilmSource } from '../files/Films.ts';
 import type { VLApp } from '../VLApp.ts';
 
 export interface VideoOptions {

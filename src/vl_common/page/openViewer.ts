@@ -1,6 +1,6 @@
 import PhotoSwipe, { type SlideData } from 'photoswipe';
 import 'photoswipe/style.css';
-import type { Pictures, ShownPicture } from '../upload/Pictures.ts';
+import type { Pictures, ShownPicture } from '../files/Pictures.ts';
 import type { Gallery, ImageEntry } from './CommonImageGallery.tsx';
 
 const MOVE_MS = 120;

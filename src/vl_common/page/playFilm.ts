@@ -1,6 +1,6 @@
 import type { ServedFile } from '../../platform/PartedFile.ts';
-import type { CircleFiles } from '../upload/CircleFiles.ts';
-import type { FilmSource, Films } from '../upload/Films.ts';
+import type { CircleFiles } from '../files/CircleFiles.ts';
+import type { FilmSource, Films } from '../files/Films.ts';
 
 /** `lost`: it cannot be fetched. `foreign`: this device cannot play it. */
 export type FilmState = 'loading' | 'ready' | 'lost' | 'foreign';

@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import type { PictureSource } from '../upload/Pictures.ts';
+import type { PictureSource } from '../files/Pictures.ts';
 import { AppContext, type VLApp } from '../VLApp.ts';
 import { BaseAvatarWidget } from './BaseAvatarWidget.tsx';
 

@@ -1,6 +1,6 @@
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { KnIcon } from '../component/KnIcon.tsx';
-import type { PictureSource } from '../upload/Pictures.ts';
+import type { PictureSource } from '../files/Pictures.ts';
 import styles from './KnCachedNetworkImage.module.css';
 import { usePicture } from './usePicture.ts';
 

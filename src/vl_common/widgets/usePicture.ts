@@ -1,8 +1,8 @@
 import { useContext, useEffect, useState } from 'react';
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { PictureSource } from '../files/Pictures.ts';
 import type { LoginState } from '../login/LoginState.ts';
-import type { PictureSource } from '../upload/Pictures.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
 import { AppContext } from '../VLApp.ts';
 

@@ -3,9 +3,9 @@ import { page } from 'vitest/browser';
 import { finger } from '../../../tests/support/finger.ts';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { FileServerModel } from '../../vl_common/files/FileServerModel.ts';
 import { NavigatorView } from '../../vl_common/navigator/NavigatorView.tsx';
 import { VLNavigator } from '../../vl_common/navigator/VLNavigator.ts';
-import type { FileServerModel } from '../../vl_common/upload/FileServerModel.ts';
 import { AppContext, type VLApp } from '../../vl_common/VLApp.ts';
 import { FileServerPage } from './FileServerPage.tsx';
 

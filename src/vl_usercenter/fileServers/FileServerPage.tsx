@@ -9,8 +9,8 @@ import {
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import type { FileServerModel } from '../../vl_common/files/FileServerModel.ts';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
-import type { FileServerModel } from '../../vl_common/upload/FileServerModel.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';

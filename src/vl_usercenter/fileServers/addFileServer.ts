@@ -1,5 +1,5 @@
-import type { FileServerHelper } from '../../vl_common/upload/FileServerHelper.ts';
-import { newFileServer } from '../../vl_common/upload/FileServerModel.ts';
+import type { FileServerHelper } from '../../vl_common/files/FileServerHelper.ts';
+import { newFileServer } from '../../vl_common/files/FileServerModel.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { addressFault } from './addressFault.ts';
@@ -59,7 +59,7 @@ export async function addFileServer(
   });
   try {
     // What speaks with servers comes with the first of them.
-    const { checkFileServer } = await import('../../vl_common/upload/servers/checkFileServer.ts');
+    const { checkFileServer } = await import('../../vl_common/files/servers/checkFileServer.ts');
     await checkFileServer(server, { httpFetch: needs.httpFetch, signal });
   } catch (error) {
     signal.throwIfAborted();

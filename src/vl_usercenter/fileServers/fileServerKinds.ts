@@ -1,4 +1,4 @@
-import { FileServerType } from '../../vl_common/upload/FileServerModel.ts';
+import { FileServerType } from '../../vl_common/files/FileServerModel.ts';
 
 const server = ['url', 'name'] as const;
 const storage = ['url', 'accessKey', 'secretKey', 'bucketName', 'name'] as const;

@@ -4,7 +4,7 @@ import type { ChatCoreManager } from '../../../chatcore/ChatCoreManager.ts';
 import { ConnectStatus } from '../../../chatcore/common/network/ConnectStatus.ts';
 import { Turns } from '../../../chatcore/common/thread/Turns.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
-import type { CircleFiles } from '../../upload/CircleFiles.ts';
+import type { CircleFiles } from '../../files/CircleFiles.ts';
 import type { OwnProfile } from './OwnProfile.ts';
 
 /**
