@@ -1,7 +1,7 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
-import { inTime } from '../chatcore/common/thread/inTime.ts';
+import { inTime } from '../platform/threads/inTime.ts';
 import { until } from '../platform/until.ts';
 import type { FeatureModules } from '../vl_common/FeatureModules.ts';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';

@@ -1,4 +1,4 @@
-import { inTime } from '../chatcore/common/thread/inTime.ts';
+import { inTime } from '../platform/threads/inTime.ts';
 import type { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { Overlays } from '../vl_common/component/overlay/Overlays.ts';
 import { VLNavigator } from '../vl_common/navigator/VLNavigator.ts';

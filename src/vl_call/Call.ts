@@ -1,10 +1,10 @@
 import type { CallSignal } from '../chatcore/chat/calls/CallSignal.ts';
-import { inTime } from '../chatcore/common/thread/inTime.ts';
 import { asText } from '../nostr/checked.ts';
 import type { SignalingState } from '../nostr/codecs/chats/Nip100.ts';
 import type { OKEvent } from '../nostr/OKEvent.ts';
 import type { CallLine, CallMedia, LineListener } from '../platform/CallLine.ts';
 import { Failure } from '../platform/Failure.ts';
+import { inTime } from '../platform/threads/inTime.ts';
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { type CallEvent, type CallState, callRules } from './callRules.ts';
 

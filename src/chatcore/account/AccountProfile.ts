@@ -1,11 +1,11 @@
 import { Nip1 } from '../../nostr/codecs/notes/Nip1.ts';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../nostr/Event.ts';
+import { inTime } from '../../platform/threads/inTime.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { fetchEvents } from '../common/network/askRelays.ts';
 import { ConnectStatus } from '../common/network/ConnectStatus.ts';
 import { RelayKind } from '../common/network/RelayKind.ts';
-import { inTime } from '../common/thread/inTime.ts';
 import { myProfileKinds, userProfileKinds } from '../reducedFeatures.ts';
 import type { Account } from './Account.ts';
 import { MOST_ASKED, ProfileQueue } from './ProfileQueue.ts';

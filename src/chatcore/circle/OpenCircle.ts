@@ -1,5 +1,6 @@
 import type { MlsEngine } from '../../mls/MlsEngine.ts';
 import type { Signer } from '../../nostr/Signer.ts';
+import { inTime } from '../../platform/threads/inTime.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
 import type { CircleStorage } from '../common/database/CircleStorage.ts';
 import { DBISAR } from '../common/database/DBISAR.ts';
@@ -7,7 +8,6 @@ import { getDatabaseName } from '../common/database/getDatabaseName.ts';
 import { CatchUp } from '../common/network/CatchUp.ts';
 import { Connect } from '../common/network/Connect.ts';
 import { EventCache } from '../common/network/EventCache.ts';
-import { inTime } from '../common/thread/inTime.ts';
 import { RunningWork } from '../common/thread/RunningWork.ts';
 import { coreSchema } from '../coreSchema.ts';
 import type { CircleEntry } from './CircleEntry.ts';

@@ -4,10 +4,10 @@ import { KeySigner } from '../../nostr/signers/KeySigner.ts';
 import { NIP46Command, Nip46 } from '../../nostr/signers/Nip46.ts';
 import { type Conversion, OutsideSigner } from '../../nostr/signers/OutsideSigner.ts';
 import { Failure } from '../../platform/Failure.ts';
+import { inTime } from '../../platform/threads/inTime.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { isValidPubKey } from '../account/isValidPubKey.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
-import { inTime } from '../common/thread/inTime.ts';
 import type { NIP46ConnectionStatus } from './NIP46ConnectionStatus.ts';
 import { RemoteSignerSession } from './RemoteSignerSession.ts';
 

@@ -1,4 +1,5 @@
 import type { CallLine, Candidate, LineListener, OpenLine } from '../CallLine.ts';
+import { inTime } from '../threads/inTime.ts';
 import { oneAfterTheOther } from '../threads/oneAfterTheOther.ts';
 import { whenNetworkChanges } from '../whenNetworkChanges.ts';
 import { CallDevices } from './CallDevices.ts';
@@ -77,7 +78,7 @@ class BrowserLine implements CallLine {
         connection.iceGatheringState === 'complete' && resolve();
     });
     await connection.setLocalDescription();
-    await Promise.race([areAllFound, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+    await inTime(areAllFound, PATIENCE);
     this.isDescribed = true;
     return connection.localDescription?.sdp ?? '';
   }

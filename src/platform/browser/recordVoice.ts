@@ -1,5 +1,6 @@
 import { Failure } from '../Failure.ts';
 import { LONGEST_VOICE, type Recording } from '../RecordVoice.ts';
+import { inTime } from '../threads/inTime.ts';
 import { ValueNotifier } from '../ValueNotifier.ts';
 import tapAddress from './microphoneTap.ts?worker&url';
 import type { VoiceFile } from './VoiceFile.ts';
@@ -65,7 +66,7 @@ class BrowserRecording implements Recording {
   async finish(): Promise<Blob> {
     this.tap.port.postMessage('end');
     this.endMicrophone();
-    await Promise.race([this.isComplete, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+    await inTime(this.isComplete, PATIENCE);
     void this.context.close();
     return this.voiceFile.finish();
   }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { inTime } from '../../platform/threads/inTime.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 
 export type Transition = 'slide' | 'rise' | 'sheet' | 'fade' | 'none';
@@ -156,6 +157,6 @@ export class PageStack {
 
 /** A browser that draws nothing just now, as for a hidden page, would never finish one. */
 export async function allFinished(animations: Animation[]): Promise<void> {
-  const late = new Promise((resolve) => setTimeout(resolve, 2 * TRANSITION_MS));
-  await Promise.race([Promise.all(animations.map((animation) => animation.finished)), late]);
+  const finished = Promise.all(animations.map((animation) => animation.finished));
+  await inTime(finished, 2 * TRANSITION_MS);
 }

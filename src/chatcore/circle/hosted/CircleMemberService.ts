@@ -11,8 +11,8 @@ import {
   UPDATE_TENANT,
 } from '../../../nostr/signedKinds.ts';
 import { Failure } from '../../../platform/Failure.ts';
+import { inTime } from '../../../platform/threads/inTime.ts';
 import { isValidPubKey } from '../../account/isValidPubKey.ts';
-import { inTime } from '../../common/thread/inTime.ts';
 import type { AccountCircle } from '../AccountCircle.ts';
 import type { OpenCircle } from '../OpenCircle.ts';
 import { extractTenantIdFromRelay } from '../relayUrls.ts';

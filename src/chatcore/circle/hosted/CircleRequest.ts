@@ -2,8 +2,8 @@ import { asObject, parseJson } from '../../../nostr/checked.ts';
 import { Event, type EventDraft } from '../../../nostr/Event.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
 import { Failure } from '../../../platform/Failure.ts';
+import { inTime } from '../../../platform/threads/inTime.ts';
 import type { CoreNeeds } from '../../CoreNeeds.ts';
-import { inTime } from '../../common/thread/inTime.ts';
 
 /** In milliseconds. Somebody waits for the answer. */
 const PATIENCE = 30_000;

@@ -1,7 +1,7 @@
 import { KeySigner } from '../../../nostr/signers/KeySigner.ts';
+import { inTime } from '../../../platform/threads/inTime.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import { isManagementAnswer } from '../../common/network/connect/managementAnswer.ts';
-import { inTime } from '../../common/thread/inTime.ts';
 import type { AccountCircle } from '../AccountCircle.ts';
 import type { OpenCircle } from '../OpenCircle.ts';
 import { type CircleLoss, lossInMembers, lossInRefusal } from './CircleLoss.ts';

@@ -1,8 +1,8 @@
 import type { DBISAR } from '../../../chatcore/common/database/DBISAR.ts';
-import { inTime } from '../../../chatcore/common/thread/inTime.ts';
 import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
 import { Failure } from '../../../platform/Failure.ts';
+import { inTime } from '../../../platform/threads/inTime.ts';
 import type { Observers } from '../../utils/Observers.ts';
 import type { CurrentLogin } from '../CurrentLogin.ts';
 import type { CircleLogin } from '../circle/CircleLogin.ts';

@@ -4,7 +4,7 @@ import { CircleLoss, lossInRefusal } from '../../../chatcore/circle/hosted/Circl
 import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
 import type { TenantInfo } from '../../../chatcore/circle/hosted/TenantInfo.ts';
 import { extractTenantIdFromRelay } from '../../../chatcore/circle/relayUrls.ts';
-import { inTime } from '../../../chatcore/common/thread/inTime.ts';
+import { inTime } from '../../../platform/threads/inTime.ts';
 import type { CurrentLogin } from '../CurrentLogin.ts';
 import type { LoginNeeds } from '../LoginNeeds.ts';
 import type { CircleLogin } from './CircleLogin.ts';

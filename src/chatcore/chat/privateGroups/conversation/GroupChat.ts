@@ -6,7 +6,7 @@ import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimest
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
-import { inTime } from '../../../common/thread/inTime.ts';
+import { inTime } from '../../../../platform/threads/inTime.ts';
 import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
 import { Strangers } from '../../contacts/Strangers.ts';
 import { LARGEST_CLOCK_FAULT } from '../../messages/believableTime.ts';

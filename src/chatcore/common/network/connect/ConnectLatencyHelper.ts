@@ -1,5 +1,5 @@
 import { frames } from '../../../../nostr/frames.ts';
-import { inTime } from '../../thread/inTime.ts';
+import { inTime } from '../../../../platform/threads/inTime.ts';
 import { isManagementAnswer } from './managementAnswer.ts';
 import type { RelaySocket } from './RelaySocket.ts';
 
