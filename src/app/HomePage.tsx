@@ -41,7 +41,7 @@ export function HomePage({ home, launch }: HomePageProps) {
     home.then((Loaded) => setHome(() => Loaded)).catch(console.error); // `launch` fails with it
     const fail = (reason: Error) => {
       setFailure(reason);
-      // Their chats were there for a moment if the stored key is wrong, and one of them may be open.
+      // The chats were there for a moment if the stored key is wrong, and one of them may be open.
       return navigator.popToRoot();
     };
     launch.catch(fail).finally(() => setLaunching(false));

@@ -18,7 +18,7 @@ const loaders = new Map<string, () => unknown>(
 );
 haveAtHand(forFirstScreen);
 
-/** These need not be fetched any more. */
+/** For files of texts that have come with the code, and need not be fetched any more. */
 export function haveAtHand(files: Record<string, unknown>): void {
   for (const [path, file] of Object.entries(files)) loaders.set(nameOf(path), () => file);
 }

@@ -11,7 +11,7 @@ export interface CoreNeeds {
   readonly operator: Operator;
   /** Reaches people nearby, without a network. Many devices have none. */
   readonly openRadio?: (() => Promise<MeshRadio>) | undefined;
-  /** Other addresses of relays, for `openSocket`. They outlive a stay in a circle. */
+  /** Other addresses of relays, for `openSocket`. The map outlives a stay in a circle. */
   readonly hostAliases: Map<string, string>;
   /** The one way to a relay: a socket that is about to open. It takes a while, or fails, where Tor is asked for. */
   openSocket(url: string): Promise<WebSocket>;

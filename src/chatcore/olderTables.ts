@@ -73,7 +73,7 @@ export const olderTables: OlderTable[] = [
         WHEN groupId IN (SELECT groupId FROM ${RelayGroupDBISAR.name}) THEN ${relayGroup}
         ELSE ${privateGroup} END`,
     },
-    // Those that belong to no chat only noted that an event had come.
+    // Messages that belong to no chat only noted that an event had come.
     condition: `messageId <> ''
       AND (groupId <> '' OR sessionId <> '' OR (sender <> '' AND receiver <> ''))`,
   },

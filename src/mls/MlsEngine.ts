@@ -212,7 +212,7 @@ export interface ProcessAnswer extends Partial<MemberChanges> {
   created_at: number;
   /** What a member has written. */
   message?: Event;
-  /** This device has sent it, so the relay has it. */
+  /** This device has sent the event, so the relay has it. */
   is_own?: true;
   /** The group after a change, or when somebody has told that they leave. */
   group?: GroupAnswer;
@@ -224,7 +224,7 @@ export interface ProcessAnswer extends Partial<MemberChanges> {
   leaving_members?: string[];
   /** The events of changes that were told before and do not count: this one takes their place. */
   undone_changes?: string[];
-  /** There was no use for it yet, nor room to keep it: it has to come from the relay again when it is asked for. */
+  /** There was no use for the event yet, nor room to keep it: it comes from the relay when it is asked for again. */
   is_dropped?: true;
   /** More had to wait for this change than is kept: ask the relay for the group's events since then. */
   ask_again_since?: number;

@@ -18,7 +18,7 @@ export interface Event {
   readonly content: string;
   /** Empty while nobody has signed. */
   readonly sig: string;
-  /** It came in a seal, which its author has signed. */
+  /** The event came in a seal, which its author has signed. */
   readonly isSealed?: true;
   /** The subscription that brought it. */
   readonly subscriptionId?: string;

@@ -3,7 +3,7 @@ import type { OKEvent } from './OKEvent.ts';
 
 /** What a relay says in one frame: https://github.com/nostr-protocol/nips/blob/master/01.md */
 export type Message =
-  /** Its id and its signature are right. */
+  /** An event whose id and signature are right. */
   | { type: 'EVENT'; message: Event }
   | { type: 'OK'; message: OKEvent }
   /** The subscription of which everything stored has been sent. */

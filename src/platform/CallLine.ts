@@ -19,7 +19,7 @@ export interface CallLine {
   setCamera(isOn: boolean): Promise<void>;
   /** To the next one of the device. One that is off stays so. */
   switchCamera(): Promise<void>;
-  /** Also switches camera and microphone off. */
+  /** Ends the connection, and switches camera and microphone off. */
   close(): void;
 }
 

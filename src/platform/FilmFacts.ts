@@ -3,7 +3,7 @@ export interface FilmFacts {
   width: number;
   height: number;
   seconds: number;
-  /** Its first picture. None when this device cannot decode the film. */
+  /** The film's first picture. None when this device cannot decode it. */
   still?: Blob | undefined;
 }
 

@@ -2,7 +2,7 @@
 export interface MeshRadio {
   /** Whom `send` reaches now. */
   readonly near: ReadonlySet<string>;
-  /** It works now, or does not any more. */
+  /** The radio works now, or does not any more. */
   onChange?: (isOn: boolean) => void;
   onMessage?: (peerId: string, bytes: Uint8Array) => void;
   /** Another phone has come near, and can be reached. */

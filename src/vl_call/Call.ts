@@ -23,7 +23,7 @@ export interface CallNeeds {
   send(type: SignalingState, body: object): Promise<OKEvent>;
   /** The two hear each other. */
   connected(): void;
-  /** It leaves no line in the chat. */
+  /** The call leaves no line in the chat. */
   forget(): void;
 }
 
@@ -72,7 +72,7 @@ export class Call {
     return this.connectedAt ? (this.endedAt ?? performance.now()) - this.connectedAt : 0;
   }
 
-  /** Both have called at once: then the smaller id counts, and nothing does that the other one has not heard of. */
+  /** Whether this one counts when both have called at once: it has the smaller id, and the other one may know of it. */
   outranks(id: string): boolean {
     return ['offering', 'calling'].includes(this.state.value) && this.id < id;
   }

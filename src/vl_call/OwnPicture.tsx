@@ -4,7 +4,7 @@ import styles from './OwnPicture.module.css';
 
 interface OwnPictureProps {
   stream: MediaStream | undefined;
-  /** It keeps its place while there is no picture. */
+  /** The frame keeps its place while there is no picture. */
   isHidden: boolean;
 }
 

@@ -8,7 +8,7 @@ export interface OpenChatOptions {
   anchorMsgId?: string;
   /** The page on top goes. */
   isPushWithReplace?: boolean;
-  /** It is opened to write something, not to read: the field has the cursor. */
+  /** The chat is opened to write something, not to read: the field has the cursor. */
   isForWriting?: boolean;
   /** Goes into the chat as soon as it is open. */
   shared?: SharedContent;

@@ -20,7 +20,7 @@ import { SessionPreview } from './SessionPreview.tsx';
 
 interface SessionListItemProps {
   session: ChatSessionModelISAR;
-  /** There are none while its circle opens. */
+  /** Missing while the circle opens: then nothing can be done with a chat. */
   actions?: SessionActions;
 }
 

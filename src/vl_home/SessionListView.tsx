@@ -17,7 +17,7 @@ const LOWEST_ROW = 70;
 interface SessionListViewProps {
   label: string;
   sessions: readonly ChatSessionModelISAR[];
-  /** There is none while the circle opens. */
+  /** Missing while the circle opens. */
   core?: ChatCoreManager;
   /** After the last row. */
   footer?: ReactNode;

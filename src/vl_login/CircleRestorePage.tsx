@@ -40,7 +40,7 @@ export function CircleRestorePage({ circles, onSkip }: CircleRestorePageProps) {
     setLeft(others);
   }
 
-  /** One after the other: the user ends up in the last one. */
+  /** Joins one circle after the other: the user ends up in the last one. */
   async function restoreAll(): Promise<RelayAddressInfo[]> {
     const joining = new CircleJoinUtils(app);
     const failed: RelayAddressInfo[] = [];
@@ -67,7 +67,7 @@ export function CircleRestorePage({ circles, onSkip }: CircleRestorePageProps) {
     if (isRestored) await explainMissingChats();
   }
 
-  /** Their friends don't know yet that what they write to the old device reaches nobody. */
+  /** Friends don't know yet that what they write to the old device reaches nobody. */
   async function explainMissingChats() {
     const showLink = { label: text('vl_login.restored_show_link'), value: 'link' };
     const ok = { ...KnAlertAction.ok, value: 'ok' };

@@ -10,7 +10,7 @@ export class VLModuleService<Modules extends object> {
 
   constructor(private readonly localized: Localized) {}
 
-  /** Others can call the module at once; its texts are there when this is done. The first one of a name stays. */
+  /** A module can be called at once; its texts are there when this is done. The first one of a name stays. */
   async registerFeatureModule<Name extends keyof Modules & string>(
     moduleName: Name,
     module: Modules[Name],

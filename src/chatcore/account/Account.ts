@@ -20,7 +20,7 @@ export class Account {
   private readonly notifiers = new Map<string, ValueNotifier<UserDBISAR>>();
   /** By public key. A notifier stays the same for the whole stay. */
   readonly userCache: ReadonlyMap<string, ValueNotifier<UserDBISAR>> = this.notifiers;
-  /** Whose notifier holds more than a placeholder. */
+  /** The people whose notifier holds more than a placeholder. */
   private readonly loaded = new Set<string>();
   private readonly searchUsersFromDB = inBatches((pubKeys: string[]) => this.readUsers(pubKeys));
 

@@ -20,7 +20,7 @@ const PUSH_TRIGGER = 20285;
  * they want it: the description is the request for events that name them.
  */
 export class NotificationHelper {
-  /** There may be none. */
+  /** The relay that wakes phones. Empty where the operator has none. */
   readonly serverRelay: string;
   /** Whom the registration is to name, or nobody. */
   private deviceId = '';

@@ -54,7 +54,7 @@ export class OpenCircle {
     this.catchUp = new CatchUp(this.connect, this.database, this.work);
   }
 
-  /** Without one there are only people nearby: they take nothing but texts, and know nobody's key. */
+  /** Without a relay there are only people nearby: they take nothing but texts, and know nobody's key. */
   get hasRelay(): boolean {
     return this.relay !== '';
   }

@@ -9,7 +9,7 @@ import { ZapsDBISAR } from './ZapsDBISAR.ts';
 /** Take money for people, and tell relays of it. Anybody else could tell them the same. */
 export class LightningServices {
   private readonly known: Records<typeof ZapsDBISAR.fields>;
-  /** Whose receipts count for somebody, by that person's key. Each is asked for once: anybody can make us ask. */
+  /** By a person's key the one whose receipts count for them. Each is asked for once: anybody can make us ask. */
   private readonly signers = new Map<string, Promise<string | undefined>>();
 
   constructor(
@@ -35,7 +35,7 @@ export class LightningServices {
   }
 
   private async findSigner(recipient: string): Promise<string | undefined> {
-    // They may use another service by now.
+    // The recipient may use another service by now.
     await this.account.profile.reloadProfileFromRelay(recipient);
     const address = await this.addressOf(recipient);
     const service = address && (await askLightningService(address, this.circle.needs));
@@ -44,7 +44,7 @@ export class LightningServices {
     return service.nostrPubkey;
   }
 
-  /** Whoever names none may have one all the same. */
+  /** Somebody who names no Lightning address may have one all the same. */
   private async addressOf(pubkey: string): Promise<string | undefined> {
     const { extendedFeatures } = this.circle.needs.operator;
     const user = await this.account.getUserInfo(pubkey);

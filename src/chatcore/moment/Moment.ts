@@ -47,7 +47,7 @@ export class Moment {
     await this.handleNewNotes(note);
   }
 
-  /** Also for one to a message. A private one waits for its message, a public one to nothing known is dropped. */
+  /** Takes reactions to notes and messages. A private one waits for its message; one to nothing known is dropped. */
   async handleReactionEvent(event: Event, isPrivate = false): Promise<void> {
     const note = { ...noteDBFromReactions(Nip25.decode(event)), private: isPrivate };
     const message = await this.messages.loadMessageDBFromDB(note.reactedId);
@@ -59,7 +59,7 @@ export class Moment {
     }
   }
 
-  /** Also for money that was paid for a message. */
+  /** Takes receipts for notes, and for money that was paid for a message. */
   async handleZapRecordEvent(event: Event): Promise<void> {
     const zap = await this.receipts.read(event);
     if (!zap) return;
@@ -123,7 +123,7 @@ export class Moment {
     this.circle.database.saveToDB(NotificationDBISAR, notification);
   }
 
-  /** Each action once, by its id. */
+  /** Counts each action once, by its id. */
   private async count(
     noteId: string,
     action: Action,

@@ -24,7 +24,7 @@ export const NoteDBISAR = recordType(
     mentions: 'texts',
     pTags: 'texts',
     hashTags: 'texts',
-    /** It came in a private message. */
+    /** The note came in a private message. */
     private: 'truth',
 
     /** What it passes on, speaks about, or reacts to. */

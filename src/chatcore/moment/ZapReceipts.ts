@@ -22,7 +22,7 @@ export class ZapReceipts {
     const receipt = await Nip57.getZapReceipt(event, this.circle.needs.nostr);
     const { recipient, sender = '', zapper } = receipt;
     const { currentPubKey, me } = this.account;
-    // Otherwise anybody could make the app ask any server.
+    // Receipts of others are left alone, or anybody could make the app ask any server.
     const concernsUser = [recipient, sender].includes(currentPubKey);
     if (!concernsUser) trace('dropped', event, 'the money is not for the user, nor from them');
     else if (me.blockedList.includes(sender)) trace('dropped', event, 'its payer is blocked');

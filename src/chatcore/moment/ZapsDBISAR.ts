@@ -5,7 +5,7 @@ export const ZapsDBISAR = recordType('ZapsDBISAR', 'lnAddr', {
   lnAddr: 'text',
   /** Where the service answers. */
   lnURL: 'text',
-  /** It tells relays of payments. */
+  /** The service tells relays of payments. */
   allowsNostr: 'truth',
   /** Where it makes invoices. */
   callback: 'text',

@@ -89,7 +89,7 @@ export class RemoteSigner extends OutsideSigner {
   }
 }
 
-/** It can be another one than the signer's own. */
+/** The user's key, which can be another one than the signer's own. */
 async function askForKey(session: RemoteSignerSession, greeting: Promise<void>): Promise<string> {
   const ask = () => session.sendToRemoteSigner(NIP46Command.getPublicKey());
   await inTime(

@@ -108,7 +108,7 @@ export class BluetoothMeshService implements MeshRadio {
         if (links.get(id) === link) links.delete(id);
       });
     } catch {
-      // It has gone again, or is no phone of this mesh.
+      // The device has gone again, or is no phone of this mesh.
     } finally {
       called.delete(id);
     }

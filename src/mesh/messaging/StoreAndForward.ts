@@ -23,7 +23,7 @@ export class StoreAndForward {
     return this.peerOnline(recipientID);
   }
 
-  /** Also for somebody who is there all the time: they may not have taken a message a moment ago. */
+  /** Delivers what waits, also to somebody who was there all the time: a moment ago they may not have taken it. */
   async peerOnline(peerId: string): Promise<void> {
     if (this.busy.has(peerId)) return;
     this.busy.add(peerId);

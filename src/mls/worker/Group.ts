@@ -97,7 +97,7 @@ export class Group {
     return commit && !this.isMember ? commit.follows : id;
   }
 
-  /** Also for a commit that has yet to count. */
+  /** Keeps the keys of an epoch, also when its commit has yet to count. */
   putState(epoch: string, entered: ClientState): void {
     const state = withoutHistory(entered);
     this.put(stateName(epoch), encodeGroupState({ ...state, secretTree: [] }));

@@ -16,11 +16,11 @@ export interface GroupNotes {
   readonly ownCommits: readonly OwnCommit[];
   /** Welcomes that have not reached the relay yet. */
   readonly invitations: readonly Invitation[];
-  /** Whose unsigned messages don't count: all but those who have proven their key to this device. */
+  /** Members whose unsigned messages don't count: all but those who have proven their key to this device. */
   readonly mustSign: readonly string[];
   /** Who has brought the user in, maybe one after the other. Missing for whoever made the group. */
   readonly inviters?: readonly string[] | undefined;
-  /** They only count once the group says that whoever sent them brings the user in anew. */
+  /** Invitations that only count once the group says that whoever sent them brings the user in anew. */
   readonly earlyWelcomes?: readonly Event[] | undefined;
   /** More events had to wait for the next commit than are kept. */
   readonly isMissingEvents: boolean;
@@ -36,7 +36,7 @@ export interface OwnCommit {
   readonly invitations: readonly Invitation[];
   /** As long as it waits for the relay's answer. */
   readonly event?: Event | undefined;
-  /** It is not made again: it has been, or the relay has refused it, or it only takes back invitations. */
+  /** The change is not made again: it has been, or the relay has refused it, or it only takes back invitations. */
   readonly isSettled: boolean;
   /** The user has been invited anew since, and does not know what became of it. */
   readonly isFromEarlierStay?: true;
@@ -64,7 +64,7 @@ export interface Invitation {
 
 export const NO_CHANGE: Change = { add: [], remove: [] };
 
-/** Both changes: the second one decides about members that both are about. */
+/** Makes one change of two: the second one decides about members that both are about. */
 export function merge(first: Change, second: Change): Change {
   const decided = [...second.add.map(({ member }) => member), ...second.remove];
   return {
@@ -87,7 +87,7 @@ export function withEpoch(notes: GroupNotes, epoch: Epoch): GroupNotes {
     ownCommits: notes.ownCommits
       .filter((commit) => isKnown(commit.follows))
       .map((commit) => (commit === own ? { ...commit, event: undefined } : commit)),
-    // Those into an epoch that does not count wait as long as it may still do so.
+    // Invitations into an epoch that does not count wait as long as it may still do so.
     invitations: invitations.filter(
       (invitation) => isKnown(invitation.epoch) || counts(invitation.epoch, notes.epochs),
     ),
@@ -118,7 +118,7 @@ export function withEarlierStay(notes: GroupNotes, earlier: GroupNotes): GroupNo
   };
 }
 
-/** Also for one that is too old to be known. */
+/** Whether an epoch counts, also one that is too old to be known. */
 export function counts(id: string, epochs: readonly Epoch[]): boolean {
   const isIt = (epoch: Epoch) => epoch.id === id;
   return !epochs.some(isIt) || lineOf(epochs).some(isIt);

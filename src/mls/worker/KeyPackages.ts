@@ -103,7 +103,7 @@ export class KeyPackages {
     return keyPackage;
   }
 
-  /** One for each member, in the same order. */
+  /** One key package for each member, in the same order. */
   async checkAll(encoded: string[], members: string[]): Promise<KeyPackage[]> {
     const keyPackages = await Promise.all(encoded.map((text) => this.check(text)));
     const owners = keyPackages.map(({ leafNode }) => ownerOf(leafNode));

@@ -44,7 +44,7 @@ export class StagedMessages {
     }));
   }
 
-  /** Those that there is room for, beside `others`. */
+  /** The events that there is room for, beside `others`. */
   choose(events: GroupEvent[], others = { count: 0, bytes: 0 }): GroupEvent[] {
     let { count, bytes } = others;
     return events.filter(({ content }) => {

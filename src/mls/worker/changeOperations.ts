@@ -118,7 +118,7 @@ function refuseOutsider(group: Group): void {
   if (!group.isMember) throw new Failure('NotInGroupError', 'You are no longer in this group');
 }
 
-/** One for each member: of several the latest. Who has been removed since needs none. */
+/** One welcome for each member: of several the latest. Who has been removed since needs none. */
 async function welcomesOf(group: Group): Promise<Unsent['welcomes']> {
   const members = await group.members();
   const { epochs, invitations } = group.notes;

@@ -31,7 +31,7 @@ export interface Commit {
   readonly removed: readonly string[];
   readonly hasAdded: boolean;
   readonly hasRenamed: boolean;
-  /** It removes the user only to bring them in anew, for which an invitation is on its way. */
+  /** The commit removes the user only to bring them in anew, for which an invitation is on its way. */
   readonly isInvitation: boolean;
 }
 

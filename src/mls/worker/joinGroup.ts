@@ -12,7 +12,7 @@ import { groupAnswer } from './groupAnswer.ts';
 import { memberChanges, membersOf } from './members.ts';
 import { openWelcome } from './openWelcome.ts';
 
-/** Each may have forty kilobytes. */
+/** So many invitations wait for their commit: each may have forty kilobytes. */
 const MOST_EARLY = 3;
 
 interface Invitation {

@@ -55,7 +55,7 @@ export function memberChanges(before: string[], after: string[]): MemberChanges 
   };
 }
 
-/** Also those who were there with another key: only whoever made the commit says that it is theirs. */
+/** Who is new in a group. Somebody there with another key is, too: only the commit's author says that it is theirs. */
 export function newcomers(before: WithTree, after: WithTree): string[] {
   const idOf = ({ member, signatureKey }: Leaf) => member + bytesToHex(signatureKey);
   const known = new Set(leavesOf(before).map(idOf));

@@ -33,7 +33,7 @@ function decode(bytes: Uint8Array): MLSMessage | undefined {
   return decodeStart(bytes)?.[0];
 }
 
-/** Also tells where the message ends. */
+/** Reads a message with which the bytes begin, and tells where it ends. */
 export function decodeStart(bytes: Uint8Array): [MLSMessage, end: number] | undefined {
   try {
     return decodeMlsMessage(bytes, 0);

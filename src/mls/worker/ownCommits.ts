@@ -64,7 +64,7 @@ export async function prepareCommit(
     {
       extraProposals: proposals,
       groupInfoExtensions: [startExtension(createdAt)],
-      // Otherwise every member could send the commit in another event, whose date makes it count before others.
+      // The event's key: without it every member could send the commit in another event, and date that to count first.
       authenticatedData: hexToBytes(signingKey.public),
     },
   );

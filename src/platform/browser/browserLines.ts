@@ -6,7 +6,7 @@ import { CallDevices } from './CallDevices.ts';
 
 /** In milliseconds: so long a description waits for addresses. The device's own are there after ten. */
 const PATIENCE = 50;
-/** So long it takes until the other one sees nothing. Without it the last picture would stay there. */
+/** In milliseconds: so long it takes until the other one sees nothing. Cut off at once, the last picture would stay. */
 const FADING = 200;
 
 const states: Partial<Record<RTCPeerConnectionState, 'connected' | 'interrupted' | 'lost'>> = {

@@ -20,7 +20,7 @@ export const openPicture: OpenPicture = async (file) => {
     });
     picture.src = address;
     await loaded;
-    // Its pixels are not there yet: browsers wait until it is drawn.
+    // The pixels are not there yet: browsers wait until the picture is drawn.
     const size = picture.naturalWidth * picture.naturalHeight * BYTES_PER_PIXEL;
     if (size > largestPicture()) throw new Error('The picture is too large');
     return address;

@@ -2,7 +2,7 @@
 const CACHE = 'shared';
 
 export const sharedFiles = {
-  /** Those that were just handed over, if this is their path. */
+  /** The files that were just handed over, if this is their path. */
   async read(path: string): Promise<File[]> {
     const kept = await (await caches.open(CACHE)).match(`/${CACHE}/${encodeURIComponent(path)}`);
     const form = await kept?.formData();

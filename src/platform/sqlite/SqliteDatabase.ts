@@ -71,7 +71,7 @@ export class SqliteDatabase implements OpenDatabase {
     this.end();
   }
 
-  /** Also for whoever takes over: the holder of this one gets a ClosedError from now on. */
+  /** Closes the database, or hands it on: the holder of this one gets a ClosedError from now on. */
   end(): void {
     this.connection?.close();
     this.connection = undefined;

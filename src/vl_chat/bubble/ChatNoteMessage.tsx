@@ -49,7 +49,7 @@ export function ChatNoteMessage({ note }: { note: NoteContent }) {
   );
 }
 
-/** Its topics and links stand out, and do nothing by themselves. */
+/** A note's topics and links stand out, and do nothing by themselves. */
 function NoteText({ text }: { text: string }) {
   const parts = text.split(/(#\w+|https?:\/\/\S+|nostr:\S+)/);
   return parts.map((part, index) => (

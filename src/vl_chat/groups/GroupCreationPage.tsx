@@ -31,7 +31,7 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
   const [name$] = useState(() => new ValueNotifier(proposal));
   const [nameError, setNameError] = useState('');
   const [isBusy, during] = useOneAtATime();
-  // It carries the other one's name. Its own is seen only once a third one joins.
+  // A chat of two carries the other one's name. Its own is seen only once a third one joins.
   const isChatOfTwo = users.length === 1;
 
   const create = () =>

@@ -68,7 +68,7 @@ export class ChatFilmSender {
     await this.hold(lock, facts, createdAt);
   }
 
-  /** Its bubble is there at once, and goes again when there can be no smaller film. */
+  /** The film's bubble is there at once, and goes again when there can be no smaller film. */
   private async storeLarge({ film, facts, createdAt }: ChosenFilm): Promise<void> {
     const { app, core } = this.chat;
     const { threads } = app.client.host;

@@ -56,7 +56,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
 
   private readonly firstOther: string | undefined;
   private readonly drafts: ChatDraftManager;
-  /** They have left the field, and nobody has stored them yet. */
+  /** Texts that have left the field, and that nobody has stored yet. */
   private readonly underWay = new Set<{ text: string; isBeingStored: boolean }>();
   private readonly stopObserving: () => void;
   private stopLooking: () => void;
@@ -193,7 +193,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     if (dataController.getMessage(messageId)) this.chatState?.scrollToMessage(messageId);
   };
 
-  /** Its button goes once the message is on the screen, or when it is not there any more. */
+  /** The button of a missed message goes once that was on the screen, or when it is not there any more. */
   readonly jumpToHighlight = async (messageId: string): Promise<void> => {
     await this.scrollToMessage(messageId);
     if (!this.dataController.getMessage(messageId))
@@ -271,7 +271,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.dataController.dispose();
   }
 
-  /** Otherwise people see why not. */
+  /** When it does not succeed, people see why. */
   private async succeeds(act: () => Promise<OKEvent>): Promise<boolean> {
     try {
       const result = await VLLoading.during(this.app.overlays, act);

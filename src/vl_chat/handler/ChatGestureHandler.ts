@@ -102,7 +102,7 @@ export class ChatGestureHandler {
     }
   }
 
-  /** Others may have written anything there: only web pages and people open. */
+  /** Others may have written anything into a card: only web pages and people open. */
   private cardPressHandler(link: string): void {
     if (isModuleActionURI(link) || /^nostr:/i.test(link)) this.follow(link);
     else if (URL.canParse(link) && /^https?:$/.test(new URL(link).protocol))

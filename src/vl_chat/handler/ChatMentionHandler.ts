@@ -53,7 +53,7 @@ export class ChatMentionHandler {
     this.inputController.value = text;
   }
 
-  /** Otherwise the draft would have keys instead of names. */
+  /** Fetches the names in a draft, which would otherwise show keys. */
   async readNames(draft: string): Promise<void> {
     const people = Nip27.decodeProfileMention(draft).map(({ pubkey }) => pubkey);
     if (people.length) await this.core.account.getUserInfos(people);
@@ -71,7 +71,7 @@ export class ChatMentionHandler {
     if (this.groupId && cursor !== undefined) this.insert(pubKey, cursor, cursor);
   }
 
-  /** Also when only the cursor has moved. */
+  /** Is called whenever the text changes or the cursor moves. */
   readonly showUserListIfNeeded = (): void => {
     const found = this.findCandidates();
     this.candidates.value = found.length ? found : NOBODY;

@@ -40,7 +40,7 @@ export class ChatMenuHandler {
     await ImageSaveUtils.saveImageToGallery(app, core, sourceOf(picture));
   }
 
-  /** It leaves this device, and nobody hears of it. */
+  /** A reported message leaves this device, and nobody hears of it. */
   async report(message: UIMessage): Promise<void> {
     const { app } = this.chat;
     if (await ReportDialog.show(app)) await this.performDeleteAction(message, 'local');

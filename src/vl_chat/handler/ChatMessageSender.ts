@@ -70,7 +70,7 @@ export class ChatMessageSender {
     else dataController.addMessage(failed);
   }
 
-  /** Its file has not come to a server, and is still here. */
+  /** For a message whose file has not come to a server, and is still here. */
   private async hold(
     message: Pick<OutgoingMessage, 'type' | 'content'>,
     alongside: () => Write[],

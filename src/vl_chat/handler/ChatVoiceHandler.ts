@@ -42,7 +42,7 @@ export class ChatVoiceHandler {
 
   private readonly giveWay = () => this.recorder.interrupt();
 
-  /** Its bubble is there before anything else happens, and goes again when the device is full. */
+  /** The voice's bubble is there before anything else happens, and goes again when the device is full. */
   private async send({ file, seconds }: SpokenVoice): Promise<void> {
     const { app, author, core, dataController, isSelfChat: isLocal, session } = this.chat;
     const { client } = app;

@@ -5,7 +5,7 @@ export interface LoadedMessages {
   /** Newest first. Those of one second stay in the order in which they were stored. */
   readonly messages: readonly UIMessage[];
   readonly hasMoreOldMessage: boolean;
-  /** Then what comes waits in the database, too. */
+  /** There are newer messages than these: then what comes waits in the database, too. */
   readonly hasMoreNewMessage: boolean;
 }
 
@@ -31,7 +31,7 @@ export function withMessage(messages: Messages, message: UIMessage): Messages {
   return messages.toSpliced(next < 0 ? messages.length : next, 0, message);
 }
 
-/** It keeps its place, and the id under which the screen knows it. */
+/** A message that changes keeps its place, and the id under which the screen knows it. */
 export function withUpdate(messages: Messages, message: UIMessage, replacedId: string): Messages {
   const index = indexOf(messages, replacedId);
   const before = messages[index];

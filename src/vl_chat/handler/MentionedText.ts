@@ -40,7 +40,7 @@ export class MentionedText {
     this.text = text.slice(0, start) + inserted + text.slice(end);
   }
 
-  /** Those of the text as it is, or of one that has just left it. */
+  /** The mentions in the text as it is, or in one that has just left the field. */
   mentionsOf(text: string): Mentions {
     return text === this.text ? this.mentions : (this.removed.get(text) ?? []);
   }

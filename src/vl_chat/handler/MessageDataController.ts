@@ -106,7 +106,7 @@ export class MessageDataController implements VLChatObserver {
       const hasMoreOldMessage = page.length >= PAGE || this.loadSince !== undefined;
       const flags = { hasMoreOldMessage, hasMoreNewMessage: false };
       const [oldest] = page.slice(-1);
-      // One that waits for the relay may be older, with others in between.
+      // A message that waits for the relay may be older, with others in between.
       const isNew = (one: UIMessage) => !oldest || secondOf(one) >= secondOf(oldest);
       this.publish((now) => join(now.filter(isOnItsWay).filter(isNew), page, now), flags);
     });

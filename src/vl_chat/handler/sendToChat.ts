@@ -20,7 +20,7 @@ export async function sendTemplateMessage(app: VLApp, to: string, card: ChatCard
   await send({ type: MessageType.template, content: templateMetaData(card) }, session, core);
 }
 
-/** Others read it as a text of the user's. Nothing happens where there is no such chat. */
+/** Others read a system message as a text of the user's. Nothing happens where there is no such chat. */
 export async function sendSystemMessage(app: VLApp, chatId: string, text: string): Promise<void> {
   const session = await findSession(app, chatId);
   if (session) await send({ type: MessageType.system, content: text }, session, coreOf(app));

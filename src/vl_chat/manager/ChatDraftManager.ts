@@ -44,7 +44,7 @@ export class ChatDraftManager {
     return put(ChatDraftISAR, { chatId, text });
   }
 
-  /** It leaves its store only when the row has it on disk. */
+  /** A draft leaves its store only when the row of its chat has it on disk. */
   async updateSessionDraft(chatId: string, text: string): Promise<void> {
     const { database } = this.circle;
     await this.hub.sessions?.updateDraft(chatId, text);

@@ -17,7 +17,7 @@ export function sourceOf({ url, fileId, encrypted, encryptedNonce }: Picture): P
   return { url, fileId, decryptKey: encrypted, decryptNonce: encryptedNonce };
 }
 
-/** Its width, measured in heights. Nothing when the message does not know it, nor the link to the file. */
+/** A picture's width, measured in heights. Nothing when neither the message nor the link to the file knows it. */
 export function proportionOf({ url, width, height }: Picture): number | undefined {
   const query = URL.canParse(url) ? new URL(url).searchParams : undefined;
   const size = (given: number | undefined, ...names: string[]) =>

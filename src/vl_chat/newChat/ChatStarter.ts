@@ -55,7 +55,7 @@ export class ChatStarter {
     await ChatMessagePage.open(this.app, session, { isPushWithReplace: true });
   }
 
-  /** There is one for each circle. It takes the place of the page on top. */
+  /** Opens the chat with oneself: each circle has one. It takes the place of the page on top. */
   async openSelfChat(): Promise<void> {
     const me = this.core.account.currentPubKey;
     const sessions = await this.app.client.hub.sessions?.sessionList();

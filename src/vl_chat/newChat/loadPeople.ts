@@ -30,12 +30,12 @@ export async function loadPeople(
   await show(known);
   const members = await core.circleMembers.listMembers();
   if (!members.length) return;
-  // Otherwise whoever is new would be missing as soon as there is no network.
+  // The list is kept, or whoever is new would be missing as soon as there is no network.
   if (new Set([...known, ...members]).size > known.length) core.tenant.makeSure();
   await show(members);
 }
 
-/** Those of the found people who can be written to. */
+/** Those of `found` who can be written to. */
 export async function whoCanBeReached(
   found: readonly User[],
   { groups }: ChatCoreManager,

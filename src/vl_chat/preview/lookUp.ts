@@ -14,7 +14,7 @@ export function lookUp(
 ): Promise<PreviewData> {
   const { needs, work } = core.circle;
   const link = linkIn(text);
-  // Its code is for whoever gets it.
+  // An invitation's code is for whoever gets it, and for no server.
   if (link && InviteLink.isOne(link, needs.operator.webOrigin)) return Promise.resolve(NO_PREVIEW);
   const { imageCache } = client.filesOf(core);
   return WebURLHelper.getPreviewData(

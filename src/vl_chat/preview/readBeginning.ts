@@ -1,6 +1,6 @@
 interface Beginning {
   parts: Uint8Array<ArrayBuffer>[];
-  /** There is no more. */
+  /** The page ends here. */
   isWhole: boolean;
 }
 

@@ -12,7 +12,7 @@ import { MessageDetailPage } from './MessageDetailPage.tsx';
 interface MessageLongPressMenuProps {
   chat: ChatGeneralHandler;
   message: UIMessage;
-  /** Its bubble. */
+  /** The message's bubble. */
   children: ReactNode;
 }
 

@@ -10,7 +10,7 @@ import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import styles from './SystemMessage.module.css';
 import { TechnologyIntroductionPage } from './TechnologyIntroductionPage.tsx';
 
-/** They stand at the beginning of a chat. */
+/** Notices that stand at the beginning of a chat. */
 const beginnings = new Set<NoticeKind | undefined>([
   'selfChatStarted',
   'chatStarted',

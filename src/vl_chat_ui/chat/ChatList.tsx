@@ -90,7 +90,7 @@ interface RowProps {
   uiConfig: ChatUIConfig;
 }
 
-/** Others write them: one that cannot be drawn must not take the whole conversation with it. */
+/** Others write messages: one that cannot be drawn must not take the whole conversation with it. */
 const Row = memo(function Row({ message, showName, uiConfig }: RowProps) {
   if (message.type === 'system') {
     return (

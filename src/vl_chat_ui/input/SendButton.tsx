@@ -2,7 +2,7 @@ import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
 import styles from './SendButton.module.css';
 
-/** Its place stays empty while there is nothing to send. */
+/** The button's place stays empty while there is nothing to send. */
 export function SendButton({ onPressed }: { onPressed?: () => void }) {
   const text = useText();
   return (

@@ -6,7 +6,7 @@ import { type TextPart, textParts } from './textParts.ts';
 
 interface TextMessageProps {
   text: string;
-  /** There is more than the bubble shows. */
+  /** The text goes on beyond what the bubble shows. */
   isCut: boolean;
   uiConfig: ChatUIConfig;
 }

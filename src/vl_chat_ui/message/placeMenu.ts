@@ -13,7 +13,7 @@ export interface MenuSpot {
   isAbove: boolean;
 }
 
-/** Its box: the arrow itself is half as high. */
+/** The box around the menu's arrow, which itself is half as high. */
 export const ARROW = 10;
 /** How far a menu inside a high anchor stands from its end. */
 const INSET = 30;

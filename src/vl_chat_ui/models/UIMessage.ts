@@ -16,7 +16,7 @@ export type UIMessageStatus = (typeof UIMessageStatus)[keyof typeof UIMessageSta
 /** All who answered a message with the same sign. */
 export interface Reaction {
   readonly content: string;
-  /** Their public keys. */
+  /** The public keys of those who have reacted. */
   readonly authors: readonly string[];
 }
 

@@ -30,7 +30,7 @@ export class CircleFiles {
   /** By the file's id: what has a place in its chat already, but is not on the disk yet. */
   readonly inTheMaking = new ValueNotifier<ReadonlySet<string>>(new Set());
   readonly imageCache: KnCacheManager;
-  /** They come with the first film, not with the first screen. */
+  /** The code for films comes with the first of them, not with the first screen. */
   readonly films: () => Promise<Films>;
   readonly pictures: Pictures;
 
@@ -59,7 +59,7 @@ export class CircleFiles {
     this.pictures = new Pictures(this.imageCache, this.films, threads, openPicture, work.signal);
   }
 
-  /** Others see the picture under the link that this gives; here it is there at once. */
+  /** Gives the link under which others see the picture; here it is there at once. */
   async uploadPicture(picture: File): Promise<string> {
     const link = await this.uploads.uploadFile(picture, 'image');
     await this.imageCache.putFile(link, picture);

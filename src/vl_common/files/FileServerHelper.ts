@@ -11,7 +11,7 @@ export class FileServerHelper {
     private readonly credentials: S3Credentials,
   ) {}
 
-  /** Those that the user has added. */
+  /** The servers that the user has added. */
   fetch(): Promise<FileServerModel[]> {
     return this.core.circle.database.find(FileServerModel);
   }

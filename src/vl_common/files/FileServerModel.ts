@@ -10,7 +10,7 @@ export type FileServerType = (typeof FileServerType)[keyof typeof FileServerType
 
 /** A server for the user's files. */
 export const FileServerModel = recordType('FileServerModel', 'id', {
-  /** Those that the user has not added have 0: the operator's, and the storage of a hosted circle. */
+  /** 0 for what the user has not added: the operator's servers, and the storage of a hosted circle. */
   id: 'integer',
   /** A `FileServerType`. */
   type: 'integer',

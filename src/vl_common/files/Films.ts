@@ -38,7 +38,7 @@ export class Films {
     return served || this.openWhole(source);
   }
 
-  /** Also for when the player refuses the parts: some clients lock in other ways, which `decryptFile` knows. */
+  /** For films that come in one piece, and for when the player refuses the parts: some clients lock in other ways. */
   async openWhole(source: FilmSource): Promise<ServedFile> {
     const address = URL.createObjectURL(await this.fetchWhole(source));
     return { address, close: () => URL.revokeObjectURL(address) };
@@ -55,7 +55,7 @@ export class Films {
     return unlock(film);
   }
 
-  /** Its first picture. Fails when the device cannot show the film, or would have to fetch much for it. */
+  /** The film's first picture. Fails when the device cannot show it, or would have to fetch much for it. */
   async stillOf(source: FilmSource): Promise<Blob> {
     const kept = await this.findStill(source).catch(console.warn);
     if (kept) return kept;
@@ -92,7 +92,7 @@ export class Films {
       if (!film.hasParts) throw new Error('The film is too large for a still');
       const read = async (start: number, end: number) => readPart(film, start, end);
       return lookAtParts(film.size, read).catch((error) => {
-        // It may be locked in another way, which only the whole film can tell.
+        // The film may be locked in another way, which only the whole of it can tell.
         if (isSmall && error.name === 'UnsupportedInputFormatError') return lookAtWhole();
         throw error;
       });

@@ -98,7 +98,7 @@ export class Pictures {
     return this.cache.getSingleFile(url, unlock);
   }
 
-  /** Those of locked pictures are made anew each time: nothing lies unlocked on the device. */
+  /** Thumbnails of locked pictures are made anew each time: nothing lies unlocked on the device. */
   private async openThumbnail(source: PictureSource, size: number): Promise<string> {
     const name = `${source.url}_thumb_${size}x${size}`;
     const isKept = !source.decryptKey && /^(https?|s3):/.test(source.url);
@@ -109,7 +109,7 @@ export class Pictures {
     return URL.createObjectURL(thumbnail);
   }
 
-  /** One after the other: a whole photo takes fifty megabytes of memory. */
+  /** One picture after the other: a whole photo takes fifty megabytes of memory. */
   private reduce(picture: Blob, size: number): Promise<Blob> {
     return this.inTurn(async () => {
       this.signal.throwIfAborted();

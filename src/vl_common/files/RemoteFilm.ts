@@ -13,7 +13,7 @@ export class RemoteFilm implements PartedFile {
   private constructor(
     /** 0 when the server does not tell. */
     readonly size: number,
-    /** Otherwise it can only be fetched whole. */
+    /** Without parts the film can only be fetched whole. */
     readonly hasParts: boolean,
     private readonly ask: AskForPart,
     private readonly open: Awaited<ReturnType<typeof partOpener>>,

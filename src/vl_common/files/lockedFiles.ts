@@ -7,7 +7,7 @@ import type { FileType } from './FileType.ts';
 import { UploadManager } from './UploadManager.ts';
 
 export interface LockedFile {
-  /** Its name on this device, until it has a link. */
+  /** The file's name on this device, until it has a link. */
   fileId: string;
   encrypted: string;
   encryptedNonce: string;

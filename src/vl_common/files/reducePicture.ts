@@ -5,7 +5,7 @@ const BYTES_PER_PIXEL = 4;
 /** See `AlgorithmTasks`. */
 export async function reducePicture(picture: Blob, size: number): Promise<Blob> {
   const whole = await createImageBitmap(picture);
-  // One that moves can be small to look at, and yet a very large file.
+  // A picture that moves can be small to look at, and yet a very large file.
   const isSmall = scaleOf(whole, size) === 1 && picture.size <= size * size * BYTES_PER_PIXEL;
   if (!isSmall) return redrawPicture(whole, size);
   whole.close();

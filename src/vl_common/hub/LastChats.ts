@@ -13,12 +13,12 @@ const BUILD = import.meta.url;
 
 /** What people see of their chats, with as much as that takes of everybody whom it names. */
 export interface ShownChats {
-  /** Whose chats they are. */
+  /** The user whose chats these are. */
   owner: string;
   circleId: string;
   hasRelay: boolean;
   rows: readonly ChatSessionModelISAR[];
-  /** By their ids. */
+  /** By public key. */
   users: Readonly<Record<string, Partial<UserDBISAR>>>;
   groups: Readonly<Record<string, Partial<GroupDBISAR>>>;
   channels: Readonly<Record<string, Partial<ChannelDBISAR>>>;
@@ -30,7 +30,7 @@ export interface ShownChats {
  * encrypted beside the key of these, and go with the user's stay in their circle.
  */
 export class LastChats {
-  /** There are none any more once the list itself is there, or will not come. */
+  /** Nothing any more once the list itself is there, or will not come. */
   readonly shown = new ValueNotifier<ShownChats | undefined>(undefined);
   private isOver = false;
   private lastTurn: Promise<unknown> = Promise.resolve();

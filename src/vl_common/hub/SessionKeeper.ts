@@ -5,7 +5,7 @@ import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
 export interface SessionKeeper {
   /** What people see: the pinned chats first, and of each kind the newest. Nothing until they are read. */
   readonly sessions: ValueNotifier<readonly ChatSessionModelISAR[] | undefined>;
-  /** Those that people have put aside. */
+  /** The chats that people have put aside. */
   readonly archivedSessions: ValueNotifier<readonly ChatSessionModelISAR[] | undefined>;
   /** All of them, in any order. */
   sessionList(): Promise<ChatSessionModelISAR[]>;

@@ -20,9 +20,9 @@ export class VLChatBinding {
   readonly circleRelayStatus = new ValueNotifier<ConnectStatus>(ConnectStatus.connecting);
   /** What the list shows of a message. */
   sessionMessageTextBuilder: ((message: MessageDBISAR) => string) | undefined;
-  /** There is none while no circle is open. */
+  /** The list of chats. There is none while no circle is open. */
   sessions: SessionKeeper | undefined;
-  /** There are none where nobody can be woken. */
+  /** What people choose about notices. Missing where nobody can be woken. */
   notifications: NotificationSwitches | undefined;
   private readonly observers = new Observers<VLChatObserver>();
   /** On top of each other: the user looks at the last one. */

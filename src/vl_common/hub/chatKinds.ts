@@ -31,7 +31,7 @@ interface ChatKind {
   ): void | Promise<void>;
   /** Elsewhere people only read. */
   readonly canWrite: boolean;
-  /** It can be cleared, and nobody can leave it. */
+  /** The chat can be cleared, and nobody can leave it. */
   readonly isAlwaysThere?: boolean;
   /** Anybody may write there. Nothing is loaded from addresses that they choose: they would learn who reads, and when. */
   readonly isPublic?: boolean;

@@ -2,7 +2,7 @@ import type { Circle } from '../../chatcore/circle/Circle.ts';
 import type { CircleLoss } from '../../chatcore/circle/hosted/CircleLoss.ts';
 import type { LoginFailure } from './LoginFailure.ts';
 
-/** Each takes what it needs. */
+/** Hears of logins and logouts. Each observer takes what it needs. */
 export interface LoginManagerObserver {
   /** The account's last circle has been entered by now, if that was possible. */
   onLoginSuccess?(): void;

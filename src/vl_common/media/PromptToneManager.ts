@@ -1,6 +1,6 @@
 /** Times are in seconds, pitches in hertz. */
 interface PromptTone {
-  /** Then it begins anew. */
+  /** After so long the tone begins anew. */
   readonly period: number;
   readonly notes: readonly { start: number; length: number; pitch: number }[];
 }

@@ -10,7 +10,7 @@ export interface PageEntry {
   readonly transition: Transition;
   /** The page below goes as soon as this one covers it. */
   readonly isReplacing: boolean;
-  /** It is a sheet, or has been opened from one and lies in it. */
+  /** The page is a sheet, or has been opened from one and lies in it. */
   readonly isInSheet: boolean;
   readonly onClosed: (result?: unknown) => void;
   /** Set once the page is on the screen. */
@@ -100,7 +100,7 @@ export class PageStack {
     const animations = this.animate(entry);
     try {
       await allFinished(animations);
-      // It is closing already. Covered now, the page below would never come to rest: browsers don't move what is hidden.
+      // The page is closing already. Covered now, the one below would never come to rest: what is hidden does not move.
       if (this.isMoving) return;
       if (entry.isReplacing && covered === this.below(entry)) this.removeWithSheet(covered);
       this.settle(entry, animations);

@@ -7,7 +7,7 @@ export interface ImageEntry extends PictureSource {
 }
 
 export interface Gallery {
-  /** It opens with this one. */
+  /** The picture with which the gallery opens. */
   image: ImageEntry;
   /** What people find beside it, and itself: the newest first. */
   loadImageList?: () => Promise<readonly ImageEntry[]>;

@@ -2,7 +2,7 @@ import type { FilmSource } from '../files/Films.ts';
 import type { VLApp } from '../VLApp.ts';
 
 export interface VideoOptions {
-  /** It begins again at its end. */
+  /** The film begins again at its end. */
   isLooping?: boolean;
   /** In milliseconds: after that the controls leave the film alone. */
   hidingDelay?: number;

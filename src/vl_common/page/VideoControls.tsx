@@ -7,7 +7,7 @@ import type { VideoOptions } from './CommonVideoPage.tsx';
 import styles from './VideoControls.module.css';
 
 const HIDING_DELAY = 3000;
-/** Each of them may change what the controls show. */
+/** Events of the player that may change what the controls show. */
 const NEWS = ['play', 'pause', 'timeupdate', 'durationchange', 'seeking'];
 
 interface VideoControlsProps extends VideoOptions {

@@ -116,7 +116,7 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     return Object.assign(slideOf(image), { width, height, msrc: src });
   }
 
-  /** They come while the first one grows: in a long chat it takes a moment to find them. */
+  /** The other pictures come while the first one grows: in a long chat it takes a moment to find them. */
   async function addOthers(): Promise<void> {
     const all = (await gallery.loadImageList?.())?.toReversed() ?? []; // the newest is on the right
     await opened;
@@ -224,7 +224,7 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     turn: (to) => (to === 'older' ? viewer.prev() : viewer.next()),
     close: () => viewer.close(),
     end() {
-      // It cannot end while it opens, and would listen for ever.
+      // The viewer cannot end while it opens, and would listen for ever.
       void opened.then(() => viewer.destroy());
     },
   };

@@ -94,7 +94,7 @@ export class CircleJoinUtils {
     if (!goesOn) throw new Failure('NotJoinedError', `${relayUrl} does not answer`);
   }
 
-  /** These modules may not have been opened yet. */
+  /** Gives the texts of modules that may not have been opened yet. */
   private async texts(...moduleNames: string[]): Promise<Localized['text']> {
     await Promise.all(moduleNames.map((name) => this.app.localized.registerLocale(name)));
     return this.app.localized.text;

@@ -183,7 +183,7 @@ export class ScanUtils {
         });
   }
 
-  /** One that the account has. */
+  /** Finds a circle that the account has. */
   private findCircle(relayUrl: string): Circle | undefined {
     const circles = this.app.client.login.state.value.account?.circles;
     return circles?.find((circle) => isSameRelay(circle.relayUrl, relayUrl));

@@ -15,7 +15,7 @@ export function isModuleActionURI(text: string): boolean {
   return text.toLowerCase().startsWith(ACTION);
 }
 
-/** Whose page the link opens. Anybody can send such links, so all others do nothing. */
+/** The person whose page the link opens. Anybody can send such links, so all others do nothing. */
 export function contactOfModuleAction(text: string): string | undefined {
   try {
     const query = new URLSearchParams(text.split('?')[1]);

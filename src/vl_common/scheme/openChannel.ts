@@ -37,7 +37,7 @@ function isAmong(relay: string, relays: readonly string[]): boolean {
   return relays.some((one) => isSameRelay(one, relay));
 }
 
-/** Its relay learns from where somebody reads. */
+/** Asks first: the channel's relay learns from where somebody reads. */
 async function mayConnect(relay: string, { localized, overlays }: VLApp): Promise<boolean> {
   const { text } = localized;
   const actions = [KnAlertAction.cancel, { label: text('vl_common.confirm'), value: true }];

@@ -9,7 +9,7 @@ export interface SearchResult<Found> {
   readonly results: readonly Found[];
   readonly state: SearchState;
   readonly error?: string;
-  /** There are more than are shown. */
+  /** More was found than is shown. */
   readonly hasMore: boolean;
 }
 

@@ -56,7 +56,7 @@ function lettersOf(locale: LocaleType): (name: string) => string {
   };
 }
 
-/** Those that begin a syllable, in the order of their codes. The double ones stand with the single ones. */
+/** The consonants that begin a syllable, in the order of their codes. Double ones stand with the single ones. */
 const koreanConsonants = 'ㄱㄱㄴㄷㄷㄹㅁㅂㅂㅅㅅㅇㅈㅈㅊㅋㅌㅍㅎ';
 const FIRST_CONSONANT = 0x1100;
 

@@ -14,7 +14,7 @@ export class Observers<Observer extends object> {
     this.observers.delete(observer);
   }
 
-  /** One that fails keeps nobody else from hearing it. */
+  /** An observer that fails keeps nobody else from hearing it. */
   tell<Name extends keyof Observer>(
     name: Name,
     ...values: Parameters<Extract<Observer[Name], (...values: never[]) => void>>

@@ -1,6 +1,6 @@
 import { type LocaleType, localeTags } from '../../vl_localizable/localeTags.ts';
 
-/** That of most chat apps, also where the state has another one. Iran reads its own days and digits everywhere. */
+/** The calendar of most chat apps, whatever the state has. Iran reads its own days and digits everywhere. */
 const calendarOf = (locale: LocaleType) =>
   locale === 'fa' ? {} : ({ calendar: 'gregory', numberingSystem: 'latn' } as const);
 

@@ -43,7 +43,7 @@ export function useLongPress(onLongPress: () => void) {
     onPointerUp: stop,
     onPointerCancel: stop,
     onTouchEnd(event: TouchEvent) {
-      // Otherwise the browser makes a click of it, on whatever the long press has opened.
+      // The browser would make a click of it, on whatever the long press has opened.
       if (wasLong.current && isWithin(event)) event.preventDefault();
     },
     // The keyboard's menu key works each time.

@@ -10,13 +10,13 @@ interface BaseAvatarWidgetProps {
   size: string;
   /** Gives the initials. */
   name?: string;
-  /** Whose picture it is. Chooses the colours: whoever keeps it keeps them. */
+  /** The owner of the picture, who chooses the colours: whoever keeps their key keeps them. */
   id?: string;
   /** The address of a picture. Until it is there, and without one, the initials stand for it. */
   picture?: string;
   /** For a name without letters. */
   defaultImage: DrawingName;
-  /** Otherwise the picture has rounded corners. */
+  /** A circle. Without it the picture has rounded corners. */
   isCircular?: boolean;
   onTap?: () => void;
 }

@@ -12,7 +12,7 @@ interface MemberRowProps {
   isOwner: boolean;
 }
 
-/** Its administrator can remove everybody else. */
+/** A member of a circle, whose administrator can remove everybody else. */
 export function MemberRow({ pubkey, isOwner }: MemberRowProps) {
   const text = useText();
   const app = useApp();

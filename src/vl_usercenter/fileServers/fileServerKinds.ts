@@ -15,7 +15,7 @@ export interface FileServerKind {
   fields: readonly FileServerField[];
 }
 
-/** Those that people can add. */
+/** The kinds of file servers that people can add. */
 export const fileServerKinds: readonly FileServerKind[] = [
   {
     type: FileServerType.nip96,

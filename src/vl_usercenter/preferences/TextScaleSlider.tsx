@@ -14,7 +14,7 @@ interface TextScaleSliderProps {
   onChanged: (scale: number) => void;
 }
 
-/** It stays where it is while the text in it grows: a finger lies on it. */
+/** The slider stays where it is while the text in it grows: a finger lies on it. */
 export function TextScaleSlider({ scale, onChanged }: TextScaleSliderProps) {
   const text = useText();
   const id = useId();

@@ -16,7 +16,7 @@ const { answer, disconnect, timeout } = CallMessageState;
 const IS_THIS = 'WHERE offerId = ?';
 
 interface FollowedCall extends HandledEvents {
-  /** It was not known before, and is not over yet. */
+  /** The call was not known before, and is not over yet. */
   readonly isNew: boolean;
 }
 

@@ -3,9 +3,9 @@ import { type RecordWith, recordType } from '../../common/database/recordType.ts
 
 /** What has become of a call. Stored by these numbers. */
 export const CallMessageState = {
-  /** It has begun, or neither of the two could begin it. */
+  /** The call has begun, or neither of the two could begin it. */
   disconnect: 1,
-  /** It still rings. */
+  /** The phone still rings. */
   offer: 2,
   answer: 3,
   reject: 4,

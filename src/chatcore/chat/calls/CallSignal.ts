@@ -13,7 +13,7 @@ export interface CallSignal extends Omit<Signaling, 'content'> {
   readonly body: Record<string, unknown>;
   /** In seconds, by the sender's clock. */
   readonly time: number;
-  /** It has come at once, and not after the user was away. */
+  /** The signal has come at once, and not after the user was away. */
   readonly isLive: boolean;
 }
 

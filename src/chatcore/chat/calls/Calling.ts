@@ -69,7 +69,7 @@ export class Calling implements GroupEventHandler {
     this.journal.connected(offerId);
   }
 
-  /** Both have called at once, and their other call counts. */
+  /** For when both have called at once, and the other one's call counts. */
   forget(offerId: string): void {
     this.inTurn(() => this.journal.forget(offerId));
   }

@@ -6,7 +6,7 @@ const { answer, cancel, disconnect, inCalling, offer, reject, timeout } = CallMe
 /** In seconds. Whoever comes back sooner still hears it ring. */
 const LONGEST_RING = 30;
 
-/** Other apps write these words, too. */
+/** Why a call has ended, in words that other apps write, too. */
 const reasons = new Map<unknown, CallMessageState>([
   ['hangUp', cancel],
   ['inCalling', inCalling],

@@ -21,7 +21,7 @@ export const ChannelDBISAR = recordType('ChannelDBISAR', 'channelId', {
 });
 export type ChannelDBISAR = RecordWith<typeof ChannelDBISAR.fields>;
 
-/** One of which nothing else is known than `values`. */
+/** A channel of which nothing else is known than `values`. */
 export function newChannel(
   values: Partial<ChannelDBISAR> & Pick<ChannelDBISAR, 'channelId'>,
 ): ChannelDBISAR {

@@ -32,7 +32,7 @@ const channelRelays: RelayKind[] = [...receivingRelays, RelayKind.channel];
 export class Channels {
   private readonly records: LiveRecords<typeof ChannelDBISAR.fields>;
   private readonly descriptions: ChannelDescriptions;
-  /** There is none where the operator has closed its circles: then people read what has come before. */
+  /** Missing where the operator has closed the circles: people read what has come before. */
   private feed: Followed | undefined;
 
   constructor(
@@ -179,7 +179,7 @@ export class Channels {
 
   private async receive(event: Event): Promise<void> {
     const { channelId, content, thread } = Nip28.getChannelMessage(event);
-    // It may only speak of one of the user's channels.
+    // The text may only speak of one of the user's channels.
     if (!this.isMine(channelId)) return trace('dropped', event, 'it belongs to another channel');
     if (this.account.blockList.inBlockList(event.pubkey))
       return trace('dropped', event, 'its sender is blocked');

@@ -106,7 +106,7 @@ export class PrivateChat {
     return this.unsent.hold(recordHeld(message, place), options);
   }
 
-  /** Also for one that the user has written elsewhere. */
+  /** Takes a message from somebody else, or one that the user has written elsewhere. */
   async handlePrivateMessage(event: Event): Promise<void> {
     if (Nip40.expired(event)) return trace('dropped', event, 'its time is over');
     const message = await fromPrivateMessage(event, this.circle.signer);

@@ -66,7 +66,7 @@ export class PrivateDelivery {
   }
 }
 
-/** Those for private messages first. */
+/** The relays for private messages come first. */
 function relaysIn({ dmRelayList, inboxRelayList }: UserDBISAR): string[] {
   const relays = [...dmRelayList, ...inboxRelayList].filter(isRelayUrl);
   return [...new Set(relays)].slice(0, MOST_RELAYS);

@@ -26,7 +26,7 @@ import {
 const THREE_DAYS = 3 * 86_400;
 
 export interface SecretChatCallBacks {
-  /** It can already be read from the database. */
+  /** The message can already be read from the database. */
   secretChatMessageCallBack(message: MessageDBISAR): void;
 }
 
@@ -136,7 +136,7 @@ export class SecretChat {
     });
   }
 
-  /** Both compute the same key. */
+  /** Computes the key that the two share: both come to the same one. */
   private async agree(
     { myAliasPrivkey }: SecretSessionDBISAR,
     toAliasPubkey: string,

@@ -24,11 +24,11 @@ export const SecretSessionDBISAR = recordType('SecretSessionDBISAR', 'sessionId'
   myAliasPrivkey: 'text',
   toPubkey: 'text',
   toAliasPubkey: 'text',
-  /** Both have it, and write with it. */
+  /** The key that both have and write with. */
   shareSecretKey: 'text',
   sharePubkey: 'text',
   interval: 'integer',
-  /** Until then a request can be answered; 0 when it always can. */
+  /** Until when a request can be answered; 0 when it always can. */
   expiration: 'integer',
   relay: 'text',
   otherFields: 'text',
@@ -38,7 +38,7 @@ export const SecretSessionDBISAR = recordType('SecretSessionDBISAR', 'sessionId'
 });
 export type SecretSessionDBISAR = RecordWith<typeof SecretSessionDBISAR.fields>;
 
-/** One of which nothing else is known than `values`. */
+/** A secret chat of which nothing else is known than `values`. */
 export function newSecretSession(
   values: Partial<SecretSessionDBISAR> & Pick<SecretSessionDBISAR, 'sessionId'>,
 ): SecretSessionDBISAR {

@@ -8,7 +8,7 @@ import { SecretSessionDBISAR } from '../contacts/SecretSessionDBISAR.ts';
 import { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
 import { ChatType, type MessageDBISAR } from './MessageDBISAR.ts';
 
-/** Those that bring messages. */
+/** The services that bring messages. */
 const sources = ['contacts', 'groups', 'secretChats'] as const;
 
 /** What people do with messages: they react to them, and pay for them. */

@@ -23,7 +23,7 @@ export function isOfTwo(chatType: number): boolean {
 
 export const MessageStatus = {
   sending: 0,
-  /** Or received. */
+  /** For what has been received, too. */
   sent: 1,
   failed: 2,
 } as const;
@@ -42,7 +42,7 @@ export const MessageDBISAR = recordType(
     /** Empty between two people. */
     groupId: 'text',
     kind: 'integer',
-    /** Those of the event, in JSON. */
+    /** The event's tags, in JSON. */
     tags: 'text',
     /** As the event carried it. */
     content: 'text',

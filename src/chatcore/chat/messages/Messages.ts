@@ -72,7 +72,7 @@ export class Messages {
     if (notify) this.tellDeletion(messages);
   }
 
-  /** Also for messages that somebody else has deleted, in a transaction with other things. */
+  /** Tells that messages are gone, also when somebody else has deleted them in a transaction with other things. */
   tellDeletion(messages: MessageDBISAR[]): void {
     this.callBacks.deleteCallBack(messages);
   }

@@ -131,7 +131,7 @@ export class UnsentMessages {
     else await this.finish(messageId, refusal('Somebody has joined since it was written'));
   }
 
-  /** It is stored already: only what has changed is written. */
+  /** A message that waits is stored already: only what has changed is written. */
   private waiting(record: MessageDBISAR): Outgoing {
     const { messageId } = record;
     return {

@@ -7,7 +7,7 @@ import { typeOfLink } from './typeOfLink.ts';
 /** What a content says about its message. */
 export type DecodedContent = Pick<MessageDBISAR, 'type' | 'decryptContent' | 'decryptSecret'>;
 
-/** Other clients show these texts: they know nothing of `subContent`. */
+/** What other clients show of such messages: they know nothing of `subContent`. */
 const visibleTexts: Partial<Record<MessageType, string>> = {
   call: "[You've received a call via Varlo!]",
   file: "[You've received a file via Varlo!]",

@@ -50,7 +50,7 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
 });
 export type GroupDBISAR = RecordWith<typeof GroupDBISAR.fields>;
 
-/** One of which nothing else is known than `values`. */
+/** A group of which nothing else is known than `values`. */
 export function newGroup(
   values: Partial<GroupDBISAR> & Pick<GroupDBISAR, 'privateGroupId'>,
 ): GroupDBISAR {

@@ -29,7 +29,7 @@ export interface GroupEventHandler {
 }
 
 export interface HandledEvents {
-  /** They reach the disk together with the keys that the events used up. */
+  /** What reaches the disk together with the keys that the events used up. */
   writes: Write[];
   /** Is called once everything is written. */
   tell(): void;

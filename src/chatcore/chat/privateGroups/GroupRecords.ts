@@ -42,7 +42,7 @@ export class GroupRecords {
     return [...new Set(members)].filter((member) => member !== currentPubKey);
   }
 
-  /** Those in groups that the user has not joined, and who write unasked, unless they share another group. */
+  /** People in groups that the user has not joined, and who write unasked, unless they share another group. */
   findStrangers(): Set<string> {
     const { currentPubKey, me } = this.account;
     const members = [...this.groups.values()].flatMap(({ value }) => value.members);
@@ -69,7 +69,7 @@ export class GroupRecords {
     return this.notifiers.get(privateGroupId)?.value;
   }
 
-  /** One of the user's own, by the name under which relays know it. */
+  /** A group of the user's, by the name under which relays know it. */
   findMine(groupId: string): GroupDBISAR | undefined {
     for (const id of this.account.me.groupsList) {
       const group = this.get(id);

@@ -8,7 +8,7 @@ export const GroupRole = {
 } as const;
 export type GroupRole = (typeof GroupRole)[keyof typeof GroupRole];
 
-/** Its name and its members, and what others have written. */
+/** Whether somebody may change a group's name and members, and delete what others have written. */
 export function mayChangeGroup(role: GroupRole): boolean {
   return role === GroupRole.admin || role === GroupRole.lastAdmin;
 }

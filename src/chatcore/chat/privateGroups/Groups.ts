@@ -170,7 +170,7 @@ export class Groups {
     return this.older.receiveNotice(event);
   }
 
-  /** One that somebody has sent to the user. */
+  /** Takes an invitation that somebody has sent to the user. */
   handleWelcomeMessageEvent(welcome: PrivateEvent): Promise<void> {
     return this.invitations.handleWelcomeMessageEvent(welcome);
   }
@@ -218,7 +218,7 @@ export class Groups {
     return this.track(joining);
   }
 
-  /** One that waits. When somebody else has invited the user into the same group, theirs takes its place. */
+  /** Deletes an invitation that waits. One of somebody else into the same group takes its place. */
   deleteInvitation(privateGroupId: string): Promise<void> {
     return this.track(this.invitations.delete(privateGroupId));
   }
@@ -256,7 +256,7 @@ export class Groups {
     return group;
   }
 
-  /** Also while the invitation waits. */
+  /** A group can be muted while its invitation still waits. */
   private setMute(privateGroupId: string, mute: boolean): void {
     const { records } = this.parts;
     if (records.get(privateGroupId)) records.syncGroupToDB(privateGroupId, { mute });

@@ -133,7 +133,7 @@ export class RelayGroup {
 
   private async receive(event: Event): Promise<void> {
     const groupId = groupIn(event);
-    // Otherwise one relay could write into the groups of another.
+    // Without this check one relay could write into the groups of another.
     const namesOne = event.tags.filter(([name]) => name === 'h').length === 1;
     if (namesOne && this.myGroups.has(groupId))
       await this.inbox.receive(event, this.records.get(groupId));

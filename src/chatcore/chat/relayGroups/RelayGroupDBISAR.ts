@@ -3,7 +3,7 @@ import { newRecord, type RecordWith, recordType } from '../../common/database/re
 /** A group that a relay keeps, as far as its relay has described it. Times are in seconds. */
 export const RelayGroupDBISAR = recordType('RelayGroupDBISAR', 'groupId', {
   groupId: 'text',
-  /** Whoever has made it here. */
+  /** The key of whoever has made the group here. */
   author: 'text',
   relay: 'text',
   /** The relay has signed the description with it. Empty where the relay names no key: then anybody may have written it. */
@@ -17,7 +17,7 @@ export const RelayGroupDBISAR = recordType('RelayGroupDBISAR', 'groupId', {
   lastMembersUpdatedTime: 'integer',
   lastAdminsUpdatedTime: 'integer',
   mute: 'truth',
-  /** Each is a list of a key, a role and the names of what it may do, in JSON. */
+  /** The admins, each a list of a key, a role and the names of what it may do, in JSON. */
   adminsString: 'text',
   name: 'text',
   about: 'text',

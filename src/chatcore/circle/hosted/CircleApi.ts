@@ -74,7 +74,7 @@ export class CircleApi {
     });
   }
 
-  /** They open the circle's files for some hours. */
+  /** The credentials open the circle's files for some hours. */
   getS3Credentials(tenantId: string): Promise<S3Config> {
     return this.post('s3', [['tenant_id', tenantId]], ({ success, data, error }) => {
       if (success === true && data) return S3Config.fromJson(data);

@@ -22,7 +22,7 @@ import type { TenantInfo } from './TenantInfo.ts';
 /** In milliseconds. */
 const PATIENCE = 30_000;
 
-/** Both are in JSON. */
+/** A question to the service that waits for its reply. Both are in JSON. */
 interface Request {
   readonly reply: Promise<string>;
   answer(reply: string): void;

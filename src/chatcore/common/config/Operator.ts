@@ -79,7 +79,7 @@ export interface Operator {
   /** Stands in for Bluetooth where the app is tried out. */
   meshHubUrl?: string;
   endpoints: {
-    /** Also knows the profiles of people from elsewhere. */
+    /** The relay that also knows the profiles of people from elsewhere. */
     publicRelay: Endpoint;
     circleRelay?: Endpoint;
     webHost?: Endpoint;

@@ -28,7 +28,7 @@ export class LiveRecords<F extends Fields> {
     return this.notifierOf(key).value;
   }
 
-  /** It stays the same for the whole stay. */
+  /** A record's notifier stays the same for the whole stay. */
   notifierOf(key: string): ValueNotifier<RecordWith<F>> {
     const notifier = this.notifiers.get(key) ?? new ValueNotifier(this.newRecord(key));
     this.notifiers.set(key, notifier);

@@ -45,7 +45,7 @@ export class WaitingRecords {
   }
 }
 
-/** One for each table. */
+/** Joins the records of each table into one write. */
 export function writesOf(records: Waiting[]): Write[] {
   const types = new Set(records.map(({ type }) => type));
   return [...types].map((type) =>

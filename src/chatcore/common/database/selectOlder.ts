@@ -10,7 +10,7 @@ import {
 export interface OlderTable {
   name: string;
   record: RecordType;
-  /** Its columns that are called like no field of the record. */
+  /** The older table's columns that are called like no field of the record. */
   columns?: Fields;
   /** SQL for the fields that are not simply the column of that name: another one, or what follows from several. */
   changed?: Record<string, string>;

@@ -26,7 +26,7 @@ export type ConnectStatusListener = (
 export interface Receivers {
   toRelays?: string[];
   relayKinds?: RelayKind[];
-  /** It must not go later than now: when the connection is lost, the answer is that there is none. */
+  /** The event must not go later than now: when the connection is lost, the answer is that there is none. */
   isForNow?: boolean;
 }
 

@@ -20,7 +20,7 @@ export function fetchEvents(connect: Connect, filter: Filter, relays?: string[])
   });
 }
 
-/** Also for an event that has been seen here. Fails when the relay does not answer. */
+/** Asks the relay itself, also for an event that has been seen here. Fails when it does not answer. */
 export function isOnRelay(connect: Connect, id: string, relay: string): Promise<boolean> {
   return new Promise((resolve, reject) => {
     let isThere = false;

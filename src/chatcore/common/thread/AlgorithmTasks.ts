@@ -17,7 +17,7 @@ export interface AlgorithmTasks {
   /** Fails when the key is wrong, or the file is not whole. */
   decryptFile(file: Blob, key: string, nonce?: string): Promise<Blob>;
   sha256Hex(file: Blob): Promise<string>;
-  /** Its shorter side gets this many pixels, fewer when it is very long. A small one in a small file stays as it is. */
+  /** The picture's shorter side gets `size` pixels, fewer when it is very long. What is small anyway stays as it is. */
   reducePicture(picture: Blob, size: number): Promise<Blob>;
   /** As others get it: not too large, the right way up, and without the place. Fails when it cannot be opened. */
   reducePhoto(photo: Blob): Promise<ReducedPhoto>;

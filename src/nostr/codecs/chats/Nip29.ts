@@ -193,7 +193,7 @@ export const Nip29 = {
   },
 };
 
-/** Those that name a user by a key. */
+/** The tags that name a user by a key. */
 function keyTags(tags: string[][]): string[][] {
   return tagsNamed(tags, 'p').filter((tag) => /^[a-f0-9]{64}$/i.test(tagValue(tag)));
 }

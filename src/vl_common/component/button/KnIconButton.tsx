@@ -13,7 +13,7 @@ interface KnIconButtonProps {
   color?: string;
 }
 
-/** Its square is twice as wide as the icon: a finger finds it. */
+/** An icon to tap. The button's square is twice as wide as the icon: a finger finds it. */
 export function KnIconButton(props: KnIconButtonProps) {
   const { onTap, icon, label, iconSize = Adapt.px(24), color = 'currentColor' } = props;
   const side = `calc(2 * ${iconSize})`;

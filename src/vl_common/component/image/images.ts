@@ -182,7 +182,7 @@ export const iosIcons: Partial<typeof icons> = {
   share: ios_share,
 };
 
-/** They point along the text, so they turn round where it runs from right to left. */
+/** Icons that point along the text, so they turn round where it runs from right to left. */
 export const iconsAlongText = new Set([arrow_back, arrow_back_ios, chevron_forward, login, send]);
 
 export type IconName = keyof typeof icons;

@@ -8,7 +8,7 @@ export interface KnTextFieldProps {
   text$: ValueNotifier<string>;
   /** Says what belongs here. It moves to the field's edge while there is a text. */
   placeholder: string;
-  /** Otherwise nobody can write, but the field keeps the focus, and the phone its keyboard. */
+  /** While this is false nobody can write, but the field keeps the focus, and the phone its keyboard. */
   enabled?: boolean;
   /** In characters. The field takes no more. */
   maxLength?: number;

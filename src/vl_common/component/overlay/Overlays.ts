@@ -63,7 +63,7 @@ export class Overlays {
     };
   }
 
-  /** Also for what else comes under the finger: a page, or the next row once one is deleted. */
+  /** For all that comes under the finger: an overlay, a page, or the next row once one is deleted. */
   holdSecondTap(): void {
     this.arrivals.value++;
   }

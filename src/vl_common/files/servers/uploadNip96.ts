@@ -31,7 +31,7 @@ export const uploadNip96: Uploader = async (serverUrl, file, needs, onProgress) 
   return asText(described.find(([name]) => name === 'url')?.[1]);
 };
 
-/** Also tells whether there is such a server at all. */
+/** Asks where the server takes files, which also tells whether there is one at all. */
 export async function pullServerAdaptation(
   serverUrl: string,
   { httpFetch, signal }: Pick<UploadNeeds, 'httpFetch' | 'signal'>,

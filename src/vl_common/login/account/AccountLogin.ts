@@ -16,7 +16,7 @@ import { AccountSigners } from './AccountSigners.ts';
 import { generateStrongPassword } from './generateStrongPassword.ts';
 import { initAccountDatabase } from './initAccountDatabase.ts';
 
-/** Whose data is to go. It stays until nothing is left. */
+/** Under this name stands whose data is to go, until nothing is left of it. */
 const DELETED_PUBKEY = 'login_manager_deleted_pubkey';
 
 /** In milliseconds, for the push relay. */

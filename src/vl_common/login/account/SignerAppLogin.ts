@@ -60,7 +60,7 @@ export class SignerAppLogin {
     return config !== undefined && !(await this.apps?.isAppInstalled(config.packageName));
   }
 
-  /** Without a key it is forgotten. */
+  /** Keeps which key the signer app has for this user. Without one the entry is forgotten. */
   async remember(pubkey: string, signerKey?: string): Promise<void> {
     await this.cache.saveForeverData(entryOf(pubkey), signerKey);
   }

@@ -27,7 +27,7 @@ export class CircleRemoval {
     return this.removeCircle(circle);
   }
 
-  /** Its others never notice. Answers whether it is gone. */
+  /** The others in the circle never notice. Answers whether it is gone. */
   async removeFromDevice(circleId: string): Promise<boolean> {
     const circle = this.find(circleId);
     return circle !== undefined && this.removeCircle(circle);
@@ -72,7 +72,7 @@ export class CircleRemoval {
     return new CircleApi(signer, this.needs.core).getTenantInfo(relayUrl, tenantId);
   }
 
-  /** Its own relay has to hear it. */
+  /** Deletes a hosted circle for everybody. The circle's own relay has to hear it. */
   private async deleteTenant(circle: Circle): Promise<void> {
     const last = this.current.state.value.circle;
     if (!this.isIn(circle)) await this.circles.switchTo(circle.id);

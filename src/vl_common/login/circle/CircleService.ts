@@ -29,7 +29,7 @@ export class CircleService {
     await this.current.saveCircle({ ...circle, name });
   }
 
-  /** It counts at once, also when it cannot be stored: the one before lets nobody in any more. */
+  /** The new code counts at once, also when it cannot be stored: the one before lets nobody in any more. */
   async updateInvitationCode(circleId: string, invitationCode: string): Promise<void> {
     const circle = { ...this.find(circleId), invitationCode };
     this.current.publishCircle(circle);

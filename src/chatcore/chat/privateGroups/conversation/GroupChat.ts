@@ -140,7 +140,7 @@ export class GroupChat {
     return { eventId: '', status: true, message: '' };
   }
 
-  /** Also what may have got to the others without an answer. */
+  /** Which of these messages have left the device: some may have got to the others without an answer. */
   private async findSent(messageIds: readonly string[]): Promise<string[]> {
     const messages = await this.parts.messages.loadMessageDBFromDBWithMsgIds(messageIds);
     const sent = messages.filter(

@@ -32,7 +32,7 @@ export class GroupJournal {
     callBacks.groupMessageCallBack(message);
   }
 
-  /** Here, with its messages. The others don't hear of it. */
+  /** Deletes a group and its messages on this device. The others don't hear of it. */
   deleteMLSGroup(privateGroupId: string): Promise<void> {
     // Whoever leaves may hear of it from the relay before its answer has come.
     return this.turns.run(privateGroupId, () => this.delete(privateGroupId));

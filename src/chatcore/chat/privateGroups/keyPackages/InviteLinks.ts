@@ -5,7 +5,7 @@ import { fetchEvents } from '../../../common/network/askRelays.ts';
 import { fromKeyPackageEvent, type KeyPackageDBISAR } from './KeyPackageDBISAR.ts';
 import { CLIENT, KEY_PACKAGES, type KeyPackageManager } from './KeyPackageManager.ts';
 
-/** One that is known already stays as it is. */
+/** For a key package that is new here: one that is known already stays as it is. */
 const FOR_NEXT_CHAT = { isForNextChat: true };
 
 /**

@@ -6,7 +6,7 @@ import { newRecord, type RecordWith, recordType } from '../../../common/database
 export const KeyPackageType = { oneTime: 'one_time', permanent: 'permanent' } as const;
 export type KeyPackageType = (typeof KeyPackageType)[keyof typeof KeyPackageType];
 
-/** With it somebody can be invited into a group. Times are in seconds. */
+/** What somebody can be invited into a group with. Times are in seconds. */
 export const KeyPackageDBISAR = recordType(
   'KeyPackageDBISAR',
   'keyPackageId',
@@ -33,7 +33,7 @@ export const KeyPackageDBISAR = recordType(
     notes: 'text?',
     /** The user's own, which others can find. */
     isPublished: 'truth',
-    /** It was new when a link brought it, and no chat of two with its owner has begun since. */
+    /** The key package was new when a link brought it, and no chat of two with its owner has begun since. */
     isForNextChat: 'truth',
   },
   { indexes: [['ownerPubkey', 'createTime']] },

@@ -86,7 +86,7 @@ export class KeyPackageManager {
     return found.filter((keyPackage) => keyPackage !== undefined);
   }
 
-  /** One that its owner has sent to the user, or into a group. */
+  /** Takes a key package that its owner has sent to the user, or into a group. */
   async handleKeyPackageEvent(event: Event): Promise<void> {
     const keyPackage = Nip104.decodeKeyPackageEvent(event);
     await this.checkValidKeypackage(keyPackage);

@@ -45,7 +45,7 @@ export class KeyPackageStore {
     return this.usable(await this.find(isPermanent, ownerPubkey, KeyPackageType.permanent));
   }
 
-  /** Also those for a single use, unless somebody else than the inviter has used them. */
+  /** Gives key packages for a single use, too, unless somebody else than the inviter has used them. */
   async getAvailableLocalKeyPackages(
     ownerPubkey: string,
     inviter?: string,

@@ -81,7 +81,7 @@ export class MemberKeyPackages {
     return candidates.find(isChosen);
   }
 
-  /** Whoever has published another one since may have lost the device with the first. */
+  /** Somebody who has published a new key package since may have lost the device with the last one. */
   private async findLastSelected(
     pubKey: string,
     records: KeyPackageDBISAR[],

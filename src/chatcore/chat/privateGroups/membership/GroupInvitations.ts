@@ -19,7 +19,7 @@ import type { GroupParts } from '../GroupParts.ts';
 
 /** By how much the clock of somebody who invites may differ. */
 const ONE_HOUR = 3600;
-/** So that the chat has a name from the start. */
+/** In milliseconds: an invitation waits for its sender's name, so that the chat has one from the start. */
 const LONGEST_WAIT_FOR_NAME = 3000;
 /** Into one group. */
 const MOST_OTHERS = 8;
@@ -37,7 +37,7 @@ export class GroupInvitations {
   /** Fails as `Unreadable` only when the invitation is certainly not for this device. */
   async handleWelcomeMessageEvent({ event, wrapId, relay }: PrivateEvent): Promise<void> {
     Nip104.decodeWelcomeEvent(event);
-    // Otherwise anybody could invite in the name of a friend, and read what the user then writes to them.
+    // Without a signature anybody could invite in the name of a friend, and read what the user then writes to them.
     if (!event.isSealed) throw new Unreadable('Nobody has signed the invitation');
     const preview = await this.parts.circle.engine.previewGroupFromWelcome(event);
     const invitation = newGroup({
@@ -68,7 +68,7 @@ export class GroupInvitations {
     });
   }
 
-  /** One that waits. That of somebody else into the same group is shown instead. */
+  /** Deletes an invitation that waits. That of somebody else into the same group is shown instead. */
   async delete(privateGroupId: string): Promise<void> {
     const { records } = this.parts;
     const { members = [] } = records.get(privateGroupId) ?? {};
@@ -82,7 +82,7 @@ export class GroupInvitations {
     await this.forgetStrangers(members);
   }
 
-  /** Otherwise they would be offered for new groups, with pictures from addresses that they chose. */
+  /** Forgets people whom only an invitation has brought: they would be offered for new groups, with their pictures. */
   private async forgetStrangers(people: readonly string[]): Promise<void> {
     const { account, keyPackages, records } = this.parts;
     const reachable = await keyPackages.store.getAllUsersWithLocalKeyPackages();
@@ -159,7 +159,7 @@ export class GroupInvitations {
     await records.leave(invitation.privateGroupId);
   }
 
-  /** Otherwise a stranger who knows the group's id could lead the user into another one under the same name. */
+  /** Keeps a second invitation back: a stranger who knows the group's id could lead the user into another one. */
   private putAside(
     { otherInvitations, privateGroupId }: GroupDBISAR,
     { relay = '', welcomeWrapperEventId: wrapId = '' }: GroupDBISAR,

@@ -82,7 +82,7 @@ export class GroupOutbox {
     });
   }
 
-  /** They would be members who can read nothing. A chat of two stays, and says who is missing. */
+  /** Removes people whose welcome was refused: they could read nothing. A chat of two stays and says who is missing. */
   async takeOut(privateGroupId: string, refused: RefusedWelcome[]): Promise<void> {
     const { isDirectMessage } = this.parts.records.get(privateGroupId) ?? {};
     if (!refused.length || isDirectMessage) return;
@@ -218,7 +218,7 @@ export class GroupOutbox {
   }
 }
 
-/** It is kept, and goes out by itself. */
+/** For a change that is kept, and goes out by itself. */
 function lateChange(): Failure {
   return new Failure('LateChangeError', 'The relay does not answer');
 }

@@ -134,7 +134,7 @@ export class MLSPrivateGroups {
     return { ...group, members: group.members.filter((member) => !isRefused(member)) };
   }
 
-  /** Its first line is stored with it: without one, the list of chats would not show it after a crash. */
+  /** A group is stored with its first line: without one, the list of chats would not show it after a crash. */
   private async makeGroup(
     { name, members, admins }: NewGroup,
     keyPackages: KeyPackageEvent[],

@@ -218,7 +218,7 @@ export class OlderGroups {
     });
   }
 
-  /** It counts whatever relays answer. */
+  /** The change counts whatever relays answer. */
   private listChanged(group: GroupDBISAR, content: string, type: MemberAction): OKEvent {
     const publishing = this.publishList(group, content, type);
     this.parts.circle.work.start('Publishing the list of groups', publishing);
@@ -233,7 +233,7 @@ export class OlderGroups {
     const left = type === 'leave' ? group.privateGroupId : undefined;
     const result = await this.syncMyGroupListToRelay(left);
     const { strangers } = this.parts.account.me;
-    // They would learn where the user is: a copy goes to relays that they name.
+    // Strangers would learn where the user is: a copy goes to relays that they name.
     const areStrangers = group.members.some((member) => strangers.includes(member));
     if (result.status && !areStrangers) await this.sendGroupMessage(group, content, type);
   }

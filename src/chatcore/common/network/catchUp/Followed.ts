@@ -181,7 +181,7 @@ export class Followed {
     else if (complete.length === rounds.length) this.repetitionDelay = FIRST_REPETITION;
     if (this.isCaughtUp || !rounds.length || this.isCatchingUp()) return;
     this.isCaughtUp = true;
-    // Otherwise something is asked for again in a moment.
+    // With a renewal ahead, something is asked for again in a moment.
     if (!this.renewalTimer) {
       for (const [relay, { sources }] of complete)
         this.upToDate.set(relay, new Set([...(this.upToDate.get(relay) ?? []), ...sources]));

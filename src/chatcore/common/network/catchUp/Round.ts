@@ -60,7 +60,7 @@ export class Round {
     }
   }
 
-  /** Whoever waits for it waits for ever. */
+  /** Gives up: whoever waits for the end of the round waits for ever. */
   end(): void {
     for (const id of this.subscriptionIds) this.connect.closeRequests(id);
   }
@@ -130,7 +130,7 @@ export class Round {
         else reject(new Error(`${this.relay} has not given everything`));
       };
       const timeCallBack = (createdAt: number) => {
-        // Its sender's clock may be ahead, which says nothing about what comes after it.
+        // The sender's clock may be ahead, which says nothing about what comes after it.
         this.newest = Math.max(this.newest, notInFuture(createdAt));
         options.timeCallBack?.(createdAt);
       };

@@ -13,7 +13,7 @@ interface Sends {
   readonly event: Event;
   readonly sendMessage: string;
   readonly sendCallBack: (result: OKEvent) => void;
-  /** Those whose answer is missing. */
+  /** The relays whose answer is missing. */
   readonly relays: Map<string, Unanswered>;
   readonly isForNow: boolean;
   heartbeats: number;

@@ -141,7 +141,7 @@ export class RelaySocket implements ISocket {
     this.retryTimer = setTimeout(() => this.open(), RETRY_DELAY);
   }
 
-  /** One that is still on its way is closed when it is there. */
+  /** A socket that is still on its way is closed when it is there. */
   private leaveSocket(status: ConnectStatus): void {
     clearTimeout(this.retryTimer);
     this.retryTimer = undefined;

@@ -34,7 +34,7 @@ export interface SubscriptionOptions {
   closedCallBack?(): void;
 }
 
-/** One subscription on one relay. */
+/** What runs on one relay for a subscription. */
 export interface Requests {
   readonly requestId: string;
   readonly relay: string;
