@@ -31,7 +31,7 @@ export interface Tenant {
   invitationCode: string;
 }
 
-export interface TenantsOptions {
+interface TenantsOptions {
   /** Name and port of the hosted service. */
   host: string;
   /** What a member gets for uploads. */

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { WebSocket } from 'ws';
 
 /** What a phone in a tunnel still has. */
-export interface Radio {
+interface Radio {
   /** Out of reach for a while, or Bluetooth is off. */
   turnOff(): void;
   turnOn(): void;

@@ -4,7 +4,7 @@ import type { NoteDBISAR } from './NoteDBISAR.ts';
 import type { ZapRecordsDBISAR } from './ZapRecordsDBISAR.ts';
 
 /** The kind of the event, where there is one of its own. */
-export const NotificationKind = {
+const NotificationKind = {
   mention: 0,
   reply: 1,
   quoteRepost: 2,

@@ -7,7 +7,7 @@ import type { MeshRadio } from '../../platform/MeshRadio.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 
 /** All phones of this mesh agree on it. */
-export const MESH = {
+const MESH = {
   service: 'F47B5E2D-4A9E-4C5A-9B3F-8E1D2C3A4B5C',
   characteristic: 'A1B2C3D4-E5F6-4A5B-8C9D-0E1F2A3B4C5D',
 };

@@ -14,7 +14,7 @@ import {
 } from '../protocol/chatPayload.ts';
 import { MessagePadding } from '../utils/MessagePadding.ts';
 
-export interface RouterCallBacks {
+interface RouterCallBacks {
   /** Whether the phone can be reached now. */
   isNear(peerId: string): boolean;
   onAnnounce(peerId: string, nickname: string): void;

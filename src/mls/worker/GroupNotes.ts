@@ -49,7 +49,7 @@ export interface Change {
   readonly name?: string | undefined;
 }
 
-export interface Addition {
+interface Addition {
   readonly member: string;
   readonly keyPackage: string;
 }

@@ -21,7 +21,7 @@ export interface Epoch {
   readonly commit?: Commit;
 }
 
-export interface Commit {
+interface Commit {
   /** The epoch in which it was made. */
   readonly follows: string;
   readonly committer: string;

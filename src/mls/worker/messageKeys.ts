@@ -6,7 +6,7 @@ import { Unreadable } from '../../nostr/Unreadable.ts';
 /** Of one member in one epoch: how many messages may be missing, and how many of their keys are kept. */
 const MOST_SKIPPED = 10_000;
 
-export interface FoundKey {
+interface FoundKey {
   /** The sender's place in the group. */
   leaf: number;
   /** With the sender's chain moved to the message. */

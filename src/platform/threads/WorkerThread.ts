@@ -4,7 +4,7 @@ import { Lifeline } from './Lifeline.ts';
 import { reach } from './remote.ts';
 
 /** A browser's worker, or what stands in for one. */
-export interface StartedWorker extends Endpoint {
+interface StartedWorker extends Endpoint {
   terminate(): void;
 }
 

@@ -5,7 +5,7 @@ import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelI
 import type { ChatTypeKey } from '../manager/ChatTypeKey.ts';
 
 /** What has come to a chat while nobody saw it, by the ids of the messages. */
-export interface Highlights {
+interface Highlights {
   readonly unreadMessageCount: number;
   readonly firstUnreadMessage: string | undefined;
   /** Newest first, like the reactions: messages that name the user, and the user's own that others react to. */

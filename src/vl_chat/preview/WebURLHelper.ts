@@ -13,7 +13,7 @@ const LARGEST_PAGE = 500_000;
 const LARGEST_PICTURE = 5_000_000;
 const MOST_PICTURES = 5;
 
-export interface PreviewNeeds extends Pick<CoreNeeds, 'httpFetch'> {
+interface PreviewNeeds extends Pick<CoreNeeds, 'httpFetch'> {
   openPicture: OpenPicture;
   /** Keeps the picture that is shown: nobody has to load it again. */
   keepPicture(url: string, picture: Blob): Promise<void>;

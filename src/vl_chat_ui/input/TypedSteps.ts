@@ -1,4 +1,4 @@
-export interface TypedStep {
+interface TypedStep {
   readonly text: string;
   readonly cursor: number;
 }

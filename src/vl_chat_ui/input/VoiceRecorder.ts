@@ -14,7 +14,7 @@ export interface SpokenVoice {
   readonly file: Promise<Blob>;
 }
 
-export type VoiceState =
+type VoiceState =
   | { readonly step: 'idle' }
   /** Until the microphone is on: the browser may have to ask. */
   | { readonly step: 'opening' }

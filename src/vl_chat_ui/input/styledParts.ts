@@ -7,7 +7,7 @@ const patternStyles = {
   code: /(?<!\S)```[\s\S]+?```(?!\S)/,
 };
 
-export interface StyledPart {
+interface StyledPart {
   readonly text: string;
   readonly style?: keyof typeof patternStyles;
 }

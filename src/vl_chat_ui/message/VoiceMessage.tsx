@@ -45,7 +45,7 @@ export function VoiceMessage({ duration, position, isPlaying }: VoiceMessageProp
 }
 
 /** From 4 to 13: a voice that is twice as long has some more. */
-export function dotsOf(duration: number): number {
+function dotsOf(duration: number): number {
   const seconds = Math.floor(duration);
   if (seconds <= 0) return 4;
   return seconds > 60 ? 13 : Math.floor((Math.log(seconds) * 9) / Math.log(60) + 4);

@@ -1,4 +1,4 @@
-export interface MenuSpace {
+interface MenuSpace {
   /** What the menu belongs to. */
   anchor: { left: number; top: number; width: number; height: number };
   menu: { width: number; height: number };
@@ -14,7 +14,7 @@ export interface MenuSpot {
 }
 
 /** The box around the menu's arrow, which itself is half as high. */
-export const ARROW = 10;
+const ARROW = 10;
 /** How far a menu inside a high anchor stands from its end. */
 const INSET = 30;
 

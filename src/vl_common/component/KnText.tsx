@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import type { ColorToken } from '../../vl_theme/ColorToken.ts';
 import styles from './KnText.module.css';
 
-export interface KnTextProps {
+interface KnTextProps {
   children: ReactNode;
   /** Without one the text has the colour of what is around it. */
   colorToken?: ColorToken;

@@ -5,7 +5,7 @@ import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { VLClient } from '../VLApp.ts';
 import type { KnCacheManager } from './KnCacheManager.ts';
 
-export interface VoiceSource {
+interface VoiceSource {
   /** Where others get it. */
   url: string;
   /** In place of a link: the name of a file that was put into the circle's cache here. */

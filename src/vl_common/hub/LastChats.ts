@@ -3,6 +3,7 @@ import type { ChannelDBISAR } from '../../chatcore/chat/channels/ChannelDBISAR.t
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import type { RelayGroupDBISAR } from '../../chatcore/chat/relayGroups/RelayGroupDBISAR.ts';
 import type { SecureStore } from '../../platform/SecureStore.ts';
+import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
 
@@ -33,7 +34,7 @@ export class LastChats {
   /** Nothing any more once the list itself is there, or will not come. */
   readonly shown = new ValueNotifier<ShownChats | undefined>(undefined);
   private isOver = false;
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = oneAfterTheOther();
 
   constructor(private readonly secureStore: SecureStore) {}
 
@@ -53,17 +54,15 @@ export class LastChats {
 
   keep(chats: ShownChats): Promise<void> {
     const text = JSON.stringify({ build: BUILD, chats });
-    return this.inTurn(() => this.secureStore.set(ENTRY, text));
+    return this.change(() => this.secureStore.set(ENTRY, text));
   }
 
   forget(): Promise<void> {
-    return this.inTurn(() => this.secureStore.remove(ENTRY));
+    return this.change(() => this.secureStore.remove(ENTRY));
   }
 
   /** Nobody waits for the chats: without them a start only takes longer. */
-  private inTurn(change: () => Promise<void>): Promise<void> {
-    const turn = this.lastTurn.then(change).catch(console.error);
-    this.lastTurn = turn;
-    return turn;
+  private change(change: () => Promise<void>): Promise<void> {
+    return this.inTurn(change).catch(console.error);
   }
 }

@@ -12,7 +12,7 @@ import type { Names } from './Names.ts';
 
 /** Whoever gives a chat its name and picture. */
 export type ChatEntity = UserDBISAR | GroupDBISAR | ChannelDBISAR | RelayGroupDBISAR;
-export type ChatEntityNotifier =
+type ChatEntityNotifier =
   | ValueNotifier<UserDBISAR>
   | ValueNotifier<GroupDBISAR>
   | ValueNotifier<ChannelDBISAR>

@@ -3,7 +3,7 @@ import { Failure } from '../../platform/Failure.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { MediaTurn } from './MediaTurn.ts';
 
-export interface Playing {
+interface Playing {
   /** Names the voice, whatever page shows it. */
   readonly id: string;
   readonly isPaused: boolean;

@@ -30,7 +30,7 @@ const encoders = {
 };
 
 /** Where the two talk, and which of their calls it is about. */
-export interface CallPlace {
+interface CallPlace {
   privateGroupId: string;
   receiver: string;
   offerId: string;

@@ -29,9 +29,7 @@ export interface PrivateEvent {
 }
 
 /** By the kind of the inner event. When one fails the event comes again, unless it is unreadable. */
-export type PrivateEventHandlers = Partial<
-  Record<number, (privateEvent: PrivateEvent) => Promise<void>>
->;
+type PrivateEventHandlers = Partial<Record<number, (privateEvent: PrivateEvent) => Promise<void>>>;
 
 export interface ContactsCallBacks extends PrivateChatCallBacks, SecretChatCallBacks {
   contactUpdatedCallBack(): void;

@@ -34,7 +34,7 @@ const GREETING_EVERY = 30_000;
 const CHAT_MESSAGE = 4;
 
 /** Everybody nearby, or one of them. */
-export type MeshPlace = { readonly groupId: string } | { readonly receiver: string };
+type MeshPlace = { readonly groupId: string } | { readonly receiver: string };
 
 interface Parts {
   circle: OpenCircle;

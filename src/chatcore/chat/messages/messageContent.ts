@@ -5,7 +5,7 @@ import { type MessageType, readMessageType } from './MessageType.ts';
 import { typeOfLink } from './typeOfLink.ts';
 
 /** What a content says about its message. */
-export type DecodedContent = Pick<MessageDBISAR, 'type' | 'decryptContent' | 'decryptSecret'>;
+type DecodedContent = Pick<MessageDBISAR, 'type' | 'decryptContent' | 'decryptSecret'>;
 
 /** What other clients show of such messages: they know nothing of `subContent`. */
 const visibleTexts: Partial<Record<MessageType, string>> = {

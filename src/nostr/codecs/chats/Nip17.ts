@@ -16,7 +16,7 @@ export interface EncryptedFile {
   nonce: string;
 }
 
-export interface InnerEvent {
+interface InnerEvent {
   content: string;
   /** Left out for a group, which has `members`. */
   receiver?: string;

@@ -3,7 +3,7 @@ import { bytesToHex, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { bech32 } from '@scure/base';
 
 /** An identifier that also tells where to look. */
-export interface ShareableEntity {
+interface ShareableEntity {
   /** "nprofile", "nevent" or "naddr"; empty when the text cannot be read. */
   prefix: string;
   /** The public key or the event's id; of an "naddr" the value of its "d" tag. */

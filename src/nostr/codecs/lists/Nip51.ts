@@ -29,7 +29,7 @@ export interface SimpleGroups {
   relay: string;
 }
 
-export interface ListItems {
+interface ListItems {
   people: People[];
   bookmarks: string[];
   groups: SimpleGroups[];

@@ -4,7 +4,7 @@ import { useNotifier } from '../../utils/useNotifier.ts';
 import { isComposing } from './isComposing.ts';
 import styles from './KnTextField.module.css';
 
-export interface KnTextFieldProps {
+interface KnTextFieldProps {
   text$: ValueNotifier<string>;
   /** Says what belongs here. It moves to the field's edge while there is a text. */
   placeholder: string;

@@ -5,7 +5,7 @@ import type { AccountPathManager } from '../account/AccountPathManager.ts';
 const WORDS = 'profile.json';
 
 /** How people last called themselves, and what they last looked like, whatever circle they were in. */
-export interface Said {
+interface Said {
   readonly name: string;
   readonly picture?: File | undefined;
   /** Where the picture comes from; empty when it has never been uploaded. */

@@ -7,12 +7,12 @@ import type { Feed } from '../Feed.ts';
 
 const MOST_AT_ONCE = 32;
 
-export interface Arrival {
+interface Arrival {
   event: Event;
   relay: string;
 }
 
-export interface DeliveriesListener {
+interface DeliveriesListener {
   /** Whether older events may still come. */
   isCatchingUp(): boolean;
   /** Whatever came has been handled, or has failed. */

@@ -4,7 +4,7 @@ import type { EventCallBack, SubscriptionOptions } from '../connect/Subscription
 import type { Feed } from '../Feed.ts';
 import { notInFuture } from '../notInFuture.ts';
 
-export interface RoundListener {
+interface RoundListener {
   callBack: EventCallBack;
   /** What comes now does not come any more. */
   ended(): void;

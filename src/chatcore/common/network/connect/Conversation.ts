@@ -7,7 +7,7 @@ import { Publishing } from './Publishing.ts';
 import type { RelayLines } from './RelayLines.ts';
 import { Subscriptions } from './Subscriptions.ts';
 
-export interface ConversationListener {
+interface ConversationListener {
   noticed(notice: string, relay: string): void;
   refused(result: OKEvent, relay: string): void;
   /** Something that the relay has said is lost. */

@@ -1,5 +1,5 @@
 /** What a frame tells without being read whole. */
-export interface FrameHead {
+interface FrameHead {
   type: string;
   /** For frames that belong to a subscription. */
   subscriptionId: string;
