@@ -38,8 +38,7 @@ export const photos: Screen = {
     }
     const opening = await time(async () => {
       [...document.querySelectorAll<HTMLElement>('[data-id] img')].at(-1)?.click();
-      await ((await shown('.pswp img')) as HTMLImageElement).decode();
-      await painted();
+      await shown('.pswp__img:not(.pswp__img--placeholder)');
     });
     await rest();
     const swiping = await swipeBack();

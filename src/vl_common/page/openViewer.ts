@@ -80,6 +80,12 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     void load(event.content);
   });
   viewer.on('contentLoadImage', (event) => event.preventDefault());
+  viewer.on('contentAppend', (event) => {
+    const { content } = event;
+    if (!content.isImageContent()) return;
+    event.preventDefault(); // or it would call `decode()`
+    content.appendImage();
+  });
   viewer.on('contentDestroy', ({ content }) => leave(content));
   viewer.on('change', tellLoading);
   viewer.on('verticalDrag', (event) => {
@@ -148,8 +154,7 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
       shown.set(content, picture);
       const look = { className: 'pswp__img', alt: texts.photo, draggable: false };
       const element = Object.assign(new Image(), look);
-      element.src = await picture.address;
-      await element.decode();
+      await open(element, await picture.address);
       await opened; // until then a copy of the small one grows
       if (shown.get(content) === picture) put(element, content);
     } catch {
@@ -228,4 +233,17 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
       void opened.then(() => viewer.destroy());
     },
   };
+}
+
+/**
+ * Without `decode()`: it has the browser keep each photo at its full size for minutes, twelve megabytes, while the
+ * screen needs a fraction.
+ */
+function open(element: HTMLImageElement, address: string): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    element.decoding = 'sync'; // it takes the place of the small copy without a gap
+    element.onload = resolve;
+    element.onerror = reject;
+    element.src = address;
+  });
 }
