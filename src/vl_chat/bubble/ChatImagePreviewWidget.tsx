@@ -34,13 +34,13 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
   const text = useText();
   const place = useRef<HTMLButtonElement>(null);
   const isNear = useIsNear(place);
-  const { address, error, onError } = usePicture(isNear ? { ...source, owner } : {});
-  // A photo that has been sent has another source, and must not vanish until it is read from there.
-  const [latest, setLatest] = useState(address);
-  if (address && address !== latest) setLatest(address);
+  const [opened, setOpened] = useState(source);
+  const { address, error, onError } = usePicture(isNear ? { ...opened, owner } : {});
+  // A photo that has been sent has another source. Opened from there, too, it would take its memory twice.
+  if (source.url !== opened.url && !address) setOpened(source);
   const [shownProportion, setShownProportion] = useState<number>();
   const form = proportion ?? shownProportion ?? USUAL_PROPORTION;
-  const hasFailed = error !== undefined && !latest;
+  const hasFailed = error !== undefined;
   const { isFilm } = source;
   const name = text(isFilm ? 'vl_common.message_type_video' : 'vl_common.message_type_image');
   return (
@@ -60,9 +60,9 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
         )
       ) : (
         <DecryptionOverlay isDecrypting={shownProportion === undefined}>
-          {latest && (
+          {address && (
             <img
-              src={latest}
+              src={address}
               alt={name}
               draggable={false}
               onError={onError}
