@@ -11,7 +11,7 @@ interface Point {
   y: number;
 }
 
-const photosIn = (page: Page) => page.getByRole('img', { name: '[Photo]' });
+const photosIn = (page: Page) => page.getByRole('img', { name: '[Photo]', exact: true });
 const gallery = (page: Page) => page.getByRole('dialog', { name: '[Photo]' });
 
 test('a friend’s photos have their place at once, open large, and are there without a network', async ({
