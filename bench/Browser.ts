@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { once } from 'node:events';
+import { on, once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -9,6 +9,8 @@ import { processesBelow } from './processesBelow.ts';
 
 /** In milliseconds. By then workers have ended that nobody needs. */
 const REST = 40_000;
+/** In milliseconds. What takes longer will never end. */
+const PATIENCE = 900_000;
 
 const OPTIONS = ['--headless=new', '--no-sandbox', '--remote-debugging-port=0'];
 
@@ -73,8 +75,7 @@ export class Browser {
   }
 
   async close(): Promise<void> {
-    this.process.kill();
-    await once(this.process, 'exit');
+    if (this.process.kill()) await once(this.process, 'exit');
   }
 
   private async until(condition: string): Promise<void> {
@@ -83,14 +84,16 @@ export class Browser {
 
   private async call(method: string, params = {}) {
     const id = ++this.calls;
+    const signal = AbortSignal.timeout(PATIENCE);
+    const answers = on(this.socket, 'message', { close: ['close'], signal });
     this.socket.send(JSON.stringify({ id, method, params }));
-    for (;;) {
-      const [data] = await once(this.socket, 'message');
+    for await (const [data] of answers) {
       const answer = JSON.parse(String(data));
       if (answer.id !== id) continue;
       if (answer.error) throw new Error(answer.error.message);
       return answer.result;
     }
+    throw new Error('The browser has gone');
   }
 }
 

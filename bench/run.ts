@@ -51,15 +51,22 @@ try {
   const screens = await phone.evaluate<string[]>('names');
   const known = [...services, ...screens, ...Object.keys(others)];
   const named = process.argv.slice(2);
-  for (const name of named.length ? named : known) {
-    if (!known.includes(name)) throw new Error(`There is no "${name}", only ${known.join(', ')}`);
+  const unknown = named.filter((name) => !known.includes(name));
+  if (unknown.length) throw new Error(`There is no "${unknown}", only ${known.join(', ')}`);
+
+  const measure = (name: string): Promise<string[]> => {
+    if (screens.includes(name)) return onPhone(name);
     const other = others[name];
-    const lines = screens.includes(name)
-      ? await onPhone(name)
-      : other
-        ? await other()
-        : await browser.evaluate<string[]>(`measurements.${name}(${JSON.stringify(relays.urls)})`);
-    console.log(lines.join('\n'));
+    if (other) return other();
+    return browser.evaluate(`measurements.${name}(${JSON.stringify(relays.urls)})`);
+  };
+  for (const name of named.length ? named : known) {
+    try {
+      console.log((await measure(name)).join('\n'));
+    } catch (error) {
+      console.error(`"${name}" failed:`, error);
+      process.exitCode = 1;
+    }
   }
 } finally {
   await Promise.all([browser.close(), phone.close()]);
