@@ -11,6 +11,7 @@ import {
 } from '../../src/vl_common/hub/ChatSessionModelISAR.ts';
 import { middleOf, time } from '../timing.ts';
 import { longTask } from './longTask.ts';
+import { openCore } from './openCore.ts';
 import { painted, rest, shown } from './painted.ts';
 import type { Screen } from './Screen.ts';
 import { typeLongText } from './typeLongText.ts';
@@ -39,8 +40,7 @@ export const busyGroup: Screen = {
 
   async measure({ client, navigator }) {
     await shown('li button');
-    const { core } = client.login.state.value;
-    if (!core) throw new Error('Not in a circle');
+    const core = await openCore(client);
     const read: number[] = [];
     const unread: number[] = [];
     const jumps: number[] = [];

@@ -8,6 +8,7 @@ import {
 import { middleOf, time } from '../timing.ts';
 import { meetFriend, sendUnsent, textOf } from './friend.ts';
 import { longTask } from './longTask.ts';
+import { openCore } from './openCore.ts';
 import { frames, painted, rest, shown } from './painted.ts';
 import type { Screen } from './Screen.ts';
 import { typeLongText } from './typeLongText.ts';
@@ -57,7 +58,7 @@ export const conversation: Screen = {
       openings.push(await time(open));
     }
     await rest();
-    const relay = client.login.state.value.core?.circle.relay ?? '';
+    const { relay } = (await openCore(client)).circle;
     const arriving = await longTask(() => receive(relay));
     const reading = await readBack();
     const writing = await write();

@@ -6,6 +6,7 @@ import {
 import { ChatSessionModelISAR } from '../../src/vl_common/hub/ChatSessionModelISAR.ts';
 import type { VLApp } from '../../src/vl_common/VLApp.ts';
 import { longestTask, middleOf } from '../timing.ts';
+import { openCore } from './openCore.ts';
 import { painted, shown } from './painted.ts';
 import type { Screen } from './Screen.ts';
 import { storeChats } from './storeChats.ts';
@@ -35,8 +36,7 @@ export const manyChats: Screen = {
 
 async function enterAgain({ client }: VLApp): Promise<number> {
   const { login, needs } = client;
-  const { circle } = login.state.value;
-  if (!circle) throw new Error('Not in a circle');
+  const { relay } = (await openCore(client)).circle;
   const { openStorage } = needs;
   let opened = 0;
   Object.assign(needs, {
@@ -50,7 +50,7 @@ async function enterAgain({ client }: VLApp): Promise<number> {
   while (times.length < ROUNDS) {
     await login.logoutCircle();
     await painted();
-    const entering = login.joinCircle(circle.relayUrl);
+    const entering = login.joinCircle(relay);
     await shown('li[aria-posinset]');
     times.push(performance.now() - opened);
     await entering;

@@ -1,6 +1,6 @@
 import { ChatType, newMessage } from '../../src/chatcore/chat/messages/MessageDBISAR.ts';
 import { longTask } from './longTask.ts';
-import { shown } from './painted.ts';
+import { openCore } from './openCore.ts';
 import type { Screen } from './Screen.ts';
 import { storeChats } from './storeChats.ts';
 
@@ -13,7 +13,7 @@ export const notices: Screen = {
   store: (core) => storeChats(core, CHATS),
 
   async measure({ client }) {
-    await shown('li');
+    await openCore(client);
     await new Promise((resolve) => setTimeout(resolve, RISING)); // the app has more to start than its list
     const times = countNotices();
     Object.defineProperty(document, 'visibilityState', { value: 'hidden' });

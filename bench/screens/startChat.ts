@@ -1,6 +1,7 @@
 import type { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
 import { generateNewKeychain } from '../../src/nostr/Keychain.ts';
 import { middleOf } from '../timing.ts';
+import { openCore } from './openCore.ts';
 import { shown, tap } from './painted.ts';
 import type { Screen } from './Screen.ts';
 
@@ -13,8 +14,7 @@ export const startChat: Screen = {
 
   async measure({ client, modules, navigator }) {
     await shown('h1');
-    const { core } = client.login.state.value;
-    if (!core) throw new Error('Not in a circle');
+    const core = await openCore(client);
     await core.circle.connect.waitForRelayConnection({ relay: core.circle.relay });
     const times: number[] = [];
     while (times.length < ROUNDS) {
