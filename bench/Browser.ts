@@ -14,6 +14,13 @@ const PATIENCE = 900_000;
 
 const OPTIONS = ['--headless=new', '--no-sandbox', '--remote-debugging-port=0'];
 
+export interface Network {
+  /** A second, either way. */
+  megabits: number;
+  /** In milliseconds, there and back. */
+  delay: number;
+}
+
 /**
  * A browser that shows one page and is only told what to run. Tools for tests listen to more, and then each frame of a
  * socket costs the page more than the app itself.
@@ -44,11 +51,26 @@ export class Browser {
     await this.call('Emulation.setCPUThrottlingRate', { rate: slowdown });
   }
 
-  /** Leaves the page for another one, or for itself. */
-  async load(url: string): Promise<void> {
+  /** For all that its page fetches. Sockets are as fast as before. */
+  async useNetwork({ megabits, delay }: Network): Promise<void> {
+    const bytes = (megabits * 1_000_000) / 8;
+    const throughput = { downloadThroughput: bytes, uploadThroughput: bytes };
+    await this.call('Network.enable');
+    const conditions = { offline: false, latency: delay, ...throughput };
+    await this.call('Network.emulateNetworkConditions', conditions);
+  }
+
+  /** The language that its user reads. */
+  async speak(acceptLanguage: string): Promise<void> {
+    const userAgent = await this.evaluate('navigator.userAgent');
+    await this.call('Emulation.setUserAgentOverride', { userAgent, acceptLanguage });
+  }
+
+  /** Leaves the page for another one, or for itself, and waits for what it is to show. */
+  async load(url: string, isThere = "document.readyState === 'complete'"): Promise<void> {
     const before = await this.evaluate('performance.timeOrigin');
     await this.call('Page.navigate', { url });
-    await this.until(`performance.timeOrigin > ${before} && document.readyState === 'complete'`);
+    await this.until(`performance.timeOrigin > ${before} && Boolean(${isThere})`);
   }
 
   private constructor(

@@ -97,4 +97,16 @@ export class Member {
     const { status, message: reason } = await chat.sendPrivateGroupMessage(message, event);
     if (!status) throw new Error(`"${content.slice(0, 5)}" was not sent: ${reason}`);
   }
+
+  /** In milliseconds, from the send call to the message on its way. */
+  async timeToFrame(group: GroupDBISAR): Promise<number> {
+    const start = performance.now();
+    const isWritten = new Promise<number>((resolve) => {
+      this.onFrame = (frame) => {
+        if (frame.startsWith('["EVENT"')) resolve(performance.now() - start);
+      };
+    });
+    await this.say(group, 'Hello');
+    return isWritten;
+  }
 }

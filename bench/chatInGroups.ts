@@ -68,16 +68,7 @@ async function useGroup(ann: Member, size: number): Promise<string[]> {
   const { engine } = ann.core.circle;
   const id = group.mlsGroupId ?? new Uint8Array();
   const sendings: number[] = [];
-  while (sendings.length < RUNS) {
-    const start = performance.now();
-    const isWritten = new Promise<number>((resolve) => {
-      ann.onFrame = (frame) => {
-        if (frame.startsWith('["EVENT"')) resolve(performance.now() - start);
-      };
-    });
-    await ann.say(group, 'Hello');
-    sendings.push(await isWritten);
-  }
+  while (sendings.length < RUNS) sendings.push(await ann.timeToFrame(group));
   const inner = await Event.from({ kind: 9, content: 'Hello' }, ann.signer);
   const encrypting = await medianTime(() => engine.createMessageForGroup(id, inner));
 

@@ -1,20 +1,16 @@
 import type { Browser } from './Browser.ts';
-import { slowWay } from './slowWay.ts';
 import { middleOf } from './timing.ts';
 
-const DELAY = 50;
 const ROUNDS = 7;
 
 /** Two people call each other over a relay that is far away. */
 export async function measureCalls(
   openPage: () => Promise<Browser>,
-  relayUrl: string,
+  farRelay: string,
 ): Promise<string[]> {
-  const way = await slowWay(relayUrl, DELAY);
   const [ann, bob] = await Promise.all([openPage(), openPage()]);
   try {
-    for (const page of [ann, bob])
-      await page.evaluate(`person.enter('${way.address}', 'Somebody')`);
+    for (const page of [ann, bob]) await page.evaluate(`person.enter('${farRelay}', 'Somebody')`);
     const code = await bob.evaluate<{ pubkey: string }>('person.showCode()');
     await ann.evaluate(`person.scan(${JSON.stringify(code)})`);
     const group = await ann.evaluate<string>(`person.startChat('${code.pubkey}')`);
@@ -36,13 +32,12 @@ export async function measureCalls(
     }
     const [ring, connect, end] = times.map((values) => middleOf(values).toFixed(0));
     return [
-      `from the call to its ringing, over a relay that takes ${DELAY} ms: ${ring} ms`,
+      `from the call to its ringing, over a relay that is far away: ${ring} ms`,
       `from accepting it to being connected: ${connect} ms`,
       `from hanging up to the camera's end: ${end} ms`,
     ];
   } finally {
     await Promise.all([ann.close(), bob.close()]);
-    way.close();
   }
 }
 

@@ -7,12 +7,18 @@ import { tellAbout } from '../dev/serveApp.ts';
 import { startPeers } from '../dev/startPeers.ts';
 import { Browser } from './Browser.ts';
 import { measureCalls } from './measureCalls.ts';
+import { measureLanguages } from './measureLanguages.ts';
 import { middleLines } from './middleLines.ts';
 import type { Conditions } from './screens/Screen.ts';
+import { slowWay } from './slowWay.ts';
 import { startRelays } from './startRelays.ts';
 import { weighFirstScreen } from './weighFirstScreen.ts';
 
 const PAGES = ['index.html', 'screens.html', 'calls.html'];
+/** Nothing of the app has run in its process, or been loaded. */
+const EMPTY = '../app-icon.svg';
+/** In milliseconds, to a relay that is far away and back. */
+const DELAY = 50;
 
 const directory = mkdtempSync(join(tmpdir(), 'bench-'));
 const outDir = join(directory, 'app');
@@ -32,6 +38,7 @@ await build({
 });
 const server = await preview({ build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
 const relays = await startRelays(directory);
+const far = await slowWay(peers.relayUrl, DELAY);
 
 /** With a profile on disk, as users have: without one the browser keeps all files in memory, and slowly. */
 const newProfile = () => mkdtempSync(join(directory, 'profile-'));
@@ -41,7 +48,8 @@ const openPage = (page: string, profile = newProfile()) => Browser.open(profile,
 /** Those that take more than one page. */
 const others: Record<string, () => Promise<string[]>> = {
   weight: async () => [weighFirstScreen(outDir)],
-  calls: () => measureCalls(() => openPage('calls.html'), peers.relayUrl),
+  calls: () => measureCalls(() => openPage('calls.html'), far.address),
+  languages: () => measureLanguages(() => openPage(EMPTY), server.resolvedUrls?.local[0] ?? ''),
 };
 
 const browser = await openPage('index.html');
@@ -58,7 +66,9 @@ try {
     if (screens.includes(name)) return onPhone(name);
     const other = others[name];
     if (other) return other();
-    return browser.evaluate(`measurements.${name}(${JSON.stringify(relays.urls)})`);
+    return browser.evaluate(
+      `measurements.${name}(${JSON.stringify(relays.urls)}, '${far.address}')`,
+    );
   };
   for (const name of named.length ? named : known) {
     try {
@@ -71,6 +81,7 @@ try {
 } finally {
   await Promise.all([browser.close(), phone.close()]);
   relays.close();
+  far.close();
   await server.close();
   await peers.close();
   rmSync(directory, { recursive: true, force: true, maxRetries: 5 });
@@ -82,10 +93,11 @@ async function onPhone(name: string): Promise<string[]> {
   const before = await openPage('screens.html', profile);
   const conditions = await before.evaluate<Conditions>(`conditions('${name}')`);
   await before.evaluate(`store('${name}', '${peers.relayUrl}')`).finally(() => before.close());
-  // Nothing of the app has run in this one's process, or its memory would count.
-  const phone = await openPage('../app-icon.svg', profile);
+  // Not the same one, or the memory of what has run there would count.
+  const phone = await openPage(EMPTY, profile);
   try {
     await phone.becomePhone(conditions.slowdown);
+    if (conditions.network) await phone.useNetwork(conditions.network);
     const rounds: string[][] = [];
     while (rounds.length < conditions.starts) {
       await phone.load(addressOf('screens.html'));

@@ -1,5 +1,6 @@
 import type { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
 import type { VLApp } from '../../src/vl_common/VLApp.ts';
+import type { Network } from '../Browser.ts';
 
 export interface Conditions {
   /** How many times as long the processor takes. Without it four times, as on a cheap phone. */
@@ -8,6 +9,8 @@ export interface Conditions {
   starts: number;
   /** Whether the memory that its page holds afterwards is a figure, too. */
   hasMemory: boolean;
+  /** Without it servers answer as fast as this machine can. */
+  network?: Network;
 }
 
 /** Measured in the app itself. */

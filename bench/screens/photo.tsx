@@ -1,31 +1,25 @@
-import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { KnCachedNetworkImage } from '../../src/vl_common/widgets/KnCachedNetworkImage.tsx';
 import { longestTask, middleOf, time } from '../timing.ts';
 import { drawPhoto } from './drawPhoto.ts';
+import { openCore } from './openCore.ts';
 import { painted, shown } from './painted.ts';
 import type { Screen } from './Screen.ts';
+import { uploadLocked } from './uploadLocked.ts';
 
 /** A locked photo of 12 megapixels, from the server to the screen. */
 export const photo: Screen = {
   async store() {},
 
-  async measure({ client, navigator }) {
+  async measure(app) {
+    const { client, navigator } = app;
     await shown('header');
-    const { core } = client.login.state.value;
-    if (!core) throw new Error('Not in a circle');
-    const decryptKey = generate64RandomHexChars();
-    const decryptNonce = generate64RandomHexChars().slice(32);
-    const locked = await client.host.threads.runAlgorithmTask.encryptFile(
-      await drawPhoto(4000, 3000),
-      decryptKey,
-      decryptNonce,
-    );
-    const link = await client.filesOf(core).uploads.uploadFile(new File([locked], '1'), 'image');
+    const core = await openCore(client);
+    const locked = await uploadLocked(app, core, await drawPhoto(4000, 3000));
 
     const times: number[] = [];
     const show = async () => {
       const alt = `Photo ${times.length}`;
-      const source = { url: `${link}#${times.length}`, decryptKey, decryptNonce };
+      const source = { ...locked, url: `${locked.url}#${times.length}` };
       void navigator.pushPage(<KnCachedNetworkImage {...source} alt={alt} width="100%" />);
       await ((await shown(`img[alt="${alt}"]`)) as HTMLImageElement).decode();
       await painted();

@@ -15,6 +15,10 @@ const screens: Record<string, () => Promise<Screen>> = {
   notices: async () => (await import('./notices.ts')).notices,
   avatars: async () => (await import('./avatars.ts')).avatars,
   photo: async () => (await import('./photo.tsx')).photo,
+  receivedPhoto: async () => (await import('./receivedPhoto.ts')).receivedPhoto,
+  photoChat: async () => (await import('./photoChat.ts')).photoChat,
+  film: async () => (await import('./film.ts')).film,
+  crowd: async () => (await import('./crowd.ts')).crowd,
   groupPage: async () => (await import('./groupPage.ts')).groupPage,
   startChat: async () => (await import('./startChat.ts')).startChat,
   qrCode: async () => (await import('./qrCode.ts')).qrCode,
@@ -50,8 +54,8 @@ Object.assign(globalThis, {
   },
 
   async conditions(name: string): Promise<Conditions> {
-    const { slowdown = 4, starts = 1, hasMemory = false } = await load(name);
-    return { slowdown, starts, hasMemory };
+    const { slowdown = 4, starts = 1, hasMemory = false, network } = await load(name);
+    return { slowdown, starts, hasMemory, network };
   },
 
   async measure(name: string): Promise<string[]> {
