@@ -10,7 +10,10 @@ export async function measureCalls(
 ): Promise<string[]> {
   const [ann, bob] = await Promise.all([openPage(), openPage()]);
   try {
-    for (const page of [ann, bob]) await page.evaluate(`person.enter('${farRelay}', 'Somebody')`);
+    for (const page of [ann, bob]) {
+      await page.evaluate(when(`'caller' in globalThis`)); // it may still be starting
+      await page.evaluate(`person.enter('${farRelay}', 'Somebody')`);
+    }
     const code = await bob.evaluate<{ pubkey: string }>('person.showCode()');
     await ann.evaluate(`person.scan(${JSON.stringify(code)})`);
     const group = await ann.evaluate<string>(`person.startChat('${code.pubkey}')`);
