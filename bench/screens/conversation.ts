@@ -104,7 +104,7 @@ async function write(): Promise<number> {
 }
 
 async function receive(relay: string): Promise<void> {
-  sendUnsent(relay);
+  await sendUnsent(relay);
   while (!scroller()?.textContent?.includes(textOf(UNREAD - 1))) await painted();
   await rest();
 }

@@ -7,8 +7,6 @@ import { generateNewKeychain } from '../../src/nostr/Keychain.ts';
 import { KeySigner } from '../../src/nostr/signers/KeySigner.ts';
 import { enterCircle } from '../enterCircle.ts';
 
-const UNSENT = 'unsent';
-
 /** Starts a chat with somebody who has written so many messages that are not sent yet. */
 export async function meetFriend(
   client: Client,
@@ -44,13 +42,23 @@ async function write(
     const { event } = await circle.engine.createMessageForGroup(mlsGroupId, inner);
     frames.push(JSON.stringify(['EVENT', Event.toJson(event)]));
   }
-  localStorage.setItem(UNSENT, JSON.stringify(frames));
+  // A browser that is closed soon afterwards may lose what is in its `localStorage`.
+  const writable = await (await unsentFile()).createWritable();
+  await writable.write(JSON.stringify(frames));
+  await writable.close();
 }
 
 /** All at once. */
-export function sendUnsent(relay: string): void {
+export async function sendUnsent(relay: string): Promise<void> {
+  const unsent = await (await unsentFile()).getFile();
+  const frames = JSON.parse(await unsent.text());
   const worker = new Worker(new URL('./friendWorker.ts', import.meta.url), { type: 'module' });
-  worker.postMessage({ relay, frames: JSON.parse(localStorage.getItem(UNSENT) ?? '[]') });
+  worker.postMessage({ relay, frames });
+}
+
+async function unsentFile(): Promise<FileSystemFileHandle> {
+  const folder = await navigator.storage.getDirectory();
+  return folder.getFileHandle('unsent', { create: true });
 }
 
 /** Mostly short, now and then a long one. */
