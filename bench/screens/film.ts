@@ -1,4 +1,4 @@
-import type { FilmSource, Films } from '../../src/vl_common/upload/Films.ts';
+import type { FilmSource, Films } from '../../src/vl_common/files/Films.ts';
 import { middleOf, time } from '../timing.ts';
 import { makeFilm } from './makeFilm.ts';
 import { openCore } from './openCore.ts';
