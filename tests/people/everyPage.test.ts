@@ -276,7 +276,8 @@ test('everybody can use the pages of a circle, until its administrator ends it',
 test('everybody can use the pages of a group', async ({ person }) => {
   const names = ['Gia', 'Hal', 'Ivo'];
   const pages = await Promise.all(names.map(() => person(speakMadeUp)));
-  await Promise.all(pages.map((page, i) => enterByLink(page, names[i] ?? '')));
+  const link = `/sovna/invite?${inject('invitationToGroup')}`;
+  await Promise.all(pages.map((page, i) => enterByLink(page, names[i] ?? '', link)));
   const [gia] = pages as [Page];
   await startGroup(gia, 'Choir', ['Hal', 'Ivo']);
   const visitor = new Visitor(gia);

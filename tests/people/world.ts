@@ -22,6 +22,8 @@ declare module 'vitest' {
     firstInvitation: string;
     /** Into another such circle, which a test ends. */
     invitationToEnd: string;
+    /** Where nobody else is among those who can be chosen. */
+    invitationToGroup: string;
   }
 }
 
@@ -39,6 +41,7 @@ export default async function startWorld(project: TestProject) {
   project.provide('invitation', invitationTo(peers, 'family'));
   project.provide('firstInvitation', invitationTo(peers, 'choir'));
   project.provide('invitationToEnd', invitationTo(peers, 'band'));
+  project.provide('invitationToGroup', invitationTo(peers, 'trio'));
 
   return async () => {
     await browser.close();
