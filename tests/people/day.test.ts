@@ -79,7 +79,7 @@ test('four people have a day with it', { timeout: 240_000 }, async ({ person }) 
 
   // One is named while he is away, and finds the way there and back.
   await tap(ben, 'Back');
-  for (let i = 1; i < 8; i++)
+  for (let i = 1; i < 13; i++)
     await Promise.all([write(cem, `Who brings cake ${i}?`), write(dora, `I bring cake ${i}`)]);
   await ada.getByRole('textbox', { name: 'Message' }).pressSequentially(`@${bensName.slice(0, 2)}`);
   await tap(ada, bensName);
