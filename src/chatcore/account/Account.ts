@@ -6,6 +6,7 @@ import { AccountProfile } from './AccountProfile.ts';
 import { BlockList } from './BlockList.ts';
 import { isValidPubKey } from './isValidPubKey.ts';
 import { OwnLists } from './OwnLists.ts';
+import { PrivateDelivery } from './PrivateDelivery.ts';
 import { newUser, UserDBISAR } from './UserDBISAR.ts';
 
 /** How many stored users are read at once: the screen is drawn in between. */
@@ -17,6 +18,7 @@ export class Account {
   readonly profile: AccountProfile;
   readonly lists: OwnLists;
   readonly blockList: BlockList;
+  readonly delivery: PrivateDelivery;
   private readonly notifiers = new Map<string, ValueNotifier<UserDBISAR>>();
   /** By public key. A notifier stays the same for the whole stay. */
   readonly userCache: ReadonlyMap<string, ValueNotifier<UserDBISAR>> = this.notifiers;
@@ -29,6 +31,7 @@ export class Account {
     this.profile = new AccountProfile(circle, this);
     this.lists = new OwnLists(circle, this);
     this.blockList = new BlockList(circle, this);
+    this.delivery = new PrivateDelivery(circle, this);
   }
 
   /** The signed-in user is there when this resolves, the others follow. */

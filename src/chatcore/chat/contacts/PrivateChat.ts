@@ -20,7 +20,6 @@ import {
   type SendOptions,
 } from '../messages/outgoingMessage.ts';
 import { UnsentMessages, type Way } from '../messages/UnsentMessages.ts';
-import { PrivateDelivery } from './PrivateDelivery.ts';
 import { Strangers } from './Strangers.ts';
 
 /** Whatever it speaks of can already be read from the database. */
@@ -40,7 +39,6 @@ export interface PrivateMessage extends OutgoingMessage {
 /** Messages between two people, without a group. */
 export class PrivateChat {
   readonly unsent: UnsentMessages;
-  private readonly delivery: PrivateDelivery;
   private readonly strangers: Strangers;
   private lastTime = 0;
 
@@ -50,7 +48,6 @@ export class PrivateChat {
     private readonly messages: Messages,
     private readonly callBacks: PrivateChatCallBacks,
   ) {
-    this.delivery = new PrivateDelivery(circle, account);
     this.strangers = new Strangers(circle, account);
     const way: Way = {
       chatType: ChatType.private,
@@ -121,7 +118,8 @@ export class PrivateChat {
   }
 
   private async deliver(outgoing: Outgoing): Promise<Omit<OKEvent, 'eventId'>> {
-    const { delivery, circle } = this;
+    const { circle } = this;
+    const { delivery } = this.account;
     const { plaintEvent, receiver } = outgoing.record;
     await storeOutgoing(outgoing, circle.database);
     const event = Event.fromJson(JSON.parse(plaintEvent));

@@ -15,7 +15,6 @@ import { Turns } from '../../common/thread/Turns.ts';
 import { fromPrivateMessage } from '../messages/fromPrivateMessage.ts';
 import { ChatType, type MessageDBISAR } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
-import { PrivateDelivery } from './PrivateDelivery.ts';
 import {
   newSecretSession,
   SecretSessionDBISAR,
@@ -45,7 +44,6 @@ export class SecretChat {
    */
   private readonly byKey = new Map<string, SecretSessionDBISAR>();
   private readonly turns = new Turns();
-  private readonly delivery: PrivateDelivery;
   private feed: Followed | undefined;
 
   constructor(
@@ -53,9 +51,7 @@ export class SecretChat {
     private readonly account: Account,
     private readonly messages: Messages,
     private readonly callBacks: SecretChatCallBacks,
-  ) {
-    this.delivery = new PrivateDelivery(circle, account);
-  }
+  ) {}
 
   async init(): Promise<void> {
     const sessions = await this.circle.database.find(SecretSessionDBISAR);
@@ -152,7 +148,7 @@ export class SecretChat {
     const { needs, signer } = this.circle;
     const alias = await generateNewKeychain(needs.nostr);
     const event = await Nip101.update({ aliasPubkey: alias.public, receiver, sessionId }, signer);
-    const result = await this.delivery.deliver(event, receiver);
+    const result = await this.account.delivery.deliver(event, receiver);
     if (!result.status) throw failureOf({ ...result, eventId: event.id });
     return { myAliasPubkey: alias.public, myAliasPrivkey: alias.private };
   }

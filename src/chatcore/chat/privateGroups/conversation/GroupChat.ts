@@ -7,7 +7,6 @@ import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
-import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
 import { Strangers } from '../../contacts/Strangers.ts';
 import { LARGEST_CLOCK_FAULT } from '../../messages/believableTime.ts';
 import { ChatType, MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
@@ -38,7 +37,6 @@ export class GroupChat {
   readonly unsent: UnsentMessages;
   /** Of what the user has written to each group; it may not be stored yet. */
   private readonly lastTimes = new Map<string, number>();
-  private readonly delivery: PrivateDelivery;
   private readonly strangers: Strangers;
 
   constructor(
@@ -47,7 +45,6 @@ export class GroupChat {
     outbox: GroupOutbox,
   ) {
     const { account, callBacks, circle, messages } = parts;
-    this.delivery = new PrivateDelivery(circle, account);
     this.strangers = new Strangers(circle, account);
     const way: Way = {
       chatType: ChatType.privateGroup,
@@ -164,7 +161,7 @@ export class GroupChat {
     if (!mlsGroupId) {
       await this.strangers.answered(members);
       await storeOutgoing(outgoing, database);
-      return this.delivery.deliverToAll(event, members);
+      return this.parts.account.delivery.deliverToAll(event, members);
     }
     const save: Alongside<{ event: Event }> = async ({ event: { id } }) =>
       database.alongside(...(await outgoing.writes({ groupEventId: id })));

@@ -11,7 +11,6 @@ import { trace } from '../../../../nostr/trace.ts';
 import { isValidPubKey } from '../../../account/isValidPubKey.ts';
 import { plainName } from '../../../common/plainName.ts';
 import { shortId } from '../../../common/shortId.ts';
-import { PrivateDelivery } from '../../contacts/PrivateDelivery.ts';
 import { Strangers } from '../../contacts/Strangers.ts';
 import { fromPrivateMessage } from '../../messages/fromPrivateMessage.ts';
 import { type MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
@@ -37,14 +36,12 @@ type MemberAction = keyof typeof notices;
  * with others it is another group.
  */
 export class OlderGroups {
-  private readonly delivery: PrivateDelivery;
   private readonly strangers: Strangers;
 
   constructor(
     private readonly parts: GroupParts,
     private readonly journal: GroupJournal,
   ) {
-    this.delivery = new PrivateDelivery(parts.circle, parts.account);
     this.strangers = new Strangers(parts.circle, parts.account);
   }
 
@@ -182,7 +179,7 @@ export class OlderGroups {
     const pinned = [...group.pinned];
     const description = { channelId: privateGroupId, relay, name, about, picture, pinned, members };
     const event = await Nip28.setChannelMetaData(description, circle.signer);
-    const result = await this.delivery.deliverToAll(event, group.members);
+    const result = await this.parts.account.delivery.deliverToAll(event, group.members);
     if (result.status) records.syncGroupToDB(privateGroupId, { members });
     return result;
   }
@@ -201,7 +198,7 @@ export class OlderGroups {
       messages.saveMessageToDB(message);
       callBacks.groupMessageCallBack(message);
     }
-    const result = await this.delivery.deliverToAll(event, group.members);
+    const result = await this.parts.account.delivery.deliverToAll(event, group.members);
     const status = result.status ? MessageStatus.sent : MessageStatus.failed;
     await messages.updateMessage(event.id, { status });
     return result;

@@ -1,12 +1,12 @@
-import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
-import type { Event } from '../../../nostr/Event.ts';
-import type { OKEvent } from '../../../nostr/OKEvent.ts';
-import { messageOf } from '../../../platform/messageOf.ts';
-import type { Account } from '../../account/Account.ts';
-import type { UserDBISAR } from '../../account/UserDBISAR.ts';
-import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import { isRelayUrl } from '../../common/network/isRelayUrl.ts';
-import { receivingRelays } from '../../common/network/RelayKind.ts';
+import { Nip17 } from '../../nostr/codecs/chats/Nip17.ts';
+import type { Event } from '../../nostr/Event.ts';
+import type { OKEvent } from '../../nostr/OKEvent.ts';
+import { messageOf } from '../../platform/messageOf.ts';
+import type { OpenCircle } from '../circle/OpenCircle.ts';
+import { isRelayUrl } from '../common/network/isRelayUrl.ts';
+import { receivingRelays } from '../common/network/RelayKind.ts';
+import type { Account } from './Account.ts';
+import type { UserDBISAR } from './UserDBISAR.ts';
 
 /** People name two or three. Whoever names hundreds wants something else. */
 const MOST_RELAYS = 6;
