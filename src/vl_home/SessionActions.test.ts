@@ -1,6 +1,7 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../tests/clients/clients.ts';
 import { appOf } from '../../tests/clients/openChat.ts';
+import { chatModule } from '../../tests/support/chatModule.ts';
 import { ChatType } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { getDefaultSession } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { SessionActions } from './SessionActions.ts';
@@ -9,17 +10,7 @@ test('a chat opens once, however often people tap while its page is loaded', asy
   const app = appOf(ann);
   let close = () => {};
   const ChatMessagePage = vi.fn(() => new Promise<void>((resolve) => (close = resolve)));
-  const nothing = async () => {};
-  const others = {
-    ContactUserInfoPage: nothing,
-    GroupInfoPage: nothing,
-    KnNewMessagePage: nothing,
-    ChatChooseSharePage: nothing,
-    sendTemplateMessage: nothing,
-    sendSystemMsg: nothing,
-    getTryDecodeNostrScheme: async () => undefined,
-  };
-  await app.modules.registerFeatureModule('vl_chat', { ChatMessagePage, ...others });
+  await app.modules.registerFeatureModule('vl_chat', chatModule({ ChatMessagePage }));
   const actions = new SessionActions(app, ann.core);
   const chat = getDefaultSession(ChatType.private, 'b0'.repeat(32), ann.signer.publicKey);
   const opened = actions.open(chat);

@@ -2,6 +2,7 @@ import { expect, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
 import { startGroup } from '../../../tests/clients/groups.ts';
 import { openChat } from '../../../tests/clients/openChat.ts';
+import { chatModule } from '../../../tests/support/chatModule.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { openWebPage } from '../../vl_common/page/openWebPage.ts';
 import { createModuleActionURI } from '../../vl_common/scheme/moduleActionLink.ts';
@@ -10,18 +11,8 @@ vi.mock('../../vl_common/page/openWebPage.ts', () => ({ openWebPage: vi.fn() }))
 
 test('a card opens web pages and people, and nothing else', async ({ ann, bob }) => {
   const chat = await openChat(ann, await startGroup(ann, [bob]));
-  const nothing = async () => {};
-  const ContactUserInfoPage = vi.fn(nothing);
-  const others = {
-    ChatMessagePage: nothing,
-    GroupInfoPage: nothing,
-    KnNewMessagePage: nothing,
-    ChatChooseSharePage: nothing,
-    sendTemplateMessage: nothing,
-    sendSystemMsg: nothing,
-    getTryDecodeNostrScheme: async () => undefined,
-  };
-  await chat.app.modules.registerFeatureModule('vl_chat', { ContactUserInfoPage, ...others });
+  const ContactUserInfoPage = vi.fn(async () => {});
+  await chat.app.modules.registerFeatureModule('vl_chat', chatModule({ ContactUserInfoPage }));
   const tap = (link: string) => {
     const metadata = { type: '3', content: { title: 'Cake', content: '', icon: '', link } };
     const { author } = chat;

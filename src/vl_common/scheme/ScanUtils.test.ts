@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, vi } from 'vitest';
 import { extendedTest, reducedTest, test } from '../../../tests/clients/clients.ts';
 import { appOf } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
+import { chatModule } from '../../../tests/support/chatModule.ts';
 import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
@@ -17,16 +18,7 @@ const ORIGIN = 'http://localhost:5173';
 async function scanner(person: Person) {
   const app = appOf(person);
   const ContactUserInfoPage = vi.fn(async () => {});
-  await app.modules.registerFeatureModule('vl_chat', {
-    ContactUserInfoPage,
-    ChatMessagePage: async () => {},
-    GroupInfoPage: async () => {},
-    KnNewMessagePage: async () => {},
-    ChatChooseSharePage: async () => {},
-    sendTemplateMessage: async () => {},
-    sendSystemMsg: async () => {},
-    getTryDecodeNostrScheme: async () => undefined,
-  });
+  await app.modules.registerFeatureModule('vl_chat', chatModule({ ContactUserInfoPage }));
   return { scan: new ScanUtils(app), ContactUserInfoPage, overlays: app.overlays };
 }
 

@@ -127,14 +127,7 @@ nearby('nothing but the hub is asked for', async ({ peers }) => {
 });
 
 nearby('who starts anew is reached again, and the other one is told', async ({ ann, bob }) => {
-  const toBob = await open(ann, idOf(bob));
-  await sees(ann, bob);
-  await toBob.sendText('one');
-  await shows(bob, idOf(ann), 'one', 1);
-
-  await bob.leaveCircle();
-  await expect.poll(() => namesNear(ann)).not.toContain('Bob');
-  await toBob.sendText('two');
+  const toBob = await writeAfterLeaving(ann, bob);
   await expect.poll(() => newest(toBob)?.status).toBe('sending');
 
   await bob.restartApp();
@@ -170,13 +163,7 @@ nearby('new keys are told also to those who have started anew meanwhile', async 
 });
 
 nearby('what waits when the app ends is not sent', async ({ peers, ann, bob }) => {
-  const toBob = await open(ann, idOf(bob));
-  await sees(ann, bob);
-  await toBob.sendText('one');
-  await shows(bob, idOf(ann), 'one', 1);
-  await bob.leaveCircle();
-  await expect.poll(() => namesNear(ann)).not.toContain('Bob');
-  await toBob.sendText('two');
+  const toBob = await writeAfterLeaving(ann, bob);
   const bobsId = toBob.session.chatId;
   await shows(ann, bobsId, 'two', 0);
   // Bluetooth may be gone for good.
@@ -437,6 +424,19 @@ function nameOf({ core }: Person, id: string): string {
 async function sees(...people: [Person, Person]): Promise<void> {
   for (const [one, other] of [people, people.toReversed()] as [Person, Person][])
     await expect.poll(() => namesNear(one)).toContain(other.core.account.me.name);
+}
+
+/** “one” reaches the other one, who leaves, and “two” waits. */
+async function writeAfterLeaving(person: Person, other: Person): Promise<ChatGeneralHandler> {
+  const chat = await open(person, idOf(other));
+  await sees(person, other);
+  await chat.sendText('one');
+  await shows(other, idOf(person), 'one', 1);
+  const { name } = other.core.account.me;
+  await other.leaveCircle();
+  await expect.poll(() => namesNear(person)).not.toContain(name);
+  await chat.sendText('two');
+  return chat;
 }
 
 async function open(person: Person, chatId: string): Promise<ChatGeneralHandler> {
