@@ -51,6 +51,7 @@ Object.assign(globalThis, {
     const { core } = login.state.value;
     if (!core) throw new Error('Not in a circle');
     await store(core, app);
+    await core.circle.database.flush(); // the browser is closed at once
   },
 
   async conditions(name: string): Promise<Conditions> {
