@@ -85,6 +85,21 @@ test('a chat shows its newest message also when an older one of the same second 
   );
 });
 
+test('of two messages of one second a chat shows the one that stands last in it', async ({
+  ann,
+}) => {
+  const messageBy = (name: string) => ({
+    ...messageFrom(ann, name, name, 1),
+    receiver: '',
+    groupId: 'trip',
+    chatType: ChatType.privateGroup,
+  });
+  keepList(ann);
+  for (const name of ['cid', 'bob', 'dan', 'cid'])
+    ann.client.hub.tell('didReceiveMessageCallback', messageBy(name));
+  await vi.waitFor(() => expect(shown(ann)).toEqual([['dan', 4]]));
+});
+
 test('the list is the same after the app has ended', async ({ ann }) => {
   keepList(ann);
   for (const [i, name] of ['bob', 'cid', 'dan', 'eve'].entries()) receive(ann, name, name, i);

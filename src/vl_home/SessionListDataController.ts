@@ -1,6 +1,7 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import type { MessageDBISAR } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
+import { comparePlaces } from '../chatcore/chat/messages/messageOrder.ts';
 import { otherPubkey } from '../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { Nip27 } from '../nostr/codecs/identifiers/Nip27.ts';
 import {
@@ -219,10 +220,12 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     return { ...row, unreadCount: Number(isInvitation) };
   }
 
-  /** A message that comes late is not shown. Of two in the same second it is the later one. */
+  /** A message that comes late is not shown. */
   private changesBy(message: MessageDBISAR, row: ChatSessionModelISAR): Changes {
+    const { contentSender: sender = '', contentType: type = '', groupId = '' } = row;
+    const shown = { createTime: row.createTime / 1000, type, groupId, sender };
+    if (comparePlaces(message, shown) < 0) return {};
     const time = message.createTime * 1000;
-    if (time < row.createTime) return {};
     const group = this.core.groups.groups.get(row.chatId)?.value;
     return {
       ...this.previewOf(message),

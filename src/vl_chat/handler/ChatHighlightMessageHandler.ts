@@ -1,5 +1,6 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { findFirstUnread } from '../../chatcore/chat/messages/findFirstUnread.ts';
+import { comparePlaces } from '../../chatcore/chat/messages/messageOrder.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import type { ChatTypeKey } from '../manager/ChatTypeKey.ts';
@@ -73,6 +74,6 @@ export class ChatHighlightMessageHandler {
 
   private async newestFirst(messageIds: readonly string[]): Promise<string[]> {
     const found = await this.core.messages.loadMessageDBFromDBWithMsgIds(messageIds);
-    return found.sort((a, b) => b.createTime - a.createTime).map(({ messageId }) => messageId);
+    return found.sort((a, b) => comparePlaces(b, a)).map(({ messageId }) => messageId);
   }
 }

@@ -71,7 +71,7 @@ function privateChatStrategy(receiver: string, { contacts }: ChatCoreManager): C
     getSendMessageEvent: (message) => privateChat.getSendMessageEvent({ ...message, receiver }),
     doSendMessageAction: (message, event, options) =>
       privateChat.sendPrivateMessage({ ...message, receiver }, event, options),
-    nextTime: async () => privateChat.nextTime(),
+    nextTime: () => privateChat.nextTime(receiver),
     holdMessage: (message, options) => privateChat.holdMessage(receiver, message, options),
   };
 }

@@ -1,8 +1,9 @@
+import { comparePlaces, type PlaceInChat } from '../../chatcore/chat/messages/messageOrder.ts';
 import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 
 /** The part of a conversation that is on the screen, or near it. */
 export interface LoadedMessages {
-  /** Newest first. Those of one second stay in the order in which they were stored. */
+  /** Newest first, as `comparePlaces` says. */
   readonly messages: readonly UIMessage[];
   readonly hasMoreOldMessage: boolean;
   /** There are newer messages than these: then what comes waits in the database, too. */
@@ -24,10 +25,10 @@ export function indexOf(messages: Messages, id: string): number {
   return messages.findIndex((message) => message.id === id || message.remoteId === id);
 }
 
-/** As the newest of its second. A known one stays as it is. */
+/** Before what stands in the same place already. A known one stays as it is. */
 export function withMessage(messages: Messages, message: UIMessage): Messages {
   if (indexOf(messages, message.remoteId ?? message.id) >= 0) return messages;
-  const next = messages.findIndex((other) => secondOf(other) <= secondOf(message));
+  const next = messages.findIndex((other) => compare(other, message) <= 0);
   return messages.toSpliced(next < 0 ? messages.length : next, 0, message);
 }
 
@@ -58,7 +59,16 @@ export function join(newer: Messages, older: Messages, known: Messages): Message
     const id = message.remoteId ?? message.id;
     if (!all.has(id)) all.set(id, byId.get(id) ?? message);
   }
-  return [...all.values()].sort((a, b) => secondOf(b) - secondOf(a) || 0);
+  return [...all.values()].sort((a, b) => compare(b, a));
+}
+
+function compare(a: UIMessage, b: UIMessage): number {
+  return comparePlaces(placeOf(a), placeOf(b));
+}
+
+function placeOf(message: UIMessage): PlaceInChat {
+  const { author, roomId, type } = message;
+  return { createTime: secondOf(message), type, groupId: roomId, sender: author.id };
 }
 
 /** The oldest go when there are too many, by whole seconds, since that is how pages are read. */

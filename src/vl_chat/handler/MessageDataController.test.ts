@@ -8,17 +8,18 @@ import {
   MessageStatus,
   newMessage,
 } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import { newGroup } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { put } from '../../chatcore/common/database/recordType.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
 
 const group = newGroup({ privateGroupId: 'trip' });
 
-/** Three in each second. */
+/** Three in each second, by somebody whose key comes before all others. */
 function message(i: number, changes: Partial<MessageDBISAR> = {}): MessageDBISAR {
   return newMessage({
     messageId: `id ${i}`,
-    sender: 'b0'.repeat(32),
+    sender: '00'.repeat(32),
     groupId: group.privateGroupId,
     decryptContent: `${i}`,
     createTime: 1_770_000_000 + Math.floor(i / 3),
@@ -61,6 +62,31 @@ test('the history is read page by page to its first message, in the order in whi
   expect(dataController.getMessage('id 30')).toMatchObject({
     metadata: { type: 'unknown' },
   });
+});
+
+test('people read messages of one second in the same order, in whatever order they came', async ({
+  ann,
+  bob,
+}) => {
+  const from = (name: string) => ({ sender: name.repeat(32), createTime: 1_770_000_000 });
+  const notice = message(0, { ...from('a0'), type: MessageType.system });
+  const [bobs, cids] = [message(1, from('b0')), message(2, from('c0'))];
+  // Another app does not take a second for each of them.
+  const [dans, dansNext] = [message(3, from('d0')), message(4, from('d0'))];
+  const order = [notice, dansNext, dans, cids, bobs].map(({ messageId }) => messageId);
+  const first = { [ann.signer.publicKey]: [cids, dans, notice], [bob.signer.publicKey]: [bobs] };
+  for (const person of [ann, bob]) {
+    const stored = first[person.signer.publicKey] ?? [];
+    await store(person, ...stored);
+    const { dataController } = await openChat(person, group);
+    for (const one of [notice, dans, bobs, dansNext, cids])
+      if (!stored.includes(one)) await arrive(person, one);
+    const shown = () => dataController.loaded.value.messages.map(({ id }) => id);
+    await vi.waitFor(() => expect(shown()).toEqual(order));
+    // The next start reads them all from the disk.
+    const again = await person.core.messages.loadMessagesFromDB({ groupId: group.privateGroupId });
+    expect(again.map(({ messageId }) => messageId)).toEqual(order);
+  }
 });
 
 test('what comes while a conversation opens does not hide what was there', async ({ ann }) => {

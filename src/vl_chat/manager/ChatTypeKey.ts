@@ -1,8 +1,9 @@
 import { isOfTwo, type MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import type { ChatPlace } from '../../chatcore/chat/messages/messageWindow.ts';
 import { type ChatSessionModelISAR, chatIdOf } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 
 /** Which conversation: `loadMessagesFromDB` finds its messages with it. Nothing else is set. */
-export type ChatTypeKey = { readonly groupId: string } | { readonly receiver: string };
+export type ChatTypeKey = ChatPlace;
 
 export function keyOfSession({
   chatType,

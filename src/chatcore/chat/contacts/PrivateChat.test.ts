@@ -115,3 +115,21 @@ test('a message whose answer is missing goes again as soon as the relay is back'
   await expect.poll(status).toBe(MessageStatus.sent);
   expect(wraps()).toBeGreaterThan(1);
 });
+
+test('what is written quickly stays in its order, also when the app starts anew in between', async ({
+  ann,
+  bob,
+}) => {
+  const texts = Array.from({ length: 20 }, (_, i) => `${i}`);
+  for (const content of texts) {
+    if (content === '19') await ann.restartApp();
+    const { privateChat } = ann.core.contacts;
+    const message = { ...hello(bob), content };
+    const event = await privateChat.getSendMessageEvent(message);
+    await privateChat.sendPrivateMessage(message, event, { isLocal: true });
+  }
+  const { publicKey: receiver } = bob.signer;
+  const chat = await ann.core.messages.loadMessagesFromDB({ receiver, since: 0 });
+  expect(chat.map(({ content }) => content)).toEqual(texts);
+  expect(new Set(chat.map(({ createTime }) => createTime)).size).toBe(texts.length);
+});

@@ -20,6 +20,7 @@ import {
   type SendOptions,
 } from '../messages/outgoingMessage.ts';
 import { UnsentMessages, type Way } from '../messages/UnsentMessages.ts';
+import { WritingTimes } from '../messages/WritingTimes.ts';
 import { Strangers } from './Strangers.ts';
 
 /** Whatever it speaks of can already be read from the database. */
@@ -40,7 +41,7 @@ export interface PrivateMessage extends OutgoingMessage {
 export class PrivateChat {
   readonly unsent: UnsentMessages;
   private readonly strangers: Strangers;
-  private lastTime = 0;
+  private readonly times: WritingTimes;
 
   constructor(
     private readonly circle: OpenCircle,
@@ -49,6 +50,7 @@ export class PrivateChat {
     private readonly callBacks: PrivateChatCallBacks,
   ) {
     this.strangers = new Strangers(circle, account);
+    this.times = new WritingTimes(messages);
     const way: Way = {
       chatType: ChatType.private,
       isOpen: () => circle.connect.relays([RelayKind.circleRelay]).length > 0,
@@ -62,9 +64,9 @@ export class PrivateChat {
     });
   }
 
-  getSendMessageEvent(message: PrivateMessage): Promise<Event> {
+  async getSendMessageEvent(message: PrivateMessage): Promise<Event> {
     const { receiver, type, content, contentOverride, replyId, encryptedFile, lifetime } = message;
-    const createdAt = message.createdAt ?? this.nextTime();
+    const createdAt = message.createdAt ?? (await this.nextTime(receiver));
     return Nip17.encodeInnerEvent(
       {
         receiver,
@@ -91,10 +93,9 @@ export class PrivateChat {
     return this.unsent.send(recordOutgoing(message, event, place), options);
   }
 
-  /** Two messages never carry the same second: relays hand out those of one second in any order. */
-  nextTime(): number {
-    this.lastTime = Math.max(currentUnixTimestampSeconds(), this.lastTime + 1);
-    return this.lastTime;
+  /** For what the user writes there now: see `WritingTimes`. */
+  nextTime(receiver: string): Promise<number> {
+    return this.times.next({ receiver });
   }
 
   /** For a message whose file is still on its way: see `UnsentMessages.hold`. */

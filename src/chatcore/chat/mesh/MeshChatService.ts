@@ -21,6 +21,7 @@ import { believableTime } from '../messages/believableTime.ts';
 import { ChatType, MessageDBISAR, MessageStatus, newMessage } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
 import { MessageType } from '../messages/MessageType.ts';
+import type { ChatPlace } from '../messages/messageWindow.ts';
 import { type Notice, noticeContent } from '../messages/noticeContent.ts';
 import {
   type OutgoingMessage,
@@ -32,9 +33,6 @@ import { GLOBAL } from './globalChat.ts';
 /** In milliseconds. */
 const GREETING_EVERY = 30_000;
 const CHAT_MESSAGE = 4;
-
-/** Everybody nearby, or one of them. */
-type MeshPlace = { readonly groupId: string } | { readonly receiver: string };
 
 interface Parts {
   circle: OpenCircle;
@@ -109,7 +107,7 @@ export class MeshChatService {
   }
 
   /** Fails when it does not fit into one packet. */
-  async getSendMessageEvent(message: OutgoingMessage, place: MeshPlace): Promise<Event> {
+  async getSendMessageEvent(message: OutgoingMessage, place: ChatPlace): Promise<Event> {
     const { type, content } = message;
     if (type !== MessageType.text) throw new Error('People nearby take nothing but texts');
     if (!this.mesh.fits(content, { isPrivate: 'receiver' in place }))
@@ -124,7 +122,7 @@ export class MeshChatService {
   /** `event` is the one that `getSendMessageEvent` has made of the message. */
   sendMessage(
     message: OutgoingMessage,
-    place: MeshPlace,
+    place: ChatPlace,
     event: Event,
     options: SendOptions = {},
   ): Promise<OKEvent> {
@@ -135,12 +133,13 @@ export class MeshChatService {
    * In milliseconds. After all that stands in the chat, so that an answer follows its question though the clocks differ.
    * No two texts of this phone have the same time, also after a restart: it tells them apart.
    */
-  private async nextTimestamp(place: MeshPlace): Promise<number> {
+  private async nextTimestamp(place: ChatPlace): Promise<number> {
     const [newest] = await this.parts.messages.loadMessagesFromDB({ ...place, limit: 1 });
     const newestTime = (newest?.createTime ?? 0) * 1000;
     const now = Date.now();
-    const time = newestTime > now ? newestTime + 1000 : now;
-    this.lastTimestamp = Math.max(time, this.lastTimestamp + 1);
+    const isAnswer = newest?.receiver === this.parts.account.currentPubKey;
+    const earliest = isAnswer || newestTime > now ? newestTime + 1000 : now;
+    this.lastTimestamp = Math.max(now, earliest, this.lastTimestamp + 1);
     return this.lastTimestamp;
   }
 
@@ -152,7 +151,7 @@ export class MeshChatService {
 
   private async send(
     message: OutgoingMessage,
-    place: MeshPlace,
+    place: ChatPlace,
     event: Event,
     { alongside = () => [] }: SendOptions,
   ): Promise<OKEvent> {

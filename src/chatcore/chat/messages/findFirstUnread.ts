@@ -1,21 +1,20 @@
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { MessageDBISAR } from './MessageDBISAR.ts';
 import { MessageType } from './MessageType.ts';
-
-/** A group, or the other one of two people. */
-type Place = { readonly groupId: string } | { readonly receiver: string };
+import { inOrder } from './messageOrder.ts';
+import type { ChatPlace } from './messageWindow.ts';
 
 /** The oldest of the last `count` messages that came while nobody saw their chat: no notice, and nobody's own. */
 export async function findFirstUnread(
   { database, signer }: OpenCircle,
-  place: Place,
+  place: ChatPlace,
   count: number,
 ): Promise<MessageDBISAR | undefined> {
   const isThere = 'groupId' in place ? 'groupId = ?1' : "groupId = '' AND sender = ?1";
   const isUnread = `read = 0 AND sender <> ?2 AND type <> '${MessageType.system}'`;
-  const last = `SELECT id, createTime FROM MessageDBISAR WHERE ${isThere} AND ${isUnread}
-    ORDER BY createTime DESC, id DESC LIMIT ?3`;
-  const first = `SELECT id FROM (${last}) ORDER BY createTime, id LIMIT 1`;
+  const last = `SELECT id, createTime, type, groupId, sender FROM MessageDBISAR
+    WHERE ${isThere} AND ${isUnread} ORDER BY ${inOrder('DESC')} LIMIT ?3`;
+  const first = `SELECT id FROM (${last}) ORDER BY ${inOrder('ASC')} LIMIT 1`;
   const chat = 'groupId' in place ? place.groupId : place.receiver;
   const parameters = [chat, signer.publicKey, count];
   const [message] = await database.find(MessageDBISAR, `WHERE id = (${first})`, parameters);

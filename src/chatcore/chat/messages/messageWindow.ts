@@ -1,6 +1,10 @@
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { SqlValue } from '../../../platform/SqlStore.ts';
 import type { MessageType } from './MessageType.ts';
+import { inOrder } from './messageOrder.ts';
+
+/** A chat: a group, or the other one of two people. */
+export type ChatPlace = { readonly groupId: string } | { readonly receiver: string };
 
 /** Which messages are wanted: what is left out, or empty, does not matter. What has expired never comes. */
 export interface MessageWindow {
@@ -15,7 +19,7 @@ export interface MessageWindow {
   limit?: number;
 }
 
-/** The SQL after the table's name, and its parameters. Messages of one second stay in the order in which they came. */
+/** The SQL after the table's name, and its parameters. */
 export function clausesFor(window: MessageWindow, me: string): [string, SqlValue[]] {
   const { groupId, receiver, messageTypes = [], until, since, limit } = window;
   const parameters: SqlValue[] = [];
@@ -48,6 +52,6 @@ export function clausesFor(window: MessageWindow, me: string): [string, SqlValue
         : `createTime >= ifnull(${lastTime}, -9e999)`,
     );
   }
-  const all = where().join(' UNION ALL SELECT * FROM MessageDBISAR ');
-  return [`${all} ORDER BY createTime ${order}, id ${order}`, parameters];
+  const all = where().map((one) => `SELECT id FROM MessageDBISAR ${one}`);
+  return [`WHERE id IN (${all.join(' UNION ALL ')}) ORDER BY ${inOrder(order)}`, parameters];
 }

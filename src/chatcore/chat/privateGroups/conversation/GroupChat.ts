@@ -2,14 +2,12 @@ import type { Alongside } from '../../../../mls/MlsEngine.ts';
 import { Nip17 } from '../../../../nostr/codecs/chats/Nip17.ts';
 import { Nip29 } from '../../../../nostr/codecs/chats/Nip29.ts';
 import { DELETION, Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
-import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
 import { Strangers } from '../../contacts/Strangers.ts';
-import { LARGEST_CLOCK_FAULT } from '../../messages/believableTime.ts';
-import { ChatType, MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
+import { ChatType, type MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { getContent, getSubContent } from '../../messages/messageContent.ts';
 import { type Outgoing, storeOutgoing } from '../../messages/OutgoingRecord.ts';
 import {
@@ -20,6 +18,7 @@ import {
   type SendOptions,
 } from '../../messages/outgoingMessage.ts';
 import { UnsentMessages, type Way } from '../../messages/UnsentMessages.ts';
+import { WritingTimes } from '../../messages/WritingTimes.ts';
 import { type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import type { GroupOutbox } from '../membership/GroupOutbox.ts';
@@ -35,9 +34,8 @@ export interface GroupMessage extends OutgoingMessage {
 /** What the user writes to groups. */
 export class GroupChat {
   readonly unsent: UnsentMessages;
-  /** Of what the user has written to each group; it may not be stored yet. */
-  private readonly lastTimes = new Map<string, number>();
   private readonly strangers: Strangers;
+  private readonly times: WritingTimes;
 
   constructor(
     private readonly parts: GroupParts,
@@ -46,6 +44,7 @@ export class GroupChat {
   ) {
     const { account, callBacks, circle, messages } = parts;
     this.strangers = new Strangers(circle, account);
+    this.times = new WritingTimes(messages);
     const way: Way = {
       chatType: ChatType.privateGroup,
       isOpen: (message) => inbox.hasCaughtUp(this.groupOf(message)),
@@ -180,21 +179,8 @@ export class GroupChat {
     return connect.sendEvent(event, { toRelays: [relay], isForNow });
   }
 
-  /**
-   * After all that stands in the group, so that an answer follows its question though the clocks differ. Two messages
-   * never carry the same second: relays hand out those of one second in any order.
-   */
-  async nextTime(privateGroupId: string): Promise<number> {
-    const now = currentUnixTimestampSeconds();
-    const latest = now + LARGEST_CLOCK_FAULT;
-    const [newest] = await this.parts.circle.database.find(
-      MessageDBISAR,
-      'WHERE groupId = ? AND createTime < ? ORDER BY createTime DESC LIMIT 1',
-      [privateGroupId, latest],
-    );
-    const known = [newest?.createTime ?? 0, this.lastTimes.get(privateGroupId) ?? 0];
-    const time = Math.max(now, ...known.filter((one) => one < latest).map((one) => one + 1));
-    this.lastTimes.set(privateGroupId, time);
-    return time;
+  /** For what the user writes there now: see `WritingTimes`. */
+  nextTime(groupId: string): Promise<number> {
+    return this.times.next({ groupId });
   }
 }
