@@ -18,6 +18,8 @@ export const ChannelDBISAR = recordType('ChannelDBISAR', 'channelId', {
   /** Where the user has opened it from a link; empty when it only stands in their list. */
   openedOn: 'text',
   mute: 'truth',
+  /** The user has deleted it here, and other apps still list it. */
+  hasLeft: 'truth',
 });
 export type ChannelDBISAR = RecordWith<typeof ChannelDBISAR.fields>;
 

@@ -118,6 +118,32 @@ test('the newest messages come first, and older ones when people read back to th
   expect(await textsIn(bob, id)).toEqual([]);
 });
 
+test('a channel that was deleted here stays away while other apps list it, until it is wanted again', async ({
+  ann,
+  bob,
+}) => {
+  const [{ id }, { id: otherId }] = [await create(ann), await create(bob)];
+  await write(ann, id, { content: 'Hello' });
+  await write(ann, otherId, { content: 'Ahoy' });
+  const list = (...channelsList: string[]) => bob.core.account.syncMe({ channelsList });
+  const reads = (channelId: string, texts: string[]) =>
+    eventually(async () => expect(await textsIn(bob, channelId)).toEqual(texts));
+  await list(id);
+  await reads(id, ['Hello']);
+  await bob.core.channels.remove(id);
+  await bob.restartApp();
+  await list(id, otherId);
+  await reads(otherId, ['Ahoy']);
+  expect(await textsIn(bob, id)).toEqual([]);
+
+  bob.core.channels.add(id); // from its link
+  await reads(id, ['Hello']);
+  await bob.core.channels.remove(id);
+  await list(otherId);
+  await list(id, otherId);
+  await reads(id, ['Hello']);
+});
+
 test('a channel on another relay is heard of there only, and after a restart', async ({
   ann,
   bob,

@@ -69,6 +69,7 @@ export class Channels {
       },
     });
     this.account.whenMineChanges(['channelsList'], () => {
+      this.welcomeBack();
       this.feed?.renew();
       this.describe(connect.relays(channelRelays));
     });
@@ -90,8 +91,10 @@ export class Channels {
 
   /** Whether it is among the user's chats: then it opens also without a network. */
   isMine(channelId: string): boolean {
-    if (this.account.me.channelsList.includes(channelId)) return true;
-    return this.records.has(channelId) && this.records.get(channelId).openedOn !== '';
+    const isListed = this.account.me.channelsList.includes(channelId);
+    if (!this.records.has(channelId)) return isListed;
+    const { hasLeft, openedOn } = this.records.get(channelId);
+    return openedOn !== '' || (isListed && !hasLeft);
   }
 
   isKnown(channelId: string): boolean {
@@ -123,21 +126,19 @@ export class Channels {
   /** From now on it is among the user's chats, and its relay is connected whenever they are here. */
   add(channelId: string, relay = this.circle.relay): void {
     if (this.isMine(channelId)) return;
-    this.records.change(channelId, { openedOn: relay });
+    this.records.change(channelId, { openedOn: relay, hasLeft: false });
     this.feed?.renew();
     this.describe([relay]);
   }
 
   /** With its messages. */
   async remove(channelId: string): Promise<void> {
-    const { account, messages, records } = this;
-    const { openedOn } = records.get(channelId);
-    const channelsList = account.me.channelsList.filter((id) => id !== channelId);
-    records.change(channelId, { openedOn: '' });
-    await account.syncMe({ channelsList });
+    const { openedOn } = this.records.get(channelId);
+    const hasLeft = this.account.me.channelsList.includes(channelId);
+    this.records.change(channelId, { openedOn: '', hasLeft });
     this.feed?.forget(channelId);
     this.leaveRelay(openedOn);
-    await messages.forgetGroupMessages(channelId);
+    await this.messages.forgetGroupMessages(channelId);
   }
 
   setMute(channelId: string, mute: boolean): void {
@@ -158,7 +159,14 @@ export class Channels {
     const opened = this.records.all().filter(({ openedOn }) => openedOn);
     const ids = [...this.account.me.channelsList, ...opened.map(({ channelId }) => channelId)];
     // A relay refuses the whole question when one of them is no id.
-    return [...new Set(ids)].filter((id) => /^[0-9a-f]{64}$/.test(id));
+    return [...new Set(ids)].filter((id) => /^[0-9a-f]{64}$/.test(id) && this.isMine(id));
+  }
+
+  /** Whoever has left a channel in other apps, too, wants it if they list it again. */
+  private welcomeBack(): void {
+    const { channelsList } = this.account.me;
+    for (const { channelId } of this.records.all())
+      if (!channelsList.includes(channelId)) this.records.change(channelId, { hasLeft: false });
   }
 
   /** A relay that is connected for some channels hears of no other ones. */

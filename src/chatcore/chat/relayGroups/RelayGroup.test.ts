@@ -38,8 +38,8 @@ const list = async ({ core }: Person, ...relayGroupsList: string[]) => {
   return core.relayGroups.getRelayGroupNotifier(groupId);
 };
 
-async function linesIn({ core }: Person): Promise<string[]> {
-  const messages = await core.messages.loadMessagesFromDB({ groupId, since: 0 });
+async function linesIn({ core }: Person, id = groupId): Promise<string[]> {
+  const messages = await core.messages.loadMessagesFromDB({ groupId: id, since: 0 });
   return messages.map(
     ({ decryptContent }) => noticeContent.read(decryptContent)?.kind ?? decryptContent,
   );
@@ -100,8 +100,17 @@ test('people read what happens in a group, as its relay tells it', async ({
   const lines = ['Welcome', 'joined', 'closedPublicGroup', 'left', 'deletedByAdmin'];
   await eventually(async () => expect((await linesIn(bob)).sort()).toEqual(lines.sort()));
 
+  // It stays away while other apps list it, until the user has left it there, too, and joined it again.
   await relayGroups.remove(groupId);
-  await list(bob, entry);
+  const others = { tags: [['h', 'ships']] };
+  await publish(ann, 9007, [], others);
+  await publish(ann, 9, [], { ...others, content: 'Ahoy' });
+  const ships = `${peers.relayUrl}'ships`;
+  await list(bob, entry, ships);
+  await eventually(async () => expect(await linesIn(bob, 'ships')).toEqual(['Ahoy']));
+  expect(await linesIn(bob)).toEqual([]);
+  await list(bob, ships);
+  await list(bob, ships, entry);
   await eventually(async () => expect(await linesIn(bob)).toContain('Welcome'));
 });
 

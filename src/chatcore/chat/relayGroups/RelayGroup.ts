@@ -1,4 +1,5 @@
 import { GroupActionKind } from '../../../nostr/codecs/chats/GroupActionKind.ts';
+import type { SimpleGroups } from '../../../nostr/codecs/lists/Nip51.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { trace } from '../../../nostr/trace.ts';
@@ -84,7 +85,10 @@ export class RelayGroup {
         for (const event of events) await this.receive(event);
       },
     });
-    this.others.account.whenMineChanges(['relayGroupsList'], () => this.listChanged());
+    this.others.account.whenMineChanges(['relayGroupsList'], () => {
+      this.welcomeBack();
+      this.listChanged();
+    });
     this.connectToRelays();
   }
 
@@ -95,13 +99,10 @@ export class RelayGroup {
 
   /** With its messages, on this device. The group's other members don't hear of it. */
   async remove(groupId: string): Promise<void> {
-    const { account, messages } = this.others;
-    const relayGroupsList = account.me.relayGroupsList.filter(
-      (entry) => getHostAndGroupId(entry).groupId !== groupId,
-    );
-    await account.syncMe({ relayGroupsList });
+    this.records.change(groupId, { hasLeft: true });
+    this.listChanged();
     this.feed?.forget(groupId);
-    await messages.forgetGroupMessages(groupId);
+    await this.others.messages.forgetGroupMessages(groupId);
   }
 
   setMute(groupId: string, mute: boolean): void {
@@ -142,11 +143,22 @@ export class RelayGroup {
 
   /** By id, with their relay. Of two with the same id the first one counts. */
   private get myGroups(): Map<string, string> {
-    const entries = this.others.account.me.relayGroupsList.map(getHostAndGroupId).reverse();
-    const groups = entries.filter(
-      ({ groupId, relay }) => groupId && relay && !this.isTaken(groupId),
+    const groups = this.listed.filter(
+      ({ groupId, relay }) =>
+        groupId && relay && !this.isTaken(groupId) && !this.records.get(groupId).hasLeft,
     );
-    return new Map(groups.map(({ groupId, relay }) => [groupId, relay]));
+    return new Map(groups.reverse().map(({ groupId, relay }) => [groupId, relay]));
+  }
+
+  private get listed(): SimpleGroups[] {
+    return this.others.account.me.relayGroupsList.map(getHostAndGroupId);
+  }
+
+  /** Whoever has left a group in other apps, too, wants it if they list it again. */
+  private welcomeBack(): void {
+    const listed = new Set(this.listed.map(({ groupId }) => groupId));
+    for (const { groupId } of this.records.all())
+      if (!listed.has(groupId)) this.records.change(groupId, { hasLeft: false });
   }
 
   private groupsOn(relay: string): string[] {

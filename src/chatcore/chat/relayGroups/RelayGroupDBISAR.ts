@@ -17,6 +17,8 @@ export const RelayGroupDBISAR = recordType('RelayGroupDBISAR', 'groupId', {
   lastMembersUpdatedTime: 'integer',
   lastAdminsUpdatedTime: 'integer',
   mute: 'truth',
+  /** The user has deleted it here, and other apps still list it. */
+  hasLeft: 'truth',
   /** The admins, each a list of a key, a role and the names of what it may do, in JSON. */
   adminsString: 'text',
   name: 'text',
