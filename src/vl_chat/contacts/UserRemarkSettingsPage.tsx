@@ -16,6 +16,7 @@ export function UserRemarkSettingsPage({ user }: { user: UserDBISAR }) {
       title={text('vl_chat.set_user_remark')}
       initialValue={user.nickName}
       maxLength={LONGEST_NAME}
+      complaint="vl_chat.update_remark_failed"
       save={async (value) => {
         const nickName = typedName(value);
         await contacts.updateContactNickName(user.pubKey, nickName);

@@ -22,11 +22,13 @@ interface SingleSettingPageProps {
   isMultiline?: boolean;
   /** The page closes when it is done. When it fails people read why at the field, and go on with what they typed. */
   save(value: string): Promise<void>;
+  /** For a failure that nothing else explains. */
+  complaint?: string;
 }
 
 /** Changes one text. */
 export function SingleSettingPage(props: SingleSettingPageProps) {
-  const { title, initialValue, maxLength, isMultiline, save } = props;
+  const { title, initialValue, maxLength, isMultiline, save, complaint } = props;
   const text = useText();
   const closePage = useContext(ClosePageContext);
   const [value$] = useState(() => new ValueNotifier(initialValue));
@@ -41,7 +43,7 @@ export function SingleSettingPage(props: SingleSettingPageProps) {
         if (value !== saved) await save(value);
         closePage?.(); // people may have left it themselves
       } catch (failure) {
-        setError(explainFailure(failure, text));
+        setError(explainFailure(failure, text, complaint));
       }
     });
   const onSave = isBusy ? undefined : saveAndClose;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
-import { CircleType } from '../../chatcore/circle/Circle.ts';
+import { Circle, CircleType } from '../../chatcore/circle/Circle.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { LoginState } from '../login/LoginState.ts';
 import { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
@@ -20,12 +20,15 @@ async function openSocket(url: string): Promise<WebSocket> {
   return socket;
 }
 
-async function showDialog(open: (utils: CircleJoinUtils) => Promise<boolean>) {
+async function showDialog(
+  open: (utils: CircleJoinUtils) => Promise<boolean>,
+  currentCircle?: Circle,
+) {
   const { overlays, localized } = await showWidget(<button type="button">Opener</button>);
   const joinCircle = vi.fn(async () => {});
   const state = new ValueNotifier<LoginState>({});
   const client = {
-    login: { state, joinCircle },
+    login: { state, joinCircle, currentCircle },
     tor: new TorNetworkHelper(undefined),
     needs: { openSocket, operator: { presetRelays: { varlo: LOCAL } } },
   };
@@ -67,4 +70,13 @@ test('an address that leads nowhere is not joined unless people want it', async 
   await page.getByRole('button', { name: 'Join anyway' }).click();
   expect(await answer).toBe(true);
   expect(joinCircle.mock.calls).toEqual([['wss://gone', CircleType.relay]]);
+});
+
+test('whoever is among people nearby already is told so', async () => {
+  const nearby = Circle.from({ name: 'meshchat', relayUrl: '', type: CircleType.meshchat });
+  const { joinCircle } = await showDialog((utils) => utils.showJoinCircleDialog(), nearby);
+  await page.getByRole('textbox').fill('meshchat');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('You’re already in a Bluetooth circle')).toBeVisible();
+  expect(joinCircle).not.toHaveBeenCalled();
 });

@@ -7,6 +7,7 @@ import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { KnIcon } from '../component/KnIcon.tsx';
 import { KnText } from '../component/KnText.tsx';
 import { KnTextHighlight } from '../component/KnTextHighlight.tsx';
+import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { PingHelper } from '../network/PingHelper.ts';
@@ -62,7 +63,8 @@ export class CircleJoinUtils {
     input: string,
     { supportInvite = false, usePreCheck = true } = {},
   ): Promise<void> {
-    const { login, needs } = this.app.client;
+    const { client, localized, overlays } = this.app;
+    const { login, needs } = client;
     const address = input.trim();
     if (supportInvite && InviteLink.isOne(address, needs.operator.webOrigin)) {
       new ScanUtils(this.app).analysis(address).catch(console.error);
@@ -73,7 +75,11 @@ export class CircleJoinUtils {
     const presets = new Map(Object.entries(needs.operator.presetRelays));
     const relayUrl = isMesh ? '' : (presets.get(name) ?? address);
     const isMeant = (circle: Circle) => isSameRelay(circle.relayUrl, relayUrl);
-    if (login.currentCircle && isMeant(login.currentCircle)) return;
+    if (login.currentCircle && isMeant(login.currentCircle)) {
+      if (isMesh)
+        CommonToast.show(overlays, localized.text('vl_common.meshchat_circle_already_exists'));
+      return;
+    }
     const isKnown = login.state.value.account?.circles.some(isMeant);
     if (usePreCheck && !isMesh && !isKnown) await this.checkRelay(relayUrl);
     await login.joinCircle(relayUrl, isMesh ? CircleType.meshchat : CircleType.relay);

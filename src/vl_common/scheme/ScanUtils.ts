@@ -62,7 +62,8 @@ export class ScanUtils {
       const { openChannel } = await import('./openChannel.ts');
       await openChannel(link, this.app, core);
     } catch (error) {
-      this.showFault(explainFailure(error, this.app.localized.text));
+      const complaint = 'vl_common.failed_to_process_group_scan';
+      this.showFault(explainFailure(error, this.app.localized.text, complaint));
     }
     return true;
   }

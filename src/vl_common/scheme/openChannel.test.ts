@@ -67,6 +67,9 @@ test('a link leads into its channel, which then stays in the list', async ({ ann
   expect(opened).toHaveLength(2);
   await scan.analysis(linkTo('ab'.repeat(32), relayUrl));
   expect(said()).toContain('channel_not_found');
+  vi.spyOn(bob.core.channels, 'find').mockRejectedValueOnce(new Error('The database is closed'));
+  await scan.analysis(linkTo('ab'.repeat(32), relayUrl));
+  expect(said()).toContain('failed_to_process_group_scan');
   question.mockClear();
   await scan.analysis(linkTo('cd'.repeat(32), `${peers.relayUrl}/`));
   expect(question).not.toHaveBeenCalled();
