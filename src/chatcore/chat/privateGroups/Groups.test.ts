@@ -49,8 +49,9 @@ test('what comes from a clock that is years ahead stays where it came', async ({
 test('whoever was away for long reads everything in its order', async ({ ann, bob, peers }) => {
   const chat = await startGroup(ann, [bob]);
   await bob.leaveCircle();
-  const texts = Array.from({ length: 250 }, (_, i) => String(i));
-  for (const text of texts) await say(ann, chat, text);
+  // With the newest first, the engine could open no more than the last 200.
+  const texts = Array.from({ length: 210 }, (_, i) => String(i));
+  await Promise.all(texts.map((text) => say(ann, chat, text)));
   await bob.enterCircle(peers.relayUrl);
   await readsIn(bob, chat, texts);
   expect(await linesIn(bob, chat, 'text')).toEqual(texts);
@@ -455,10 +456,15 @@ describe('leaving', () => {
     await remove(ann, group, cid);
     await add(ann, group, bob);
     await sees(bob, group, [ann, bob]);
+    const { account, groups } = cid.core;
+    const joining = new Promise<void>((resolve) => {
+      account.whenMineChanges(['groupsList'], () => {
+        // The page of the chat offers it from now on.
+        if (!groups.checkInMyGroupList(group.privateGroupId)) resolve(join(cid, group));
+      });
+    });
     await add(bob, group, cid);
-    const { groups } = cid.core;
-    await vi.waitUntil(() => !groups.checkInMyGroupList(group.privateGroupId), 20_000);
-    await join(cid, group);
+    await joining;
     await readsIn(cid, group, ['Hi']);
     await areTogether(group, ann, bob, cid);
   });

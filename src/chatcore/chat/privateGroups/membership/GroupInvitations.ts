@@ -156,6 +156,8 @@ export class GroupInvitations {
     const writes = records.writesForInvitation(waiting);
     if (mlsGroupId)
       await circle.engine.deleteGroup(mlsGroupId, () => circle.database.alongside(...writes));
+    // The chat offers to join as soon as the user is out.
+    records.syncGroupToDB(invitation.privateGroupId, waiting);
     await records.leave(invitation.privateGroupId);
   }
 
