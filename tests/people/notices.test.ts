@@ -17,8 +17,9 @@ async function tapNotice(context: BrowserContext, title: string): Promise<string
     clients.openWindow = async (address) => resolve(address);
     const notices = await registration.getNotifications();
     const notification = notices.find((notice) => notice.title === ${JSON.stringify(title)});
-    dispatchEvent(new NotificationEvent('notificationclick', { notification }));
-    setTimeout(resolve, 1000, '');
+    const tap = new NotificationEvent('notificationclick', { notification });
+    tap.waitUntil = (work) => work.then(() => resolve(''));
+    dispatchEvent(tap);
   })`);
 }
 
