@@ -4,6 +4,7 @@ import { Nip1 } from '../src/nostr/codecs/notes/Nip1.ts';
 import { Event } from '../src/nostr/Event.ts';
 import { generateNewKeychain } from '../src/nostr/Keychain.ts';
 import { KeySigner } from '../src/nostr/signers/KeySigner.ts';
+import { withResolvers } from '../src/platform/threads/withResolvers.ts';
 import { enterCircle } from './enterCircle.ts';
 import { longestTask, middleOf, RUNS } from './timing.ts';
 
@@ -26,10 +27,7 @@ export async function receiveGiftWraps(client: Client, [relay = '']: string[]): 
 
   /** Answers how long that took once the circle was open. */
   const receive = async () => {
-    let finish = () => {};
-    const finished = new Promise<void>((resolve) => {
-      finish = resolve;
-    });
+    const { promise: finished, resolve: finish } = withResolvers();
     const { callBacks, needs } = client;
     const contacts = { ...callBacks.contacts, offlinePrivateMessageFinishCallBack: () => finish() };
     const listening = { needs, callBacks: { ...callBacks, contacts } };

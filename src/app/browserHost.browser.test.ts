@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { BrowserFiles } from '../platform/browser/BrowserFiles.ts';
+import { withResolvers } from '../platform/threads/withResolvers.ts';
 import { browserHost } from './browserHost.ts';
 
 /** They end with the test, or nobody else here gets the databases. */
@@ -91,10 +92,7 @@ async function holdOneFile(): Promise<void> {
 test('who finds the databases in use gets them once the other tab is closed', async () => {
   watchWorkers();
   const { storage } = browserHost();
-  let closeOtherTab = () => {};
-  const otherTab = new Promise<void>((resolve) => {
-    closeOtherTab = resolve;
-  });
+  const { promise: otherTab, resolve: closeOtherTab } = withResolvers();
   const inUse = new Promise<void>((resolve) => {
     navigator.locks.request('databases', () => {
       resolve();

@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { test } from '../../tests/clients/clients.ts';
 import { Event } from '../nostr/Event.ts';
+import { withResolvers } from '../platform/threads/withResolvers.ts';
 import { ConfigDBISAR } from './common/config/ConfigDBISAR.ts';
 
 test('a circle whose relay does not answer can be entered', async ({ ann }) => {
@@ -10,10 +11,7 @@ test('a circle whose relay does not answer can be entered', async ({ ann }) => {
 
 test('whoever still works for a circle that was left gets an error', async ({ ann, peers }) => {
   const { connect, database, work } = ann.core.circle;
-  let finish = () => {};
-  const slow = new Promise<void>((resolve) => {
-    finish = resolve;
-  });
+  const { promise: slow, resolve: finish } = withResolvers();
   const config = { d: 'a', eventId: '', time: 0, configJson: '', proxyJson: '' };
   work.start(
     'Slow work',

@@ -4,6 +4,7 @@ import { localOperator } from '../../dev/localOperator.ts';
 import { startPeers } from '../../dev/startPeers.ts';
 import { MessageDBISAR } from '../../src/chatcore/chat/messages/MessageDBISAR.ts';
 import { currentUnixTimestampSeconds } from '../../src/nostr/currentUnixTimestampSeconds.ts';
+import { withResolvers } from '../../src/platform/threads/withResolvers.ts';
 import { InviteLink } from '../../src/vl_common/scheme/InviteLink.ts';
 import { join as enterGroup, keysOf, meet, nobody } from '../clients/groups.ts';
 import { Person } from '../clients/Person.ts';
@@ -55,10 +56,7 @@ test('when two admins change a group at once, all screens end up telling the sam
   await dora.close();
 
   // Bob's change counts, since he is the first admin, but reaches the relay last.
-  let release = () => {};
-  const isReleased = new Promise<void>((resolve) => {
-    release = resolve;
-  });
+  const { promise: isReleased, resolve: release } = withResolvers();
   let madeAt = Number.POSITIVE_INFINITY;
   relay.toRelay = async (frame) => {
     if (!isGroupEvent(frame)) return frame;

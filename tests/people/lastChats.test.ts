@@ -1,4 +1,5 @@
 import type { Page } from 'playwright';
+import { withResolvers } from '../../src/platform/threads/withResolvers.ts';
 import { meet } from './chatting.ts';
 import { expect, test } from './people.ts';
 
@@ -6,10 +7,7 @@ const rowOf = (page: Page, name: string) => page.getByRole('listitem').filter({ 
 
 /** Starts the app again, and keeps the databases from it for as long as the function runs. */
 async function startSlowly(page: Page, during: () => Promise<void>): Promise<void> {
-  let goOn = () => {};
-  const isOver = new Promise<void>((resolve) => {
-    goOn = resolve;
-  });
+  const { promise: isOver, resolve: goOn } = withResolvers();
   await page.context().route(/sqlite3.*\.wasm/, async (route) => {
     await isOver;
     await route.continue();

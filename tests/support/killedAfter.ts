@@ -1,12 +1,10 @@
 import type { Host } from '../../src/app/Host.ts';
+import { withResolvers } from '../../src/platform/threads/withResolvers.ts';
 
 /** The same device for an app whose process ends after so many steps: nothing that it begins then has an effect. */
 export function killedAfter(steps: number, device: Host): { host: Host; isDead: Promise<void> } {
   let left = steps;
-  let die = () => {};
-  const isDead = new Promise<void>((resolve) => {
-    die = resolve;
-  });
+  const { promise: isDead, resolve: die } = withResolvers();
   const mortal = <Part extends object>(part: Part): Part =>
     new Proxy(part, {
       get(target, name) {

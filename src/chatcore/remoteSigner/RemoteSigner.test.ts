@@ -10,6 +10,7 @@ import { SignerElsewhere } from '../../../tests/support/SignerElsewhere.ts';
 import { Client } from '../../app/Client.ts';
 import { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
+import { withResolvers } from '../../platform/threads/withResolvers.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
 import { RemoteSigner } from './RemoteSigner.ts';
 
@@ -115,10 +116,7 @@ test('a login waits for somebody who approves it a minute later', async () => {
 });
 
 test('a known account is there at once, and what it signs waits for the connection', async () => {
-  let connect = () => {};
-  const network = new Promise<void>((resolve) => {
-    connect = resolve;
-  });
+  const { promise: network, resolve: connect } = withResolvers();
   const { openSocket } = needs;
   needs = { ...needs, openSocket: (url) => network.then(() => openSocket(url)) };
   const signer = await logIn(ann.publicKey);

@@ -4,6 +4,7 @@ import { add, meet, say, sees, startGroup } from '../../../tests/clients/groups.
 import { keepChats, openChat, textsIn } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { getDatabaseName } from '../../chatcore/common/database/getDatabaseName.ts';
+import { withResolvers } from '../../platform/threads/withResolvers.ts';
 import { DBKeyManager } from '../../vl_common/login/account/DBKeyManager.ts';
 import { ChatDraftISAR } from '../manager/ChatDraftISAR.ts';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
@@ -91,10 +92,7 @@ test('whoever comes back before a text is signed finds it on its way, and what i
   const chat = await openChat(ann, group);
   const { chat: service } = ann.core.groups;
   const { getSendPrivateGroupMessageEvent: build } = service;
-  let sign = () => {};
-  const signature = new Promise<void>((resolve) => {
-    sign = resolve;
-  });
+  const { promise: signature, resolve: sign } = withResolvers();
   vi.spyOn(service, 'getSendPrivateGroupMessageEvent').mockImplementationOnce(async (message) => {
     await signature;
     return build.call(service, message);

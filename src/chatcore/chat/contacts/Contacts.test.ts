@@ -4,6 +4,7 @@ import type { Person } from '../../../../tests/clients/Person.ts';
 import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
 import { Nip1 } from '../../../nostr/codecs/notes/Nip1.ts';
 import type { Event } from '../../../nostr/Event.ts';
+import { withResolvers } from '../../../platform/threads/withResolvers.ts';
 
 async function wrapProfile(from: Person, to: Person, name: string): Promise<Event> {
   const profile = await Nip1.setMetadata({ profile: JSON.stringify({ name }) }, from.signer);
@@ -30,10 +31,7 @@ test('what could not be handled comes again, and holds nothing up', async ({ ann
   await sendProfile(bob, ann, 'Bob');
   await expect.poll(() => log.mock.calls.length).toBe(1);
 
-  let finish = () => {};
-  const slow = new Promise<void>((resolve) => {
-    finish = resolve;
-  });
+  const { promise: slow, resolve: finish } = withResolvers();
   handle.mockReturnValueOnce(slow);
   await sendProfile(ann, ann, 'Ann');
   await sendProfile(ann, ann, 'Annie');

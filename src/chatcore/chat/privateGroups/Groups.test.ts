@@ -22,6 +22,7 @@ import type { Person } from '../../../../tests/clients/Person.ts';
 import { isGroupEvent, MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
 import { Event } from '../../../nostr/Event.ts';
 import type { Write } from '../../../platform/SqlStore.ts';
+import { withResolvers } from '../../../platform/threads/withResolvers.ts';
 import type { Notice } from '../messages/noticeContent.ts';
 import { newGroup } from './GroupDBISAR.ts';
 
@@ -152,10 +153,7 @@ describe('changes', () => {
     await join(cid, group);
 
     const steps: string[] = [];
-    let release = () => {};
-    const released = new Promise<void>((resolve) => {
-      release = resolve;
-    });
+    const { promise: released, resolve: release } = withResolvers();
     relay.toClient = async (frame) => {
       await released;
       return [frame];
@@ -192,10 +190,7 @@ describe('changes', () => {
       await meet(bob, dan);
 
       // Nobody hears of the other's change before both have been made.
-      let release = () => {};
-      const bothMade = new Promise<void>((resolve) => {
-        release = resolve;
-      });
+      const { promise: bothMade, resolve: release } = withResolvers();
       let made = 0;
       relay.toRelay = (frame) => {
         if (isGroupEvent(frame) && ++made === 2) release();

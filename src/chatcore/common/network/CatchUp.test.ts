@@ -8,6 +8,7 @@ import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestamp
 import { Event } from '../../../nostr/Event.ts';
 import type { Filter } from '../../../nostr/Filter.ts';
 import { Unreadable } from '../../../nostr/Unreadable.ts';
+import { withResolvers } from '../../../platform/threads/withResolvers.ts';
 import type { Feed } from './Feed.ts';
 import { RelayKind } from './RelayKind.ts';
 
@@ -149,10 +150,7 @@ test('nothing is missed by a device that sleeps over a message from the future',
   const { relay, relayUrl, asked } = await startRelay();
   await bob.enterCircle(relayUrl);
   await ann.enterCircle(relayUrl);
-  let wakeUp = () => {};
-  const sleep = new Promise<void>((resolve) => {
-    wakeUp = resolve;
-  });
+  const { promise: sleep, resolve: wakeUp } = withResolvers();
   const handle = vi.fn(() => sleep);
   const caughtUp = vi.fn();
   follow(ann, ['one'], { handle, caughtUp });
@@ -227,10 +225,7 @@ test('only messages of the same chat wait for each other, and a slow clock holds
   ann,
   bob,
 }) => {
-  let decide = () => {};
-  const decision = new Promise<void>((resolve) => {
-    decide = resolve;
-  });
+  const { promise: decision, resolve: decide } = withResolvers();
   const heard: string[] = [];
   const handle = async ({ content }: Event) => {
     heard.push(content);

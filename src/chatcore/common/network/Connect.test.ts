@@ -5,6 +5,7 @@ import { newDevice } from '../../../../tests/clients/newDevice.ts';
 import { eventually } from '../../../../tests/support/eventually.ts';
 import { newConnect } from '../../../../tests/support/newConnect.ts';
 import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
+import { withResolvers } from '../../../platform/threads/withResolvers.ts';
 import { ConnectStatus } from './ConnectStatus.ts';
 import { RelayKind } from './RelayKind.ts';
 
@@ -66,10 +67,7 @@ test('a relay that comes back has all its roles, and whoever listens hears of ea
 test('a socket that opens after its relay was closed is closed at once', async () => {
   const relay = await ScriptedRelay.start();
   const { connections } = newDevice();
-  let startTor = () => {};
-  const isTorReady = new Promise<void>((resolve) => {
-    startTor = resolve;
-  });
+  const { promise: isTorReady, resolve: startTor } = withResolvers();
   const connect = await newConnect({
     openSocket: async (url) => {
       await isTorReady;

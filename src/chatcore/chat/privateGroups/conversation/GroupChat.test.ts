@@ -17,6 +17,7 @@ import { eventually } from '../../../../../tests/support/eventually.ts';
 import { isGroupEvent, MoodyRelay } from '../../../../../tests/support/MoodyRelay.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
+import { withResolvers } from '../../../../platform/threads/withResolvers.ts';
 import { MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 
 async function statusOf({ core }: Person, text: string): Promise<number | undefined> {
@@ -101,10 +102,7 @@ test('what is written without the relay goes two days later, to those who are st
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000 });
   onTestFinished(() => void vi.useRealTimers());
   relay.comeBack();
-  let tell = () => {};
-  const isTold = new Promise<void>((resolve) => {
-    tell = resolve;
-  });
+  const { promise: isTold, resolve: tell } = withResolvers();
   relay.toClient = async (frame) => {
     await isTold;
     return [frame];

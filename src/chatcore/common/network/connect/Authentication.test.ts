@@ -6,6 +6,7 @@ import { newSigner } from '../../../../../tests/support/newSigner.ts';
 import { type Script, ScriptedRelay } from '../../../../../tests/support/ScriptedRelay.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import { readFrames } from '../../../../nostr/worker/readFrames.ts';
+import { withResolvers } from '../../../../platform/threads/withResolvers.ts';
 import { fetchEvents } from '../askRelays.ts';
 import { RelayKind } from '../RelayKind.ts';
 
@@ -78,10 +79,7 @@ test('a relay that is lost between its challenge and the answer gets only that t
   const { relay, relayUrl } = await startStrictRelay();
   const signer = await newSigner();
   const signEvent = signer.signEvent.bind(signer);
-  let sign = () => {};
-  const hesitation = new Promise<void>((resolve) => {
-    sign = resolve;
-  });
+  const { promise: hesitation, resolve: sign } = withResolvers();
   const spy = vi.spyOn(signer, 'signEvent').mockImplementationOnce(async (event) => {
     await hesitation;
     return signEvent(event);

@@ -1,5 +1,6 @@
 import { frames } from '../../../../nostr/frames.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
+import { withResolvers } from '../../../../platform/threads/withResolvers.ts';
 import { isManagementAnswer } from './managementAnswer.ts';
 import type { RelaySocket } from './RelaySocket.ts';
 
@@ -26,10 +27,7 @@ export class ConnectLatencyHelper {
   async testRelayLatency(relay: string, timeout = PATIENCE): Promise<number | undefined> {
     const socket = this.sockets.get(relay);
     if (!socket?.isOpen) return this.callAndPing(relay, timeout);
-    let answer = () => {};
-    const pong = new Promise<void>((resolve) => {
-      answer = resolve;
-    });
+    const { promise: pong, resolve: answer } = withResolvers();
     this.pendingPings.set(relay, answer);
     const latency = await ping(socket, pong, timeout);
     if (this.pendingPings.get(relay) === answer) this.pendingPings.delete(relay);
