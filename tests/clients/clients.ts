@@ -2,11 +2,14 @@ import { test as base, type TestContext } from 'vitest';
 import { localFeatures, localOperator } from '../../dev/localOperator.ts';
 import { type Peers, startPeers } from '../../dev/startPeers.ts';
 import type { Operator } from '../../src/chatcore/common/config/Operator.ts';
+import { MoodyRelay } from '../support/MoodyRelay.ts';
 import { Person } from './Person.ts';
 
 /** Each test names the people it needs. They are signed in, each on a device of their own, in the local relay's circle. */
 export const test = base.extend<{
   peers: Peers;
+  /** For those who are to reach the local relay only as the test wants: they enter `relay.url`. */
+  relay: MoodyRelay;
   operator: Operator;
   ann: Person;
   bob: Person;
@@ -14,6 +17,7 @@ export const test = base.extend<{
   dan: Person;
 }>({
   peers: servePeers,
+  relay: async ({ peers }, use) => use(await MoodyRelay.start(peers.relayUrl)),
   operator: async ({ peers }, use) => use(localOperator(peers)),
   ann: enterCircle,
   bob: enterCircle,

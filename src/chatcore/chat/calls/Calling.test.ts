@@ -3,7 +3,7 @@ import { test } from '../../../../tests/clients/clients.ts';
 import { areTogether, say, startGroup } from '../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { eventually } from '../../../../tests/support/eventually.ts';
-import { isGroupEvent, MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
+import { isGroupEvent } from '../../../../tests/support/MoodyRelay.ts';
 import type { SignalingState } from '../../../nostr/codecs/chats/Nip100.ts';
 import { Event } from '../../../nostr/Event.ts';
 import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
@@ -170,11 +170,10 @@ test('a call that the relay never heard of leaves no line, whoever hangs up befo
 });
 
 test('nobody rings for a call that was lost together with the connection', async ({
-  peers,
   ann,
   bob,
+  relay,
 }) => {
-  const relay = await MoodyRelay.start(peers.relayUrl);
   await ann.enterCircle(relay.url);
   const chat = await startGroup(ann, [bob]);
   const heard = listen(bob);

@@ -1,7 +1,6 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../../../tests/clients/clients.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
-import { MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
 import { update } from '../../common/database/recordType.ts';
 import { MessageDBISAR, MessageStatus } from '../messages/MessageDBISAR.ts';
 import type { PrivateMessage } from './PrivateChat.ts';
@@ -96,8 +95,8 @@ test('a message whose answer is missing goes again as soon as the relay is back'
   ann,
   bob,
   peers,
+  relay,
 }) => {
-  const relay = await MoodyRelay.start(peers.relayUrl);
   await ann.enterCircle(relay.url);
   relay.toClient = (frame) => (frame[0] === 'OK' ? [] : [frame]);
   const message = hello(bob);

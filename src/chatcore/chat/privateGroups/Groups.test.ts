@@ -19,7 +19,7 @@ import {
   startGroup,
 } from '../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
-import { isGroupEvent, MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
+import { isGroupEvent } from '../../../../tests/support/MoodyRelay.ts';
 import { Event } from '../../../nostr/Event.ts';
 import type { Write } from '../../../platform/SqlStore.ts';
 import { withResolvers } from '../../../platform/threads/withResolvers.ts';
@@ -83,9 +83,8 @@ describe('changes', () => {
     ann,
     bob,
     cid,
-    peers,
+    relay,
   }) => {
-    const relay = await MoodyRelay.start(peers.relayUrl);
     await ann.enterCircle(relay.url);
     const group = await startGroup(ann, [bob]);
     await meet(ann, cid);
@@ -109,8 +108,7 @@ describe('changes', () => {
     ['the relay has never got it', false],
   ] as const)(
     'one without an answer goes out again after a restart: %s',
-    async ([, arrives], { ann, bob, cid, peers }) => {
-      const relay = await MoodyRelay.start(peers.relayUrl);
+    async ([, arrives], { ann, bob, cid, relay }) => {
       await ann.enterCircle(relay.url);
       const group = await startGroup(ann, [bob]);
       await meet(ann, cid);
@@ -141,9 +139,8 @@ describe('changes', () => {
     bob,
     cid,
     dan,
-    peers,
+    relay,
   }) => {
-    const relay = await MoodyRelay.start(peers.relayUrl);
     await ann.enterCircle(relay.url);
     const group = await startGroup(ann, [bob], [bob]);
     await meet(ann, dan);
@@ -182,8 +179,7 @@ describe('changes', () => {
     ['somebody new, and then a new name', 1, true],
   ] as const)(
     'two at once both count in the end: %s',
-    async ([, first, hasNewName], { ann, bob, cid, dan, peers }) => {
-      const relay = await MoodyRelay.start(peers.relayUrl);
+    async ([, first, hasNewName], { ann, bob, cid, dan, relay }) => {
       for (const person of [ann, bob]) await person.enterCircle(relay.url);
       const group = await startGroup(ann, [bob], [bob]);
       await meet(ann, cid);
@@ -245,9 +241,8 @@ describe('a new name', () => {
     ann,
     bob,
     cid,
-    peers,
+    relay,
   }) => {
-    const relay = await MoodyRelay.start(peers.relayUrl);
     await ann.enterCircle(relay.url);
     const group = await startGroup(ann, [bob, cid]);
     let isSent = false;
@@ -274,9 +269,8 @@ describe('leaving', () => {
     ann,
     bob,
     cid,
-    peers,
+    relay,
   }) => {
-    const relay = await MoodyRelay.start(peers.relayUrl);
     await bob.enterCircle(relay.url);
     const group = await startGroup(ann, [bob, cid]);
     await say(ann, group, 'Hi');
@@ -320,9 +314,8 @@ describe('leaving', () => {
     bob,
     cid,
     dan,
-    peers,
+    relay,
   }) => {
-    const relay = await MoodyRelay.start(peers.relayUrl);
     await bob.enterCircle(relay.url);
     const group = await startGroup(ann, [bob, cid], [bob]);
     await meet(bob, dan);
@@ -375,9 +368,9 @@ describe('leaving', () => {
     bob,
     cid,
     peers,
+    relay,
   }) => {
     const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-    const relay = await MoodyRelay.start(peers.relayUrl);
     await bob.enterCircle(relay.url);
     const group = await startGroup(ann, [bob, cid]);
     await remove(ann, group, bob);
@@ -414,9 +407,8 @@ describe('leaving', () => {
     ann,
     bob,
     cid,
-    peers,
+    relay,
   }) => {
-    const relay = await MoodyRelay.start(peers.relayUrl);
     await bob.enterCircle(relay.url);
     const group = await startGroup(ann, [bob, cid]);
     const late: unknown[][] = [];
@@ -469,8 +461,7 @@ describe('leaving', () => {
     ['the change comes first', 445],
   ] as const)(
     'whoever is invited anew together with a third reads who is new: %s',
-    async ([, first], { ann, bob, cid, peers }) => {
-      const relay = await MoodyRelay.start(peers.relayUrl);
+    async ([, first], { ann, bob, cid, relay }) => {
       await bob.enterCircle(relay.url);
       const chat = await startGroup(ann, [bob]);
       await meet(ann, cid);
@@ -688,8 +679,7 @@ test('a group has its first line before anybody is invited, so that the list of 
   expect(await lines).toEqual([{ kind: 'chatStarted' }]);
 });
 
-test('a group that nobody could be invited to is not there', async ({ ann, bob, peers }) => {
-  const relay = await MoodyRelay.start(peers.relayUrl);
+test('a group that nobody could be invited to is not there', async ({ ann, bob, relay }) => {
   await ann.enterCircle(relay.url);
   relay.toRelay = (frame, answer) => {
     if (frame[1].kind !== 1059) return frame;
@@ -704,9 +694,8 @@ test('whoever the relay keeps from being invited is named in the group, and no m
   bob,
   cid,
   dan,
-  peers,
+  relay,
 }) => {
-  const relay = await MoodyRelay.start(peers.relayUrl);
   await ann.enterCircle(relay.url);
   await meet(ann, bob, cid, dan);
   let wraps = 0;

@@ -3,7 +3,6 @@ import { localOperator } from '../../../../dev/localOperator.ts';
 import { type Peers, startPeers } from '../../../../dev/startPeers.ts';
 import { test } from '../../../../tests/clients/clients.ts';
 import { Person } from '../../../../tests/clients/Person.ts';
-import { MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
 import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
 import { Connect } from '../../../chatcore/common/network/Connect.ts';
 import { Event } from '../../../nostr/Event.ts';
@@ -201,9 +200,9 @@ test('what was kept and lost is taken from the circle again', async ({ peers, bo
 test('a picture is uploaded once, also when the connection is lost meanwhile', async ({
   peers,
   bob,
+  relay,
 }) => {
   const ann = await newAnn(peers);
-  const relay = await MoodyRelay.start(peers.relayUrl);
   vi.spyOn(console, 'error').mockReturnValue();
   const uploading = vi.spyOn(ann.client.host.connections, 'httpUpload');
   let isLost = false;
@@ -219,9 +218,8 @@ test('a picture is uploaded once, also when the connection is lost meanwhile', a
   expect(uploading).toHaveBeenCalledTimes(1);
 });
 
-test('a relay that keeps no profiles is told once', async ({ peers }) => {
+test('a relay that keeps no profiles is told once', async ({ peers, relay }) => {
   const ann = await newAnn(peers);
-  const relay = await MoodyRelay.start(peers.relayUrl);
   const told: Event[] = [];
   relay.toRelay = (frame, answer) => {
     const [type, event] = frame;

@@ -14,7 +14,7 @@ import {
 } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { eventually } from '../../../../../tests/support/eventually.ts';
-import { isGroupEvent, MoodyRelay } from '../../../../../tests/support/MoodyRelay.ts';
+import { isGroupEvent } from '../../../../../tests/support/MoodyRelay.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import { withResolvers } from '../../../../platform/threads/withResolvers.ts';
@@ -31,9 +31,8 @@ const envelopesOn = ({ relay }: Peers) => relay.events().filter(({ kind }) => ki
 test('a message that comes back has been sent, whatever the relay answers', async ({
   ann,
   bob,
-  peers,
+  relay,
 }) => {
-  const relay = await MoodyRelay.start(peers.relayUrl);
   await ann.enterCircle(relay.url);
   const chat = await startGroup(ann, [bob]);
   let isBack = false;
@@ -52,8 +51,7 @@ test.for([
   ['has not got it', false],
 ] as const)(
   'a message on its way when the app was closed arrives once, whether the relay %s',
-  async ([, arrives], { ann, bob, peers }) => {
-    const relay = await MoodyRelay.start(peers.relayUrl);
+  async ([, arrives], { ann, bob, peers, relay }) => {
     await ann.enterCircle(relay.url);
     const chat = await startGroup(ann, [bob]);
     await say(ann, chat, 'Before');
@@ -83,8 +81,8 @@ test('what is written without the relay goes two days later, to those who are st
   bob,
   cid,
   peers,
+  relay,
 }) => {
-  const relay = await MoodyRelay.start(peers.relayUrl);
   await ann.enterCircle(relay.url);
   const chat = await startGroup(ann, [bob, cid], [bob]);
   await say(ann, chat, 'Before');
@@ -130,8 +128,8 @@ test('what waits is not for somebody who has joined since, nor is it told when i
   bob,
   cid,
   peers,
+  relay,
 }) => {
-  const relay = await MoodyRelay.start(peers.relayUrl);
   await ann.enterCircle(relay.url);
   const chat = await startGroup(ann, [bob], [bob]);
   await meet(bob, cid);

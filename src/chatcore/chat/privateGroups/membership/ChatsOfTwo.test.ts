@@ -11,7 +11,6 @@ import {
   startGroup,
 } from '../../../../../tests/clients/groups.ts';
 import { Person } from '../../../../../tests/clients/Person.ts';
-import { MoodyRelay } from '../../../../../tests/support/MoodyRelay.ts';
 import { generate64RandomHexChars } from '../../../../nostr/Keychain.ts';
 import type { GroupDBISAR } from '../GroupDBISAR.ts';
 
@@ -47,8 +46,8 @@ test('whoever joins shows it, also when the relay is away just then, and the app
   ann,
   bob,
   peers,
+  relay,
 }) => {
-  const relay = await MoodyRelay.start(peers.relayUrl);
   await bob.enterCircle(relay.url);
   await meet(ann, bob);
   const chat = await startChat(ann, bob);
