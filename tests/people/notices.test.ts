@@ -48,7 +48,9 @@ test('while people do something else they hear once of each chat, and a tap lead
   const question = ada.getByText('Delete this message?');
   await expect(question).toBeVisible();
   await setVisibility(ada, 'hidden');
+  await ben.context().setOffline(true); // so that they come together, on busy machines, too
   for (const text of ['2: Are', '3: you', '4: there?']) await write(ben, text);
+  await ben.context().setOffline(false);
   await write(cem, '2: <b>Cake</b>');
   const notices = [
     ['Cem', '2: <b>Cake</b>'],

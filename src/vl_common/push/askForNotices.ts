@@ -17,13 +17,7 @@ export function askForNotices(
   const { cache, hub } = client;
   if (kit.permission !== 'default' || cache.getForeverData(IS_ASKED)) return;
   let hasWritten = false;
-  const stopObserving = hub.addObserver({
-    didReceiveMessageCallback({ status, type }) {
-      // What others have sent has another status, and so has what the user has written elsewhere.
-      if (status === MessageStatus.sending && type !== MessageType.system) hasWritten = true;
-    },
-  });
-  const stopFollowing = navigator.stack.entries.subscribe(() => {
+  const askOnceBack = () => {
     const isBack = !navigator.stack.canPop;
     // A page may also close by itself, and browsers want a tap.
     if (!hasWritten || !isBack || !window.navigator.userActivation.isActive) return;
@@ -31,5 +25,14 @@ export function askForNotices(
     stopFollowing();
     void cache.saveForeverData(IS_ASKED, true);
     kit.requestPermission().then(decided).catch(console.error);
+  };
+  const stopObserving = hub.addObserver({
+    didReceiveMessageCallback({ status, type }) {
+      // What others have sent has another status, and so has what the user has written elsewhere.
+      if (status !== MessageStatus.sending || type === MessageType.system) return;
+      hasWritten = true;
+      askOnceBack(); // a slow phone stores the text only now
+    },
   });
+  const stopFollowing = navigator.stack.entries.subscribe(askOnceBack);
 }
