@@ -51,7 +51,8 @@ const IS_HELD = `status = ${MessageStatus.sending} AND plaintEvent = '' AND type
  */
 export class UnsentFiles {
   private readonly turns = new Turns();
-  private repetitionTimer: ReturnType<typeof setTimeout> | undefined;
+  /** A relay that comes back starts it anyway. This one may have been there all the time. */
+  private readonly repeatLater: () => void;
 
   constructor(
     private readonly app: App,
@@ -70,8 +71,8 @@ export class UnsentFiles {
     void work.hasLeft.then(() => {
       leaveHub();
       stopWaiting();
-      clearTimeout(this.repetitionTimer);
     });
+    this.repeatLater = work.later(() => this.sendSoon(), REPETITION_DELAY);
     this.sendSoon();
   }
 
@@ -166,15 +167,6 @@ export class UnsentFiles {
   private async isNetworkLost(error: unknown): Promise<boolean> {
     const { connect, relay } = this.core.circle;
     return isSilence(error) && (await connect.testRelayLatency(relay)) === undefined;
-  }
-
-  /** A relay that comes back starts it anyway. This one may have been there all the time. */
-  private repeatLater(): void {
-    if (this.core.circle.work.signal.aborted) return;
-    this.repetitionTimer ??= setTimeout(() => {
-      this.repetitionTimer = undefined;
-      this.sendSoon();
-    }, REPETITION_DELAY);
   }
 }
 

@@ -39,7 +39,8 @@ export interface Way {
  */
 export class UnsentMessages {
   private readonly underWay = new Set<string>();
-  private repetitionTimer: ReturnType<typeof setTimeout> | undefined;
+  /** A relay that comes back gets everything anyway. This one is there, and silent. */
+  private readonly repeatLater: () => void;
 
   constructor(
     private readonly circle: OpenCircle,
@@ -47,7 +48,7 @@ export class UnsentMessages {
     private readonly way: Way,
     private readonly listener: MessageListener,
   ) {
-    void circle.work.hasLeft.then(() => clearTimeout(this.repetitionTimer));
+    this.repeatLater = circle.work.later(() => this.sendSoon(), REPETITION_DELAY);
   }
 
   /** A new message. Resolves with what the relay says, or without an answer when the message has to wait. */
@@ -182,15 +183,6 @@ export class UnsentMessages {
     }));
     if (finished) this.listener.changed(finished, eventId);
     return { ...answer, eventId, status: finished ? finished.status === sent : status };
-  }
-
-  /** A relay that comes back gets everything anyway. This one is there, and silent. */
-  private repeatLater(): void {
-    if (this.circle.work.signal.aborted) return;
-    this.repetitionTimer ??= setTimeout(() => {
-      this.repetitionTimer = undefined;
-      this.sendSoon();
-    }, REPETITION_DELAY);
   }
 }
 

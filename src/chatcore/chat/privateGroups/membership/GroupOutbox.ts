@@ -32,7 +32,7 @@ type Preparation = (mlsGroupId: Uint8Array) => Promise<void>;
 export class GroupOutbox {
   private readonly turns = new Turns();
   private readonly unanswered = new Set<string>();
-  private repetitionTimer: ReturnType<typeof setTimeout> | undefined;
+  private readonly askAgain: () => void;
   /** Whether what the groups have done meanwhile has been read since the last connection. */
   private isUpToDate = false;
   private readonly waiting = new Set<(isUpToDate: boolean) => void>();
@@ -43,9 +43,12 @@ export class GroupOutbox {
   ) {
     const { connect, relay, work } = parts.circle;
     work.signal.addEventListener('abort', () => {
-      clearTimeout(this.repetitionTimer);
       for (const goOn of this.waiting) goOn(false);
     });
+    this.askAgain = work.later(() => {
+      this.sendSoon(...this.unanswered);
+      this.unanswered.clear();
+    }, REPETITION_DELAY);
     connect.addConnectStatusListener((changed, status) => {
       if (changed === relay && status !== ConnectStatus.open) this.isUpToDate = false;
     });
@@ -210,11 +213,7 @@ export class GroupOutbox {
 
   private repeatLater(privateGroupId: string): void {
     this.unanswered.add(privateGroupId);
-    this.repetitionTimer ??= setTimeout(() => {
-      this.repetitionTimer = undefined;
-      this.sendSoon(...this.unanswered);
-      this.unanswered.clear();
-    }, REPETITION_DELAY);
+    this.askAgain();
   }
 }
 
