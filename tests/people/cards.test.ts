@@ -9,7 +9,10 @@ test('a key alone is a card of its owner, whose picture loads with a tap and not
   person,
 }) => {
   const [ada, ben, cid] = await Promise.all([person(), person(), person()]);
-  await Promise.all([meet(ada, ben, 'Hello Ada'), signUp(cid, 'Cid', await qrCode('Cid'))]);
+  await Promise.all([
+    meet(ada, ben, 'Hello Ada'),
+    signUp(cid, 'Cid', { photo: await qrCode('Cid') }),
+  ]);
   const asked: string[] = [];
   ada.on('request', (request) => {
     if (!request.url().startsWith(inject('appUrl'))) asked.push(request.url());

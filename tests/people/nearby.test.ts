@@ -2,7 +2,7 @@ import type { BrowserContext, Locator, Page } from 'playwright';
 import { expectConversation, openChat, write } from './chatting.ts';
 import { leaveNetwork } from './leaveNetwork.ts';
 import { expect, test } from './people.ts';
-import { createAccount, joinRelay } from './signUp.ts';
+import { createAccount, joinRelay, signUp } from './signUp.ts';
 
 test('two people on a train write to each other without a network', async ({ person }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
@@ -111,11 +111,7 @@ test('without a radio nobody hears of Bluetooth, and what was written can be rea
 
 const conversation = (page: Page) => page.getByRole('main').last();
 
-async function comeNear(page: Page, name: string): Promise<void> {
-  await createAccount(page, name);
-  await joinRelay(page, 'meshchat');
-  await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
-}
+const comeNear = (page: Page, name: string) => signUp(page, name, { relay: 'meshchat' });
 
 async function goBack(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Back', exact: true }).last().click();

@@ -1,9 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join as joinPath } from 'node:path';
-import type { Page } from 'playwright';
-import { onTestFinished } from 'vitest';
-import { startPeers } from '../../dev/startPeers.ts';
 import {
   expectConversation,
   follow,
@@ -15,35 +9,26 @@ import {
 } from './chatting.ts';
 import { expect, test } from './people.ts';
 import { shiftClock } from './shiftClock.ts';
-import { createAccount, joinRelay } from './signUp.ts';
+import { signUp } from './signUp.ts';
+import { startRelay } from './startRelay.ts';
 
 test('nothing is lost when the relay dies while sending, or the browser while receiving', async ({
   person,
 }) => {
-  const directory = mkdtempSync(joinPath(tmpdir(), 'relay-'));
-  let peers = await startPeers({ directory });
-  onTestFinished(async () => {
-    await peers.close();
-    rmSync(directory, { recursive: true });
-  });
-  const { relayUrl } = peers;
+  const relay = await startRelay();
   const [ada, ben] = await Promise.all([person(), person()]);
-  const enter = async (page: Page, name: string) => {
-    await createAccount(page, name);
-    await joinRelay(page, relayUrl);
-    await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
-  };
-  await Promise.all([enter(ada, 'Ada'), enter(ben, 'Ben')]);
+  const circle = { relay: relay.url };
+  await Promise.all([signUp(ada, 'Ada', circle), signUp(ben, 'Ben', circle)]);
   await follow(ben, await readInvitation(ada));
   await join(ada, 'Ben');
 
   const texts = ['1: The relay', '2: dies', '3: and comes', '4: back'];
   await write(ada, '1: The relay');
   await write(ada, '2: dies');
-  await peers.close();
+  await relay.goAway();
   await expect(ada.getByRole('banner').last()).toContainText(/Connecting…|Not connected/);
   await write(ada, '3: and comes');
-  peers = await startPeers({ directory, port: Number(new URL(relayUrl).port) });
+  await relay.comeBack();
   await write(ada, '4: back');
   await expectConversation(ben, ...texts);
 

@@ -2,10 +2,14 @@ import type { Page } from 'playwright';
 import { inject } from 'vitest';
 import { expect } from './people.ts';
 
-/** From the first screen to home, the way most people go: in the circle of the local relay. */
-export async function signUp(page: Page, firstName: string, photo?: Buffer): Promise<void> {
+/** From the first screen to home, the way most people go: in the circle of the local relay, if `relay` is no other one. */
+export async function signUp(
+  page: Page,
+  firstName: string,
+  { photo, relay }: { photo?: Buffer; relay?: string } = {},
+): Promise<void> {
   await createAccount(page, firstName, photo);
-  await joinRelay(page);
+  await joinRelay(page, relay);
   await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
 }
 

@@ -19,7 +19,7 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 
 test('a copied link leads two people into a chat', async ({ person }) => {
   const [ann, bob] = await Promise.all([person(), person()]);
-  await Promise.all([signUp(ann, 'Ann', await qrCode('Ann')), signUp(bob, 'Bob')]);
+  await Promise.all([signUp(ann, 'Ann', { photo: await qrCode('Ann') }), signUp(bob, 'Bob')]);
   await button(bob, 'Invite friends with a link').dblclick(); // on a slow phone many people do
   const link = await copyLink(bob);
   await button(bob, 'Back').click();

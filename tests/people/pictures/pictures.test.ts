@@ -22,10 +22,10 @@ test.runIf(process.env.PICTURES)(
       ['Sam', sam, 'Found your umbrella'],
       ['Jonas', jonas, 'I made it to the lake!'],
     ] as const;
-    await signUp(maya, 'Maya', await takePortrait(easel, 'Maya'));
+    await signUp(maya, 'Maya', { photo: await takePortrait(easel, 'Maya') });
     const invitation = await readInvitation(maya);
     for (const [name, page, greeting] of friends) {
-      await signUp(page, name, await takePortrait(easel, name));
+      await signUp(page, name, { photo: await takePortrait(easel, name) });
       await follow(page, invitation);
       await write(page, greeting);
       await join(maya, name);
