@@ -100,6 +100,21 @@ test('of two messages of one second a chat shows the one that stands last in it'
   await vi.waitFor(() => expect(shown(ann)).toEqual([['dan', 4]]));
 });
 
+test('chats in which somebody has written in the same second do not change places', async ({
+  ann,
+}) => {
+  keepList(ann);
+  for (const name of ['dan', 'bob', 'cid']) receive(ann, name, name, 1);
+  const order = () => listOf(ann).sessions.value?.map(({ content }) => content);
+  await vi.waitFor(() => expect(order()).toEqual(['bob', 'cid', 'dan']));
+  await listOf(ann).clearUnreadCount(keyOf('bob'));
+  await vi.waitFor(() => expect(shown(ann)).toContainEqual(['bob', 0]));
+  expect(order()).toEqual(['bob', 'cid', 'dan']);
+  await ann.restartApp();
+  keepList(ann);
+  await vi.waitFor(() => expect(order()).toEqual(['bob', 'cid', 'dan']));
+});
+
 test('the list is the same after the app has ended', async ({ ann }) => {
   keepList(ann);
   for (const [i, name] of ['bob', 'cid', 'dan', 'eve'].entries()) receive(ann, name, name, i);

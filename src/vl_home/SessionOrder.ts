@@ -1,7 +1,7 @@
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 
-/** Some rows in their order: by their last activity, after those that are pinned. */
+/** Some rows in their order: those that are pinned, then by their last activity, and in the same moment by their ids. */
 export class SessionOrder {
   readonly rows = new ValueNotifier<readonly ChatSessionModelISAR[] | undefined>(undefined);
   private readonly changed = new Map<string, ChatSessionModelISAR | undefined>();
@@ -52,6 +52,7 @@ export class SessionOrder {
 
   private isBefore(a: ChatSessionModelISAR, b: ChatSessionModelISAR): boolean {
     if (this.hasPinned && a.alwaysTop !== b.alwaysTop) return a.alwaysTop;
-    return a.lastActivityTime > b.lastActivityTime;
+    const byTime = b.lastActivityTime - a.lastActivityTime;
+    return byTime ? byTime < 0 : a.chatId < b.chatId;
   }
 }

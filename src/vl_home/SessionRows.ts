@@ -88,7 +88,7 @@ export class SessionRows {
   }
 
   private async loadInto(order: SessionOrder, isArchived: boolean): Promise<void> {
-    const sorting = `${order.hasPinned ? 'alwaysTop DESC, ' : ''}lastActivityTime DESC`;
+    const sorting = `${order.hasPinned ? 'alwaysTop DESC, ' : ''}lastActivityTime DESC, chatId`;
     const clauses = `WHERE isArchived = ? ORDER BY ${sorting} LIMIT ? OFFSET ?`;
     let page: ChatSessionModelISAR[];
     let count = 0;
