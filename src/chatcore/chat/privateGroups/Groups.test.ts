@@ -20,6 +20,7 @@ import {
 } from '../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { isGroupEvent } from '../../../../tests/support/MoodyRelay.ts';
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../nostr/Event.ts';
 import type { Write } from '../../../platform/SqlStore.ts';
 import { withResolvers } from '../../../platform/threads/withResolvers.ts';
@@ -51,8 +52,13 @@ test('whoever was away for long reads everything in its order', async ({ ann, bo
   const chat = await startGroup(ann, [bob]);
   await bob.leaveCircle();
   // With the newest first, the engine could open no more than the last 200.
-  const texts = Array.from({ length: 210 }, (_, i) => String(i));
-  await Promise.all(texts.map((text) => say(ann, chat, text)));
+  const texts = Array.from({ length: 205 }, (_, i) => String(i));
+  const start = currentUnixTimestampSeconds();
+  const sending = texts.map(async (content, i) => {
+    const text = await Event.from({ kind: 9, content, createdAt: start + i }, ann.signer);
+    return ann.core.groups.chat.sendMessageToMLSGroup(chat, text);
+  });
+  await Promise.all(sending);
   await bob.enterCircle(peers.relayUrl);
   await readsIn(bob, chat, texts);
   expect(await linesIn(bob, chat, 'text')).toEqual(texts);
