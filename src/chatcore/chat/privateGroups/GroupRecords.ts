@@ -110,11 +110,11 @@ export class GroupRecords {
 
   /** Somebody may have saved the group once more while it was being deleted: it would be an invitation that leads nowhere. */
   async forget(privateGroupId: string): Promise<void> {
+    await this.leave(privateGroupId); // first, since whoever goes through the user's groups brings it back
     this.notifiers.delete(privateGroupId);
     await this.circle.database.write(
       remove(GroupDBISAR, 'WHERE privateGroupId = ?', [privateGroupId]),
     );
-    await this.leave(privateGroupId);
   }
 
   async delete(privateGroupId: string): Promise<void> {

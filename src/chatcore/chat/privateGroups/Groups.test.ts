@@ -51,7 +51,7 @@ test('what comes from a clock that is years ahead stays where it came', async ({
 test('whoever was away for long reads everything in its order', async ({ ann, bob, peers }) => {
   const chat = await startGroup(ann, [bob]);
   await bob.leaveCircle();
-  // With the newest first, the engine could open no more than the last 200.
+  // The engine skips 200 keys at the most, so it has to begin with the oldest.
   const texts = Array.from({ length: 205 }, (_, i) => String(i));
   const start = currentUnixTimestampSeconds();
   const sending = texts.map(async (content, i) => {
