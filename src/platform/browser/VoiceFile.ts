@@ -14,15 +14,23 @@ import {
   Mp4OutputFormat,
   OGG,
   Output,
+  Quality,
   WAVE,
 } from 'mediabunny';
 import type { VoiceNote } from '../RecordVoice.ts';
+import { halveSound } from './halveSound.ts';
+
+/** Browsers with an encoder of their own take only some rates. */
+const QUALITY = new Quality({ bitrate: 32_000 });
+/** Samples a second. With more, a voice sounds worse: bits go into what is too high to be heard in it. */
+const ENOUGH = 32_000;
 
 /** Writes AAC while people speak, so that the file is there when they stop. For a worker, one recording at a time. */
 export class VoiceFile {
   private output = newOutput();
   private source: AudioSampleSource | undefined;
   private sampleRate = 0;
+  private halve: ReturnType<typeof halveSound> | undefined;
   private length = 0;
   private written: Promise<void> = Promise.resolve();
 
@@ -30,20 +38,23 @@ export class VoiceFile {
   async begin(sampleRate: number): Promise<void> {
     const output = newOutput();
     this.output = output;
-    this.source = new AudioSampleSource({ codec: 'aac', bitrate: 48_000 });
-    this.sampleRate = sampleRate;
+    this.source = new AudioSampleSource({ codec: 'aac', quality: QUALITY });
+    this.halve = sampleRate > ENOUGH ? halveSound() : undefined;
+    this.sampleRate = this.halve ? sampleRate / 2 : sampleRate;
     this.length = 0;
     this.written = Promise.resolve();
     output.addAudioTrack(this.source);
+    const prepared = prepareEncoder(this.sampleRate);
     this.write(async () => {
-      await prepareEncoder();
+      await prepared;
       await output.start();
     });
   }
 
-  async add(data: Float32Array<ArrayBuffer>): Promise<void> {
+  async add(sound: Float32Array<ArrayBuffer>): Promise<void> {
     const { source, sampleRate, length } = this;
     if (!source) return;
+    const data = this.halve?.(sound) ?? sound;
     this.length += data.length;
     this.write(async () => {
       const timestamp = length / sampleRate;
@@ -114,9 +125,10 @@ async function copySound(track: InputAudioTrack): Promise<Blob> {
   return contentOf(output);
 }
 
-/** Browsers on Linux have none. It is large, so it comes with the first recording. */
-async function prepareEncoder(): Promise<void> {
-  if (await canEncodeAudio('aac')) return;
+/** Some browsers have none, or none for so few bits. It is large, so it comes with the first recording. */
+async function prepareEncoder(sampleRate: number): Promise<void> {
+  const voice = { numberOfChannels: 1, sampleRate, quality: QUALITY };
+  if (await canEncodeAudio('aac', voice)) return;
   const { registerAacEncoder } = await import('@mediabunny/aac-encoder');
   registerAacEncoder();
 }

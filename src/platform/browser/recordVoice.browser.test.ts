@@ -47,8 +47,20 @@ test('what was said is a file soon after the finger has left, and the microphone
   const { seconds } = await voiceFile.open(file);
   expect(seconds).toBeCloseTo(recording.seconds.value, 1);
   expect(await lengthOf(file)).toBeCloseTo(seconds, 1);
-  expect(file.size / seconds).toBeLessThan(300_000 / 60);
 });
+
+test.each([44_100, 48_000])(
+  'a minute costs 300 kB at most, recorded with %i Hz',
+  async (sampleRate) => {
+    const voiceFile = new VoiceFile();
+    await voiceFile.begin(sampleRate);
+    const noise = () => Float32Array.from({ length: sampleRate }, () => Math.random() - 0.5);
+    for (let second = 0; second < 10; second++) await voiceFile.add(noise());
+    const { file, seconds } = await voiceFile.open(await voiceFile.finish());
+    expect(seconds).toBeCloseTo(10, 1);
+    expect(file.size / seconds).toBeLessThan(300_000 / 60);
+  },
+);
 
 test('raw AAC shows its true length, and what is no sound is refused', async () => {
   const voiceFile = new VoiceFile();
