@@ -1,10 +1,10 @@
 import { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
+import { BrowserFiles } from '../platform/browser/BrowserFiles.ts';
 import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
 import { openPicture } from '../platform/browser/openPicture.ts';
 import { safePlace } from '../platform/browser/safePlace.ts';
 import type { VoiceFile } from '../platform/browser/VoiceFile.ts';
 import { xhrUpload } from '../platform/browser/xhrUpload.ts';
-import type { Files } from '../platform/Files.ts';
 import type { LocalPushKit } from '../platform/LocalPushKit.ts';
 import { WorkerThread } from '../platform/threads/WorkerThread.ts';
 import { newAvatar } from '../vl_common/files/newAvatar.ts';
@@ -27,8 +27,6 @@ export function browserHost(): Host {
     });
   const startEvents = () =>
     new Worker(new URL('./workers/eventWorker.ts', import.meta.url), { type: 'module' });
-  const startFiles = () =>
-    new Worker(new URL('./workers/filesWorker.ts', import.meta.url), { type: 'module' });
   const startAlgorithms = () =>
     new Worker(new URL('./workers/algorithmWorker.ts', import.meta.url), { type: 'module' });
   const startVoice = () =>
@@ -50,7 +48,7 @@ export function browserHost(): Host {
       const { browserLines } = await import('../platform/browser/browserLines.ts');
       return browserLines()(...call);
     },
-    files: new WorkerThread<Files>(startFiles, PATIENCE).tasks,
+    files: new BrowserFiles(),
     openPicture,
     async recordVoice() {
       const { recordVoice } = await import('../platform/browser/recordVoice.ts');

@@ -1,7 +1,10 @@
 import type { Files } from '../Files.ts';
 import { DiskFullError } from '../SqlStore.ts';
 
-/** In the origin-private file system, which no other site and no other app can read. */
+/**
+ * In the origin-private file system, which no other site and no other app can read. The browser does the work in a
+ * process of its own, so nobody needs a worker for it.
+ */
 export class BrowserFiles implements Files {
   async list(path: string): Promise<{ files: string[]; folders: string[] }> {
     const names = { files: [] as string[], folders: [] as string[] };
