@@ -3,6 +3,7 @@ import type { ReducedPhoto } from '../../chatcore/common/thread/AlgorithmTasks.t
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { keepLocked } from '../../vl_common/files/lockedFiles.ts';
 import { imageSendingMetaData } from '../message/customMessage.ts';
+import { sourceOf } from '../message/pictureMessage.ts';
 import type { ChatParts } from './ChatParts.ts';
 import { type ChatStrategy, ChatStrategyFactory } from './ChatStrategyFactory.ts';
 
@@ -48,8 +49,10 @@ export class ChatMediaSender {
   ): Promise<void> {
     const { app, core, isSelfChat: isLocal } = this.chat;
     const { client } = app;
-    const locked = await keepLocked(file, client.filesOf(core), client.host.threads);
+    const files = client.filesOf(core);
+    const locked = await keepLocked(file, files, client.host.threads);
     const content = imageSendingMetaData({ ...locked, ...size });
+    files.pictures.show(sourceOf({ url: '', ...locked }), file).leave(); // ready for its bubble
     await strategy.holdMessage({ type: MessageType.template, content, createdAt }, { isLocal });
   }
 }

@@ -29,6 +29,15 @@ test('a picture that was put into the cache here opens by its name', async ({ an
   await expect(show({ url: 'photo 1' })).rejects.toThrow();
 });
 
+test('a picture that has just been made here is shown without reading it again', async ({
+  ann,
+}) => {
+  const { pictures } = ann.client.filesOf(ann.core);
+  const source = { url: '', fileId: 'photo 1', decryptKey: KEY, decryptNonce: NONCE };
+  pictures.show(source, new Blob(['a photo'])).leave();
+  expect(await textAt(await pictures.show(source).address)).toBe('a photo');
+});
+
 test('pictures leave the memory some time after the screen, and at the end of the stay', async ({
   ann,
 }) => {

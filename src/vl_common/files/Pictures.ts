@@ -51,14 +51,12 @@ export class Pictures {
     signal.addEventListener('abort', () => this.forgetAll());
   }
 
-  /** The same address for everybody who shows the picture. */
-  show(source: PictureSource): ShownPicture {
+  /** The same address for everybody who shows the picture. Whoever has just made it has its `file`, unlocked. */
+  show(source: PictureSource, file?: Blob): ShownPicture {
     const { url, fileId = '', decryptKey = '', decryptNonce = '', thumbnail = 0 } = source;
     const id = [url, fileId, decryptKey, decryptNonce, thumbnail, source.isFilm].join(' ');
     const picture = this.shown.get(id) ?? {
-      address: thumbnail
-        ? this.openThumbnail(source, thumbnail)
-        : this.open(source, this.openPicture),
+      address: this.addressOf(source, file),
       isWhole: !thumbnail,
       viewers: 0,
     };
@@ -77,6 +75,13 @@ export class Pictures {
     };
   }
 
+  private async addressOf(source: PictureSource, file: Blob | undefined): Promise<string> {
+    this.signal.throwIfAborted();
+    if (file) return this.openPicture(file);
+    const { thumbnail } = source;
+    return thumbnail ? this.openThumbnail(source, thumbnail) : this.open(source, this.openPicture);
+  }
+
   /** For whoever needs the picture itself. */
   async open<Opened>(
     source: PictureSource,
@@ -86,6 +91,7 @@ export class Pictures {
     if (source.isFilm) return open(await (await this.films()).stillOf(source));
     const { url, fileId, decryptKey, decryptNonce } = source;
     const { decryptFile } = this.threads.runAlgorithmTask;
+    if (decryptKey) this.threads.initialize(); // so that the picture need not wait for its thread, too
     const unlock = async (file: Blob) =>
       open(decryptKey ? await decryptFile(file, decryptKey, decryptNonce) : file);
     if (fileId) {
