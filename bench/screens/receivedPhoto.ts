@@ -23,7 +23,7 @@ export const receivedPhoto: Screen = {
 
     let count = 0;
     const receive = async () => {
-      const url = `${photo.url}&count=${++count}`;
+      const url = `${photo.url}?width=2048&height=1536&count=${++count}`;
       const message = newMessage({
         messageId: url,
         sender: 'friend',
@@ -36,11 +36,10 @@ export const receivedPhoto: Screen = {
         chatType: ChatType.privateGroup,
       });
       app.client.hub.tell('didReceiveMessageCallback', message);
-      await ((await shown(`[data-id="${url}"] img[src^=blob]`)) as HTMLImageElement).decode();
-      await painted();
+      await drawn(`[data-id="${url}"] img[src^=blob]`);
     };
     const openBare = async () => {
-      const locked = await (await fetch(`${photo.url}&bare=${count}`)).arrayBuffer();
+      const locked = await (await fetch(`${photo.url}?bare=${count}`)).arrayBuffer();
       const name = 'AES-GCM';
       const bytes = Uint8Array.from(hexToBytes(photo.decryptKey));
       const key = await crypto.subtle.importKey('raw', bytes, name, false, ['decrypt']);
@@ -57,3 +56,21 @@ export const receivedPhoto: Screen = {
     ];
   },
 };
+
+/** Asked to decode it, the browser would do so once more, at its full size. */
+function drawn(selector: string): Promise<void> {
+  return new Promise((resolve) => {
+    const paints = new PerformanceObserver(() => {
+      paints.disconnect();
+      resolve();
+    });
+    paints.observe({ type: 'element' });
+    const changes = new MutationObserver(() => {
+      const image = document.querySelector(selector);
+      if (!image) return;
+      image.setAttribute('elementtiming', 'photo');
+      changes.disconnect();
+    });
+    changes.observe(document.body, { childList: true, subtree: true });
+  });
+}
