@@ -189,6 +189,13 @@ test('with a full disk there is no photo, but a reason', async ({ ann, bob }) =>
   expect(statusesIn(anns)).toEqual([]);
 });
 
+test('with a full disk people still see the photos of others', async ({ ann, bob }) => {
+  const { anns, bobs } = await startChat(ann, bob);
+  vi.spyOn(bob.client.host.files, 'write').mockRejectedValue(new DiskFullError());
+  await choose(anns, 'lake');
+  await sees(bob, bobs, 'lake');
+});
+
 async function addAndJoin(ann: Person, group: GroupDBISAR, cid: Person): Promise<void> {
   const { encodedKeyPackage, pubkey } =
     await cid.core.groups.keyPackages.createPermanentKeyPackage();
