@@ -8,6 +8,7 @@ test.each([
   ['zh-TW', 'zh_tw'],
   ['zh-HK', 'zh_tw'],
   ['zh-Hant', 'zh_tw'],
-])('a phone set to %s starts in %s', (tag, language) => {
+  ['en-US@posix', 'en'],
+])('a device set to %s starts in %s', (tag, language) => {
   expect(languageOf(tag)).toBe(language);
 });
