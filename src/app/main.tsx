@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { inTime } from '../platform/threads/inTime.ts';
 import { until } from '../platform/until.ts';
+import { whenIdle } from '../platform/whenIdle.ts';
 import type { FeatureModules } from '../vl_common/FeatureModules.ts';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
 import { followBackButton } from '../vl_common/navigator/followBackButton.ts';
@@ -96,6 +97,6 @@ async function signIn(): Promise<boolean> {
 /** What somebody new needs next would only hold it up. */
 function firstScreenShown(): Promise<void> {
   return new Promise((resolve) => {
-    requestIdleCallback(() => resolve(), { timeout: 1000 });
+    whenIdle(resolve, { timeout: 1000 });
   });
 }

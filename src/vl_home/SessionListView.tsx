@@ -1,5 +1,6 @@
 import { type ReactNode, type UIEvent, useEffect, useMemo, useState } from 'react';
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
+import { whenIdle } from '../platform/whenIdle.ts';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { useApp } from '../vl_common/VLApp.ts';
 import { SessionActions } from './SessionActions.ts';
@@ -33,8 +34,7 @@ export function SessionListView({ label, sessions, core, footer }: SessionListVi
   useEffect(() => {
     // The first frame has what is visible, and the next ones the rest.
     const addSpare = () => setRange(({ start, end }) => ({ start, end: Math.max(end, 2 * SPARE) }));
-    const idle = requestIdleCallback(addSpare);
-    return () => cancelIdleCallback(idle);
+    return whenIdle(addSpare);
   }, []);
 
   function showRange({ currentTarget: scroller }: UIEvent<HTMLElement>) {

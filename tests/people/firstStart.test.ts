@@ -24,6 +24,13 @@ test('somebody new is in a circle, and still there after a reload', async ({ per
   await expect(page.getByText('Ada', { exact: true })).toBeVisible();
 });
 
+test('somebody new gets in on an iPhone, which never says that it is idle', async ({ person }) => {
+  const page = await person();
+  await page.addInitScript(() => Reflect.deleteProperty(window, 'requestIdleCallback'));
+  await page.reload();
+  await signUp(page, 'Fay');
+});
+
 test('the first screen is small enough for a slow network', async ({ person }) => {
   const { request } = (await person()).context();
   const html = await (await request.get('/')).text();
