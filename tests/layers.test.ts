@@ -9,6 +9,7 @@ const refused = [
   'src/vl_chat/a.ts        ../vl_home/a.ts',
   'src/vl_chat_ui/a.ts     ../chatcore/a.ts',
   'src/vl_common/a/b.ts    ../../vl_chat_ui/a.ts',
+  'src/vl_common/component/a.ts ../files/a.ts',
   'src/vl_theme/a.ts       ../vl_common/a.ts',
   'src/chatcore/a.ts       ../vl_common/a.ts',
   'src/chatcore/b.ts       ../platform/browser/a.ts',
