@@ -26,8 +26,10 @@ export function keepLastChats(
   function look() {
     const newest = sessions.value?.slice(0, MOST_ROWS);
     if (!newest || isSame(newest, rows)) return;
-    if (rows && isKept) void lastChats.forget();
-    isKept &&= !rows;
+    if (rows && isKept) {
+      void lastChats.forget();
+      isKept = false;
+    }
     rows = newest;
     clearTimeout(timer);
     timer = setTimeout(keep, REST);

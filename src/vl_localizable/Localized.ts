@@ -12,7 +12,7 @@ type ModuleTexts = Record<string, Texts>;
 
 /** Every visible text, in the language that was chosen. What a translation lacks is shown in English. */
 export class Localized {
-  /** The modules that have texts. */
+  /** The languages that have texts. */
   readonly supportedLocales: LocaleType[];
   /** English, until the texts of another language are there. */
   readonly localeNotifier = new ValueNotifier<LocaleType>('en');

@@ -39,9 +39,7 @@ export function SettingSlider() {
   const [, during] = useOneAtATime();
   const { logout, deletion } = useWaysOut();
 
-  const circles = [...(account?.circles ?? [])].sort(
-    (a, b) => Number(b.id === circle?.id) - Number(a.id === circle?.id),
-  );
+  const others = account?.circles.filter(({ id }) => id !== circle?.id) ?? [];
   const addCircle: ListViewItem = {
     kind: 'custom',
     leading: (
@@ -60,11 +58,10 @@ export function SettingSlider() {
     {
       header: text('vl_common.circles'),
       items: [
-        ...circles.map((one) => {
-          if (one.id !== circle?.id)
-            return circleRow(one, { onTap: () => during(() => switchCircle(app, one)) });
-          return circleRow(one, { trailing: <CurrentMark circle={one} /> });
-        }),
+        ...(circle ? [circleRow(circle, { trailing: <CurrentMark circle={circle} /> })] : []),
+        ...others.map((other) =>
+          circleRow(other, { onTap: () => during(() => switchCircle(app, other)) }),
+        ),
         addCircle,
       ],
     },

@@ -1,4 +1,5 @@
 import { messageOf } from '../../platform/messageOf.ts';
+
 export const LoginFailureType = {
   invalidKeyFormat: 'invalidKeyFormat',
   errorEnvironment: 'errorEnvironment',
