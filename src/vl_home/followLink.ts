@@ -16,17 +16,19 @@ interface SharedFiles {
 
 /** Does what a link is for that has opened the app. Anybody can send such links. */
 export async function followLink(link: string, app: VLApp, files: SharedFiles): Promise<void> {
-  if (CHAT.test(link)) {
-    await somewhereToWrite(app);
-    const chatId = new URLSearchParams(link.replace(CHAT, '')).get('id');
-    if (chatId) await openTappedChat(chatId, app);
-    return;
-  }
-  if (!SHARE.test(link)) {
-    await new ScanUtils(app).analysis(link);
-    return;
-  }
-  const query = new URLSearchParams(link.replace(SHARE, ''));
+  const query = new URLSearchParams(link.slice(link.indexOf('?')));
+  if (CHAT.test(link)) await openChat(query, app);
+  else if (SHARE.test(link)) await share(query, app, files);
+  else await new ScanUtils(app).analysis(link);
+}
+
+async function openChat(query: URLSearchParams, app: VLApp): Promise<void> {
+  await somewhereToWrite(app);
+  const chatId = query.get('id');
+  if (chatId) await openTappedChat(chatId, app);
+}
+
+async function share(query: URLSearchParams, app: VLApp, files: SharedFiles): Promise<void> {
   const text = query.get('text')?.trim() ?? '';
   const path = query.get('path') ?? '';
   if (!text && !path) return;

@@ -22,7 +22,7 @@ export function UserQrCodeDisplay(props: UserQrCodeDisplayProps) {
   useEffect(() => {
     const code = drawQrCode(data, color);
     place.current?.replaceChildren(code.element);
-    if (mark.current) mark.current.style.width = `${code.markShare * 100 * 0.82}%`;
+    if (mark.current) mark.current.style.width = `${code.markShare * 100}%`;
   }, [data, color]);
   return (
     <div className={styles.card} style={{ backgroundColor: color }}>

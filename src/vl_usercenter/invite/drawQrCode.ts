@@ -7,7 +7,7 @@ const SIZE = 1024;
 
 export interface QrCode {
   element: Element;
-  /** How much of its width the mark in its middle may cover. */
+  /** How much of its width the mark in its middle covers. */
   markShare: number;
 }
 
@@ -26,7 +26,7 @@ export function drawQrCode(data: string, color: QrColor): QrCode {
     </svg>`;
   return {
     element: new DOMParser().parseFromString(svg.trim(), 'image/svg+xml').documentElement,
-    markShare: isShort ? 0.22 : 0.13,
+    markShare: isShort ? 0.18 : 0.107,
   };
 }
 

@@ -26,7 +26,7 @@ export async function paintQrCard(code: QrCode, color: QrColor, name: string): P
     context.lineWidth = 6;
     context.stroke();
   }
-  const [middle, mark] = [CARD / 2, code.markShare * CODE * 0.82];
+  const [middle, mark] = [CARD / 2, code.markShare * CODE];
   const drawCentred = (image: HTMLImageElement, size: number) =>
     context.drawImage(image, middle - size / 2, middle - size / 2, size, size);
   const svg = new XMLSerializer().serializeToString(code.element);

@@ -1,8 +1,6 @@
 import { useRef } from 'react';
-import { Failure } from '../../platform/Failure.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
-import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { newAvatar } from '../../vl_common/files/newAvatar.ts';
@@ -15,8 +13,8 @@ import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { usePicture } from '../../vl_common/widgets/usePicture.ts';
 import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
-import { askForReview } from '../review/askForReview.ts';
 import styles from './AvatarDisplayPage.module.css';
+import { useSaveProfile } from './useSaveProfile.ts';
 
 type AvatarAction = 'gallery' | 'camera' | 'remove';
 
@@ -29,6 +27,7 @@ export function AvatarDisplayPage() {
   const me = useNotifier(core.account.getUserNotifier(core.account.currentPubKey));
   const { address, onError } = usePicture({ url: me.picture });
   const photo = useRef<HTMLImageElement>(null);
+  const save = useSaveProfile();
   const [, during] = useOneAtATime();
   useStatusBarColor('#000');
 
@@ -49,23 +48,15 @@ export function AvatarDisplayPage() {
       ],
       text('vl_common.edit_photo'),
     );
-    if (action === 'remove') await publish(async () => '');
+    if (action === 'remove') await save({ picture: '' });
     if (action === 'gallery') await publishPhoto(await ImagePickerUtils.pickImage());
     if (action === 'camera') await publishPhoto(await ImagePickerUtils.openCamera());
   }
 
   async function publishPhoto(photo: File | undefined) {
     if (!photo) return;
-    await publish(async () => client.filesOf(core).uploadPicture(await newAvatar(photo)));
-  }
-
-  async function publish(upload: () => Promise<string>) {
-    const published = await VLLoading.during(overlays, async () =>
-      core.account.profile.updateProfile({ picture: await upload() }),
-    );
-    if (!published)
-      throw new Failure('UnpublishedProfileError', 'The relay has not taken the profile');
-    askForReview(client);
+    const upload = async () => client.filesOf(core).uploadPicture(await newAvatar(photo));
+    await save(upload().then((picture) => ({ picture })));
   }
 
   return (
