@@ -43,27 +43,28 @@ export class VLUserInfoManager {
 
   /** Shows the connection to whatever circle the user is in, or on the way to. Outside of circles nothing is missing. */
   followCircleRelay(state: ValueNotifier<LoginState>): void {
-    const { circleRelayStatus } = this.hub;
     let leave = () => {};
     state.subscribe(() => {
       leave();
-      const { circle: next, core } = state.value;
-      if (core && !core.circle.hasRelay) {
-        leave = this.followRadio(core);
-        return;
-      }
-      const circle = core?.circle;
-      const socket = circle?.connect.webSockets.get(circle.relay);
-      circleRelayStatus.value =
-        socket?.status ?? (next ? ConnectStatus.connecting : ConnectStatus.open);
-      if (!circle) return;
-      const { connect, relay } = circle;
-      const listener: ConnectStatusListener = (changed, status) => {
-        if (changed === relay) circleRelayStatus.value = status;
-      };
-      connect.addConnectStatusListener(listener);
-      leave = () => connect.removeConnectStatusListener(listener);
+      leave = this.follow(state.value);
     });
+  }
+
+  /** Gives the function that ends it. */
+  private follow({ circle, core }: LoginState): () => void {
+    if (core) return core.circle.hasRelay ? this.followRelay(core) : this.followRadio(core);
+    this.hub.circleRelayStatus.value = circle ? ConnectStatus.connecting : ConnectStatus.open;
+    return () => {};
+  }
+
+  private followRelay({ circle: { connect, relay } }: ChatCoreManager): () => void {
+    const { circleRelayStatus } = this.hub;
+    circleRelayStatus.value = connect.webSockets.get(relay)?.status ?? ConnectStatus.connecting;
+    const listener: ConnectStatusListener = (changed, status) => {
+      if (changed === relay) circleRelayStatus.value = status;
+    };
+    connect.addConnectStatusListener(listener);
+    return () => connect.removeConnectStatusListener(listener);
   }
 
   /** In the place of a relay. */

@@ -30,10 +30,10 @@ export class InviteLinkManager {
 
   /** Into a hosted circle. */
   async generateCircleInviteLink(circle: Circle): Promise<string> {
-    const { login } = this.client;
-    const known = login.state.value.account?.circles.find(({ id }) => id === circle.id);
-    const code = known?.invitationCode || (await this.core.circleMembers.generateInvitationCode());
-    if (!known?.invitationCode) await this.keep(circle, code);
+    const { account } = this.client.login.state.value;
+    const known = account?.circles.find(({ id }) => id === circle.id)?.invitationCode;
+    const code = known || (await this.core.circleMembers.generateInvitationCode());
+    if (!known) await this.keep(circle, code);
     return this.write({ type: 'circle', code, relay: circle.relayUrl });
   }
 
