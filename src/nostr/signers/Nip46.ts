@@ -2,6 +2,7 @@
 import { Failure } from '../../platform/Failure.ts';
 import { asObject, asText, parseJson } from '../checked.ts';
 import { expectKind } from '../codecs/reading.ts';
+import { decryptAny } from '../decryptAny.ts';
 import { Event } from '../Event.ts';
 import type { Signer } from '../Signer.ts';
 import { defaultPermissionsForNIP46 } from './permissions.ts';
@@ -54,10 +55,7 @@ export const Nip46 = {
 
   async decode(event: Event, client: Signer): Promise<NIP46CommandResult> {
     expectKind(event, 'nip46', REMOTE_SIGNING);
-    const { content, pubkey } = event;
-    const text = await (content.indexOf('?iv=') > 0
-      ? client.decryptNip04(content, pubkey)
-      : client.decryptNip44(content, pubkey));
+    const text = await decryptAny(event.content, event.pubkey, client);
     const { id, result, error } = asObject(parseJson(text));
     return { id: asText(id), result, ...(error != null && { error: asText(error) }) };
   },

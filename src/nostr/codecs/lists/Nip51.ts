@@ -4,6 +4,7 @@
  */
 
 import { asList, asText, parseJson } from '../../checked.ts';
+import { decryptAny } from '../../decryptAny.ts';
 import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
 import {
@@ -185,12 +186,9 @@ function encryptItems(items: string[][], signer: Signer): Promise<string> {
   return signer.encryptNip04(JSON.stringify(items), signer.publicKey);
 }
 
+/** Some clients write NIP-44. */
 async function decryptContent(content: string, signer: Signer): Promise<string> {
-  if (!content) return '';
-  // Some clients write NIP-44.
-  return content.indexOf('?iv=') > 0
-    ? signer.decryptNip04(content, signer.publicKey)
-    : signer.decryptNip44(content, signer.publicKey);
+  return content && decryptAny(content, signer.publicKey, signer);
 }
 
 function parseItems(text: string): string[][] {
