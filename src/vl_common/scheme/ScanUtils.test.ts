@@ -152,6 +152,9 @@ test('nobody learns who opens a link to a circle before they agree to join', asy
   expect(members.has(bob.signer.publicKey)).toBe(true);
   expect(bob.client.login.currentCircle?.relayUrl).toBe(relay);
   expect(question).toHaveBeenCalledTimes(1);
+
+  await scan.analysis(link); // which asks nothing of whoever is there
+  expect(question).toHaveBeenCalledTimes(1);
 });
 
 test('whoever is sent on to another circle than the link says reads where it leads', async ({

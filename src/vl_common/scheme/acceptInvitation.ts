@@ -1,0 +1,120 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import type { Circle } from '../../chatcore/circle/Circle.ts';
+import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
+import { isSameRelay } from '../../chatcore/circle/relayUrls.ts';
+import type { Signer } from '../../nostr/Signer.ts';
+import { inTime } from '../../platform/threads/inTime.ts';
+import { CommonToast } from '../component/overlay/CommonToast.ts';
+import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
+import { VLLoading } from '../component/overlay/VLLoading.ts';
+import { explainFailure } from '../utils/explainFailure.ts';
+import type { VLApp } from '../VLApp.ts';
+import type { InviteLink } from './InviteLink.ts';
+
+type CircleLink = Extract<InviteLink, { type: 'circle' }>;
+type PersonLink = Exclude<InviteLink, CircleLink>;
+
+const LONGEST_WAIT = 10_000;
+
+/** Leads into a circle, once the user agrees, and to the person who has invited them. Fails where the link is no good. */
+export async function acceptInvitation(
+  link: InviteLink,
+  signer: Signer,
+  app: VLApp,
+): Promise<void> {
+  if (link.type === 'circle') await joinCircle(link, signer, app);
+  else await meetPerson(link, app);
+}
+
+async function joinCircle(link: CircleLink, signer: Signer, app: VLApp): Promise<void> {
+  const { client, localized, navigator, overlays } = app;
+  // Any web page can open such a link, and the circle learns who the user is as soon as the code is used.
+  if (!(await mayEnter(link.relay, app))) return;
+  const api = new CircleApi(signer, client.needs);
+  const { relayUrl } = await VLLoading.during(overlays, () =>
+    api.joinWithInvitationCode(link.code, link.relay),
+  );
+  const isElsewhere = !isSameRelay(relayUrl, link.relay);
+  if (isElsewhere && !(await mayEnter(relayUrl, app, isElsewhere))) return;
+  if (!(await enter(relayUrl, app))) return;
+  await navigator.popToRoot();
+  CommonToast.show(overlays, localized.text('vl_common.operation_success'));
+}
+
+async function meetPerson(link: PersonLink, app: VLApp): Promise<void> {
+  const { state } = app.client.login;
+  // Nobody leaves their circle for a false one. Without a circle nothing here can check it yet.
+  if (link.type === 'oneTime')
+    await state.value.core?.groups.inviteLinks.checkOneTimeInviteLink(link);
+  if (!(await mayEnter(link.relay, app)) || !(await enter(link.relay, app))) return;
+  const { core } = state.value;
+  if (!core) throw new Error('The circle has been left');
+  const pubkey = await VLLoading.during(app.overlays, () => takeKeyPackage(link, core));
+  await app.navigator.popToRoot();
+  await app.modules.module('vl_chat')?.ContactUserInfoPage?.({ pubkey });
+}
+
+/** Whom the next chat can be started with. Fails before anything changes when the key package is not theirs. */
+async function takeKeyPackage(
+  link: PersonLink,
+  { circle, groups: { inviteLinks } }: ChatCoreManager,
+): Promise<string> {
+  if (link.type === 'oneTime') {
+    await inviteLinks.handleOneTimeInviteLink(link.keypackage, [link.relay], link.pubkey);
+    return link.pubkey;
+  }
+  await inTime(circle.connect.waitForRelayConnection({ relay: circle.relay }), LONGEST_WAIT);
+  return (await inviteLinks.handlePermanentInviteLink(link.eventid)).ownerPubkey;
+}
+
+/**
+ * Asks before the user leaves their circle for another one. An address means nothing to most people: they see it only
+ * where a circle sends them on to another one.
+ */
+async function mayEnter(relayUrl: string, app: VLApp, isElsewhere = false): Promise<boolean> {
+  if (isHere(relayUrl, app)) return true;
+  const { text } = app.localized;
+  const known = findCircle(relayUrl, app);
+  if (known) {
+    const content = text('vl_common.switch_circle_dialog_content', { name: known.name });
+    return confirm(text('vl_common.switch_circle'), content, app);
+  }
+  const content = isElsewhere
+    ? text('vl_common.join_other_circle_dialog_content', { relay: relayUrl })
+    : text('vl_common.join_circle_dialog_content');
+  return confirm(text('vl_common.join_circle'), content, app);
+}
+
+async function confirm(title: string, content: string, { overlays }: VLApp): Promise<boolean> {
+  const actions = [KnAlertAction.cancel, { label: title, value: true }];
+  return (await KnAlertDialog.show(overlays, actions, { title, content })) === true;
+}
+
+/** Answers whether the user is in the circle now, and has told them if not. */
+async function enter(relayUrl: string, app: VLApp): Promise<boolean> {
+  const { client, localized, overlays } = app;
+  if (isHere(relayUrl, app)) return true;
+  const complaint = findCircle(relayUrl, app)
+    ? 'vl_common.failed_to_switch_circle'
+    : 'vl_common.failed_to_join_circle';
+  try {
+    await VLLoading.during(overlays, () => client.login.joinCircle(relayUrl));
+    return true;
+  } catch (error) {
+    const content = explainFailure(error, localized.text, complaint);
+    await KnAlertDialog.show(overlays, [KnAlertAction.ok], { content });
+    return false;
+  }
+}
+
+function isHere(relayUrl: string, { client }: VLApp): boolean {
+  const { currentCircle } = client.login;
+  return currentCircle !== undefined && isSameRelay(currentCircle.relayUrl, relayUrl);
+}
+
+/** Among those that the account has. */
+function findCircle(relayUrl: string, { client }: VLApp): Circle | undefined {
+  const { account } = client.login.state.value;
+  return account?.circles.find((circle) => isSameRelay(circle.relayUrl, relayUrl));
+}
