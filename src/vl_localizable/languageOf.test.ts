@@ -9,6 +9,7 @@ test.each([
   ['zh-HK', 'zh_tw'],
   ['zh-Hant', 'zh_tw'],
   ['en-US@posix', 'en'],
+  ['C', 'en'],
 ])('a device set to %s starts in %s', (tag, language) => {
   expect(languageOf(tag)).toBe(language);
 });
