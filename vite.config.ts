@@ -23,7 +23,11 @@ export default defineConfig({
     offlineStart(),
   ],
   worker: { format: 'es', plugins: () => [wasm(), smallSqlite()] },
-  build: { target: 'chrome120', rolldownOptions: { checks: { bundlerTimings: false } } },
+  build: {
+    target: 'chrome120',
+    cssTarget: ['chrome120', 'safari26'], // which has names of its own for some styles
+    rolldownOptions: { checks: { bundlerTimings: false } },
+  },
   optimizeDeps: {
     exclude: ['@evolu/sqlite-wasm'],
     // Found at the start, or the page would be loaded anew when a worker first needs them.

@@ -1,8 +1,11 @@
 import type { Plugin, Rolldown } from 'vite';
 
+/** While it waits for the texts, Safari already runs whatever imports its file: so nobody may need what is in there. */
+const START = '/src/app/main.tsx';
+
 /** Each file costs a slow phone some milliseconds before anything is drawn, however small it is. */
 const FILES = {
-  first: ['/src/app/main.tsx'],
+  first: [START],
   home: ['/src/app/openHome.ts', '/src/chatcore/ChatCoreManager.ts'],
 };
 
@@ -18,6 +21,7 @@ export function fewFiles(): Plugin {
 }
 
 function fileOf(id: string, context: Rolldown.ChunkingContext): string | null {
+  if (id.endsWith(START)) return null;
   const users = usersOf(id, context);
   const isNeeded = ([, roots]: [string, string[]]) =>
     roots.some((root) => [...users].some((user) => user.endsWith(root)));

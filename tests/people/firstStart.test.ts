@@ -31,6 +31,16 @@ test('somebody new gets in on an iPhone, which never says that it is idle', asyn
   await signUp(page, 'Fay');
 });
 
+test('the built app suits Safari, too', async ({ person }) => {
+  const { request } = (await person()).context();
+  const load = async (path = '') => (await request.get(path)).text();
+  const html = await load('/');
+  const start = await load(/ src="(\/assets\/[^"]+\.js)"/.exec(html)?.[1]);
+  expect(start, 'what waits at the start is in a file of its own').toContain('/serviceWorker.js?');
+  const styles = await load(/ href="(\/assets\/[^"]+\.css)"/.exec(html)?.[1]);
+  expect(styles).toContain('-webkit-user-select:none');
+});
+
 test('the first screen is small enough for a slow network', async ({ person }) => {
   const { request } = (await person()).context();
   const html = await (await request.get('/')).text();
