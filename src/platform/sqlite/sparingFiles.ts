@@ -5,6 +5,8 @@ const NAME_SIZE = 4096;
 /** In milliseconds. */
 const LONGEST_HOLD = 3000;
 const PAUSE = 50;
+/** What Chromium and Safari say of a file that another page has open. */
+const HELD = ['NoModificationAllowedError', 'InvalidStateError'];
 
 /** The types of a page lack it: only workers have it. */
 interface SyncFile {
@@ -63,7 +65,7 @@ async function onceFree(open: () => Promise<SyncFile>): Promise<SyncFile> {
     try {
       return await open();
     } catch (error) {
-      const isHeld = error instanceof DOMException && error.name === 'NoModificationAllowedError';
+      const isHeld = error instanceof DOMException && HELD.includes(error.name);
       if (!isHeld || performance.now() > end) throw error;
       await new Promise((resolve) => setTimeout(resolve, PAUSE));
     }
