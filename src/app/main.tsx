@@ -59,7 +59,10 @@ if (client.login.remembersAccount) {
 followBackButton(app.navigator);
 followReturns(client);
 
-navigator.storage.persist().catch(console.error);
+// Firefox asks people whether it may: somebody new would not know what for.
+somebodySignedIn(client.login)
+  .then(() => navigator.storage.persist())
+  .catch(console.error);
 if (import.meta.env.PROD) {
   keepForLater();
   app.localized.localeNotifier.subscribe(keepForLater);

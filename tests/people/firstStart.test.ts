@@ -31,6 +31,18 @@ test('somebody new gets in on an iPhone, which never says that it is idle', asyn
   await signUp(page, 'Fay');
 });
 
+test('nobody is asked whether the app may keep things before it has any', async ({ person }) => {
+  const page = await person();
+  let questions = 0;
+  await page.exposeFunction('ask', () => ++questions);
+  await page.addInitScript('StorageManager.prototype.persist = () => ask()');
+  await page.reload();
+  await expect(page.getByRole('button', { name: 'Create an account' })).toBeVisible();
+  expect(questions).toBe(0);
+  await createAccount(page, 'Gil');
+  await expect.poll(() => questions).toBe(1);
+});
+
 test('the built app suits Safari, too', async ({ person }) => {
   const { request } = (await person()).context();
   const load = async (path = '') => (await request.get(path)).text();
