@@ -17,20 +17,20 @@ const ROUNDS = 3;
 const MANY_YEARS = 1_000_000_000;
 
 /** Somebody with a storage, as the app has it: the engine behind a port, and files on disk. */
-class Member {
+class Device {
   private constructor(
     readonly signer: KeySigner,
     readonly storage: CircleStorage,
   ) {}
 
-  static async create({ threads, storage }: Host): Promise<Member> {
+  static async create({ threads, storage }: Host): Promise<Device> {
     const signer = new KeySigner(
       await generateNewKeychain(threads.runOtherTask),
       threads.runOtherTask,
     );
     const tables = [schemaOf(Message)];
     const name = `bench-${signer.publicKey}`;
-    return new Member(signer, await storage.openStorage(name, 'a1'.repeat(32), tables));
+    return new Device(signer, await storage.openStorage(name, 'a1'.repeat(32), tables));
   }
 
   async keyPackageOf(publicKey: string): Promise<string> {
@@ -40,7 +40,7 @@ class Member {
   }
 
   /** The others exist only as keys, this member excepted. */
-  async createGroup(size: number, ...others: Member[]): Promise<Uint8Array> {
+  async createGroup(size: number, ...others: Device[]): Promise<Uint8Array> {
     const { engine } = this.storage;
     const me = this.signer.publicKey;
     const strangers = Array.from({ length: size - 1 - others.length }, generate64RandomHexChars);
@@ -72,7 +72,7 @@ class Member {
 export async function groups(host: Host): Promise<string[]> {
   const worker = new Worker(new URL('./bareGroupsWorker.ts', import.meta.url), { type: 'module' });
   const bare = reach<BareGroups>(worker);
-  const [ann, bob] = [await Member.create(host), await Member.create(host)];
+  const [ann, bob] = [await Device.create(host), await Device.create(host)];
   const lines = [await readBacklog(ann, bob, bare)];
   for (const size of [2, 100]) lines.push(...(await useGroup(size, ann, bare)));
   worker.terminate();
@@ -80,7 +80,7 @@ export async function groups(host: Host): Promise<string[]> {
   return lines;
 }
 
-async function readBacklog(ann: Member, bob: Member, bare: BareGroups): Promise<string> {
+async function readBacklog(ann: Device, bob: Device, bare: BareGroups): Promise<string> {
   const texts = Array.from({ length: MESSAGES }, (_, i) => `${i} ${'x'.repeat(100)}`);
   await bare.begin(2);
   const ratios: number[] = [];
@@ -107,7 +107,7 @@ async function readBacklog(ann: Member, bob: Member, bare: BareGroups): Promise<
   return `read 2,000 messages of 20 groups: ${times} times the bare decryption`;
 }
 
-async function useGroup(size: number, ann: Member, bare: BareGroups): Promise<string[]> {
+async function useGroup(size: number, ann: Device, bare: BareGroups): Promise<string[]> {
   const { engine } = ann.storage;
   const group = await ann.createGroup(size);
   await bare.begin(size);
