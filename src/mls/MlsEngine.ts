@@ -153,7 +153,8 @@ export interface MlsEngine {
    * what they write. Nothing changes when the user is in the group in the same epoch. One that the user was in is only
    * entered anew for one of its admins. While the user is in it, that is its first admin or whoever has brought them in;
    * another one's invitation, or one since which the group has gone on, waits until the group says that they bring the
-   * user in anew, and is followed then. Fails as `Unreadable` when the invitation can never be accepted.
+   * user in anew, and is followed then. What is said where it leads can be read from now on: `processStagedMessages`
+   * gives what has come already. Fails as `Unreadable` when the invitation can never be accepted.
    */
   joinGroupFromWelcome(
     welcomeEvent: Event,

@@ -4,7 +4,7 @@ import { Failure } from '../../platform/Failure.ts';
 import type { Write } from '../../platform/SqlStore.ts';
 import type { EngineTable } from './EngineTable.ts';
 import { type Epoch, lineOf } from './epochs.ts';
-import { type GroupNotes, withEarlierStay } from './GroupNotes.ts';
+import type { GroupNotes } from './GroupNotes.ts';
 import { membersOf } from './members.ts';
 import { decodeKeys, decodeState, encodeKeys, withoutHistory } from './stateCodec.ts';
 import { decodeWelcome, encodeWelcome, type WelcomeMessage } from './WelcomeMessage.ts';
@@ -31,7 +31,9 @@ export class Group {
 
   static begin(table: EngineTable, notes: GroupNotes, state: ClientState): Group {
     const id = bytesToHex(state.groupContext.groupId);
-    return new Group(id, table, undefined, notes, new Map()).enterAnew(notes, state);
+    const group = new Group(id, table, undefined, notes, new Map());
+    group.putState(group.epoch.id, state);
+    return group;
   }
 
   static async load(id: string, table: EngineTable): Promise<Group | undefined> {
@@ -43,14 +45,6 @@ export class Group {
 
   copy(): Group {
     return new Group(this.id, this.table, this.saved, this.notes, new Map(this.states));
-  }
-
-  /** Without the keys of an earlier stay. */
-  enterAnew(notes: GroupNotes, state: ClientState): this {
-    for (const kept of [this.states, this.changes, this.used]) kept.clear();
-    this.notes = withEarlierStay(notes, this.notes);
-    this.putState(this.epoch.id, state);
-    return this;
   }
 
   /** The current one. */

@@ -1,6 +1,6 @@
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../nostr/Event.ts';
-import { addEpoch, type Epoch, lineOf } from './epochs.ts';
+import { type Epoch, lineOf, withoutOldest } from './epochs.ts';
 
 /** By how much the clocks of two members may differ. */
 export const CLOCK_DIFFERENCE = 15 * 60;
@@ -20,8 +20,6 @@ export interface GroupNotes {
   readonly mustSign: readonly string[];
   /** Who has brought the user in, maybe one after the other. Missing for whoever made the group. */
   readonly inviters?: readonly string[] | undefined;
-  /** Invitations that only count once the group says that whoever sent them brings the user in anew. */
-  readonly earlyWelcomes?: readonly Event[] | undefined;
   /** More events had to wait for the next commit than are kept. */
   readonly isMissingEvents: boolean;
 }
@@ -76,7 +74,7 @@ export function merge(first: Change, second: Change): Change {
 
 /** After a commit, whether it counts or not. */
 export function withEpoch(notes: GroupNotes, epoch: Epoch): GroupNotes {
-  const epochs = addEpoch(notes.epochs, epoch);
+  const epochs = withoutOldest([...notes.epochs, epoch]);
   const own = notes.ownCommits.find(({ id }) => id === epoch.id);
   const invitations = [...notes.invitations, ...(own?.invitations ?? [])];
   const isKnown = (id: string) => epochs.some((known) => known.id === id);
@@ -95,26 +93,30 @@ export function withEpoch(notes: GroupNotes, epoch: Epoch): GroupNotes {
 }
 
 /**
- * Of the notes from before the user was invited anew only this is left: who has invited them, and whom they have added
- * but may not have invited yet. Those are added once more, since nobody else invites them.
+ * The user comes in anew, and the group begins here for them. Earlier epochs stay to read what is still on its way. Whom
+ * the user has added but may not have invited yet is added once more, since nobody else invites them.
  */
-export function withEarlierStay(notes: GroupNotes, earlier: GroupNotes): GroupNotes {
-  const { earlyWelcomes, epochs, invitations, inviters = [] } = earlier;
-  const follows = notes.epochs[0]?.id ?? '';
+export function enteredAnew(notes: GroupNotes, entry: Epoch): GroupNotes {
+  const { epochs, invitations, inviters = [] } = notes;
+  const { invitedBy, ...first } = entry;
+  const others = epochs.filter((epoch) => epoch !== entry);
   const line = lineOf(epochs).map(({ id }) => id);
   const isDone = ({ id }: OwnCommit) =>
     line.includes(id) && !invitations.some(({ epoch }) => epoch === id);
-  const owed = earlier.ownCommits
+  const owed = notes.ownCommits
     .filter((commit) => commit.hasAdded && !commit.isSettled && !isDone(commit))
     .map(({ event: _event, ...commit }): OwnCommit => {
       const change = { add: commit.change.add, remove: [] };
-      return { ...commit, follows, change, invitations: [], isFromEarlierStay: true };
+      return { ...commit, follows: entry.id, change, invitations: [], isFromEarlierStay: true };
     });
   return {
     ...notes,
-    earlyWelcomes,
-    inviters: [...new Set([...inviters, ...(notes.inviters ?? [])])],
+    epochs: withoutOldest([first, ...others]),
+    latestDate: Math.max(notes.latestDate, entry.startedAt),
     ownCommits: owed,
+    invitations: [],
+    inviters: [...new Set([...inviters, ...(invitedBy ? [invitedBy] : [])])],
+    isMissingEvents: false,
   };
 }
 

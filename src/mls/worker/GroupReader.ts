@@ -11,10 +11,10 @@ import { adminKeysOf } from './commitRule.ts';
 import { departuresAt, type Epoch, lineOf, lineSince, withDeparture } from './epochs.ts';
 import type { Group } from './Group.ts';
 import { believableDate, CLOCK_DIFFERENCE, withEpoch } from './GroupNotes.ts';
-import { groupAnswer } from './groupAnswer.ts';
+import { describeChange, describeNow } from './groupAnswer.ts';
 import { groupDataOf } from './groupData.ts';
 import { conversationKeyOf, exporterSecretOf, openGroupEvent } from './groupEvent.ts';
-import { leafAt, memberAt, memberChanges, membersOf, newcomers } from './members.ts';
+import { leafAt, memberAt, membersOf, newcomers } from './members.ts';
 import { findKey } from './messageKeys.ts';
 import { readInnerEvent } from './readInnerEvent.ts';
 import type { GroupEvent, StagedMessages } from './StagedMessages.ts';
@@ -179,7 +179,7 @@ export class GroupReader {
     if (known.some(({ member }) => member === opened.sender)) return 'done';
     this.group.notes = { ...notes, epochs: withDeparture(notes.epochs, epoch, opened.sender) };
     if (this.group.isMember) {
-      const news = await this.describe(await this.group.members());
+      const news = await describeNow(this.group, await this.group.members());
       if (news.leaving_members.includes(opened.sender)) this.tell(event, news);
     }
     return 'moved';
@@ -259,28 +259,13 @@ export class GroupReader {
     if (group.epoch.id !== current.id) {
       group.notes = { ...group.notes, isMissingEvents: false };
       const members = membersOf(await group.state(undone[0]?.commit?.follows ?? current.id));
-      // Who is invited anew stays a member. What else has changed is told when they come in.
-      const after = group.epoch.commit?.isInvitation ? members : await group.members();
-      const way = lineSince(current, group.notes.epochs);
-      const renaming = way.findLast(({ commit }) => commit?.hasRenamed)?.commit;
       this.tell(event, {
-        ...(await this.describe(after)),
-        ...memberChanges(members, after),
-        ...(renaming && { renamed_by: renaming.committer }),
+        ...(await describeChange(group, members, lineSince(current, group.notes.epochs))),
         ...(undone.length && { undone_changes: undone.map(({ id }) => id) }),
         ...(isMissingEvents && { ask_again_since: event.createdAt }),
       });
     }
     return 'moved';
-  }
-
-  private async describe(members: string[]) {
-    const { epoch, notes } = this.group;
-    const departures = departuresAt(epoch, notes.epochs).map(({ member }) => member);
-    return {
-      group: groupAnswer(await this.group.state(), members),
-      leaving_members: departures.filter((member) => members.includes(member)),
-    };
   }
 
   private tell(event: GroupEvent, answer: Partial<ProcessAnswer>): void {

@@ -100,6 +100,63 @@ describe('two commits at once', () => {
     await expectUnity(group, [ann, bob, cid]);
   });
 
+  test('whoever follows the invitation that does not count reads what is said meanwhile', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+  }) => {
+    const group = await ann.createGroup([bob, cid], [bob, cid]);
+    const [bobs, cids] = [await bob.prepareAdd(group, dan), await cid.prepareAdd(group, dan)];
+    await cid.finish(group, cids);
+    await cid.sendWelcomes(group, [dan]);
+    await bob.finish(group, bobs);
+    await ann.receive([cids, bobs]);
+    const early = await ann.say(group, 'welcome');
+    const relay = [cids, bobs, await ann.rename(group, 'Trip with Dan')];
+    relay.push(early, await ann.say(group, 'a new name'));
+    expect(await dan.hear(...relay)).toEqual([]);
+    await bob.sendWelcomes(group, [dan]);
+    const waiting = await (await dan.engine()).processStagedMessages(group.id);
+    expect(textsOf(waiting).sort()).toEqual(['a new name', 'welcome']);
+
+    const late = await ann.say(group, 'still on its way');
+    await settle(relay, group, [ann, bob, cid, dan]);
+    expect(await dan.hear(late)).toEqual(['still on its way']);
+    await expectUnity(group, [ann, bob, cid, dan]);
+  });
+
+  test('whoever came in by another invitation hears what the author wrote before', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+  }) => {
+    const eve = await Phone.create();
+    const group = await ann.createGroup([bob, cid], [bob, cid]);
+    const [anns, bobs] = [await ann.prepareAdd(group, dan), await bob.prepareAdd(group, dan)];
+    await bob.finish(group, bobs);
+    await bob.sendWelcomes(group, [dan]);
+    await ann.finish(group, anns);
+    await ann.sendWelcomes(group, [dan]);
+    const relay = [anns, bobs];
+    await cid.receive(relay);
+    const cids = await cid.add(group, eve);
+    const hello = await eve.say(group, 'hello to all four');
+    await bob.receive(relay);
+    const again = await bob.dueCommit(group);
+    if (!again) throw new Error('Bob has nothing to do');
+    await bob.finish(group, again);
+    await bob.sendWelcomes(group, [dan]);
+
+    relay.push(again, cids);
+    const people = [ann, bob, cid, dan, eve];
+    await settle(relay, group, people);
+    expect(await dan.members(group)).toEqual(keysOf(people).sort());
+    expect(await dan.hear(hello)).toEqual(['hello to all four']);
+    await expectUnity(group, people);
+  });
+
   test('what another admin has just done is no failure', async ({ ann, bob, cid }) => {
     const group = await ann.createGroup([bob, cid], [bob]);
     await bob.receive([await ann.rename(group, 'Picnic'), await ann.remove(group, cid)]);

@@ -2,7 +2,7 @@ import { bytesToHex } from '@noble/hashes/utils.js';
 import { createCommit, type KeyPackage, createGroup as startGroup } from 'ts-mls';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import type { EngineParts } from './EngineParts.ts';
-import { FIRST_EPOCH, firstNotes } from './firstNotes.ts';
+import { firstEpoch, firstNotes } from './firstNotes.ts';
 import { Group } from './Group.ts';
 import { encodeGroupData, type GroupData } from './groupData.ts';
 import { ownerOf } from './members.ts';
@@ -37,11 +37,8 @@ export async function createGroup(
   );
   const startedAt = currentUnixTimestampSeconds();
   if (!invited.length) {
-    return Group.begin(
-      table,
-      await firstNotes({ state: alone, startedAt, mustSign }, suite),
-      alone,
-    );
+    const first = await firstEpoch(alone, startedAt, suite);
+    return Group.begin(table, firstNotes(first, alone, { mustSign }), alone);
   }
 
   // Nobody else is in the group yet, so this commit is never published.
@@ -53,13 +50,14 @@ export async function createGroup(
     },
   );
   if (!welcome) throw new Error('There is no welcome for the new members');
+  const first = await firstEpoch(newState, startedAt, suite);
   const invitations = invited.map(({ leafNode }, position) => ({
     member: ownerOf(leafNode),
-    epoch: FIRST_EPOCH,
+    epoch: first.id,
     position,
   }));
-  const notes = await firstNotes({ state: newState, startedAt, mustSign, invitations }, suite);
+  const notes = firstNotes(first, newState, { mustSign, invitations });
   const group = Group.begin(table, notes, newState);
-  group.putWelcome(FIRST_EPOCH, await welcomeMessage(welcome, newState.ratchetTree));
+  group.putWelcome(first.id, await welcomeMessage(welcome, newState.ratchetTree));
   return group;
 }

@@ -19,6 +19,11 @@ export interface Epoch {
   readonly departures: readonly string[];
   /** Missing in the first one that this device knows. */
   readonly commit?: Commit;
+  /**
+   * The user could begin here, but the group has not said that this person brings them in. What is said from here on is
+   * read all the same: the others may already see the user there.
+   */
+  readonly invitedBy?: string | undefined;
 }
 
 interface Commit {
@@ -53,14 +58,25 @@ export function lineSince(epoch: Epoch, epochs: readonly Epoch[]): Epoch[] {
   const line = lineOf(epochs);
   let common: Epoch | undefined = epoch;
   while (common && !line.includes(common)) common = before(common, epochs);
-  return common ? line.slice(line.indexOf(common) + 1) : line;
+  if (common) return line.slice(line.indexOf(common) + 1);
+  // Where a way that the user only reads leaves the group's is not known: whoever is removed on one of them has gone.
+  return [...lineOf(epochs, epoch).slice(1), ...line];
 }
 
-/** Epochs that no commit can change any more are forgotten, with all that follows their rivals. */
-export function addEpoch(epochs: readonly Epoch[], epoch: Epoch): Epoch[] {
-  const all = [...epochs, epoch];
-  const first = lineOf(all).at(-KEPT_EPOCHS);
-  return first ? withFollowers(first, all) : all;
+/**
+ * Epochs that no commit can change any more are forgotten, with all that follows their rivals. So is what is as old on
+ * ways that the user only reads: where they were before they came in anew, and where others invite them to.
+ */
+export function withoutOldest(epochs: readonly Epoch[]): Epoch[] {
+  const line = lineOf(epochs);
+  const [begin] = line;
+  if (!begin) return [];
+  const first = line.at(-KEPT_EPOCHS);
+  const own = withFollowers(begin, epochs);
+  const others = epochs.filter(
+    (epoch) => !own.includes(epoch) && (!first || epoch.startedAt >= first.startedAt),
+  );
+  return [...(first ? withFollowers(first, epochs) : own), ...others.slice(-KEPT_EPOCHS)];
 }
 
 /**
@@ -128,8 +144,13 @@ export function departuresAt(epoch: Epoch, epochs: readonly Epoch[]): Departure[
   }
   // Who left after a commit that doesn't count has left all the same.
   isKnownToAll = false;
-  epochs.forEach(note);
+  withFollowers(beginningOf(epoch, epochs), epochs).forEach(note);
   return [...departures.values()];
+}
+
+function beginningOf(epoch: Epoch, epochs: readonly Epoch[]): Epoch {
+  const earlier = before(epoch, epochs);
+  return earlier ? beginningOf(earlier, epochs) : epoch;
 }
 
 function before({ commit }: Epoch, epochs: readonly Epoch[]): Epoch | undefined {

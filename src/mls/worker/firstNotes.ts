@@ -1,39 +1,39 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
 import type { CiphersuiteImpl, ClientState } from 'ts-mls';
 import { adminKeysOf } from './commitRule.ts';
+import type { Epoch } from './epochs.ts';
 import type { GroupNotes } from './GroupNotes.ts';
 import { groupDataOf } from './groupData.ts';
 import { conversationKeyOf, exporterSecretOf } from './groupEvent.ts';
 
-export const FIRST_EPOCH = 'first';
-
-interface Beginning extends Pick<GroupNotes, 'mustSign' | 'inviters'> {
-  state: ClientState;
-  /** When the group got into this state. */
-  startedAt: number;
-  invitations?: GroupNotes['invitations'];
-}
-
-/** Of a group in the first epoch that this device knows of it. */
-export async function firstNotes(
-  { state, startedAt, mustSign, inviters, invitations = [] }: Beginning,
+/** The first one that this device knows on some way of the group, which got there at `startedAt`. */
+export async function firstEpoch(
+  state: ClientState,
+  startedAt: number,
   suite: CiphersuiteImpl,
-): Promise<GroupNotes> {
-  const first = {
-    id: FIRST_EPOCH,
+): Promise<Epoch> {
+  return {
+    id: bytesToHex(state.confirmationTag),
     number: Number(state.groupContext.epoch),
     startedAt,
     conversationKey: conversationKeyOf(await exporterSecretOf(state, suite)),
     adminKeys: adminKeysOf(state),
     departures: [],
   };
+}
+
+export function firstNotes(
+  first: Epoch,
+  state: ClientState,
+  others: Pick<GroupNotes, 'mustSign'> & Partial<GroupNotes>,
+): GroupNotes {
   return {
     nostrGroupId: groupDataOf(state).nostr_group_id,
     epochs: [first],
-    latestDate: startedAt,
+    latestDate: first.startedAt,
     ownCommits: [],
-    invitations,
-    mustSign,
-    inviters,
+    invitations: [],
     isMissingEvents: false,
+    ...others,
   };
 }

@@ -1,7 +1,10 @@
 import { hexToBytes } from '@noble/hashes/utils.js';
 import type { ClientState } from 'ts-mls';
-import type { GroupAnswer } from '../MlsEngine.ts';
+import type { GroupAnswer, ProcessAnswer } from '../MlsEngine.ts';
+import { departuresAt, type Epoch } from './epochs.ts';
+import type { Group } from './Group.ts';
 import { groupDataOf } from './groupData.ts';
+import { memberChanges } from './members.ts';
 
 export function groupAnswer(state: ClientState, members: string[]): GroupAnswer {
   const { nostr_group_id, name, description, admin_pubkeys } = groupDataOf(state);
@@ -15,5 +18,30 @@ export function groupAnswer(state: ClientState, members: string[]): GroupAnswer 
       description,
       admin_pubkeys,
     },
+  };
+}
+
+/** What there is to tell once the group has gone this way. */
+export async function describeChange(
+  group: Group,
+  before: string[],
+  way: readonly Epoch[],
+): Promise<Partial<ProcessAnswer>> {
+  // Who is invited anew stays a member. What else has changed is told when they come in.
+  const after = group.epoch.commit?.isInvitation ? before : await group.members();
+  const renaming = way.findLast(({ commit }) => commit?.hasRenamed)?.commit;
+  return {
+    ...(await describeNow(group, after)),
+    ...memberChanges(before, after),
+    ...(renaming && { renamed_by: renaming.committer }),
+  };
+}
+
+export async function describeNow(group: Group, members: string[]) {
+  const { epoch, notes } = group;
+  const departures = departuresAt(epoch, notes.epochs).map(({ member }) => member);
+  return {
+    group: groupAnswer(await group.state(), members),
+    leaving_members: departures.filter((member) => members.includes(member)),
   };
 }

@@ -116,19 +116,24 @@ describe('invitations', () => {
     expect(await ann.members(group)).toEqual(keysOf([ann, bob, cid]).sort());
   });
 
-  test('of other admins wait until the group says that they bring somebody in anew', async ({
-    ann,
-    bob,
-    cid,
-  }) => {
-    const group = await ann.createGroup([bob, cid], [bob]);
-    const addition = await bob.prepareAdd(group, cid);
-    await bob.finish(group, addition);
-    await bob.sendWelcomes(group, [cid]);
-    expect(await cid.hear(await ann.say(group, 'as before'))).toEqual(['as before']);
-    expect(await cid.receive([addition])).toHaveLength(2);
-    expect(await cid.hear(await bob.say(group, 'anew'))).toEqual(['anew']);
-  });
+  test.for([
+    { group: 'a new group', changes: 0 },
+    { group: 'one that has changed often', changes: 16 },
+  ])(
+    'of other admins wait until $group says that they bring somebody in anew',
+    async ({ changes }, { ann, bob, cid }) => {
+      const group = await ann.createGroup([bob, cid], [bob]);
+      const names: Event[] = [];
+      for (let i = 0; i < changes; i++) names.push(await ann.rename(group, `Day ${i}`));
+      for (const phone of [bob, cid]) await phone.receive(names);
+      const addition = await bob.prepareAdd(group, cid);
+      await bob.finish(group, addition);
+      await bob.sendWelcomes(group, [cid]);
+      expect(await cid.hear(await ann.say(group, 'as before'))).toEqual(['as before']);
+      expect(await cid.receive([addition])).toHaveLength(2);
+      expect(await cid.hear(await bob.say(group, 'anew'))).toEqual(['anew']);
+    },
+  );
 
   test('bring somebody in anew who has changed the group in the same moment', async ({
     ann,

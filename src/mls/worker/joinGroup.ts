@@ -1,24 +1,24 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import type { ClientState } from 'ts-mls';
 import type { Event } from '../../nostr/Event.ts';
-import { isUnreadable, Unreadable } from '../../nostr/Unreadable.ts';
+import { Unreadable } from '../../nostr/Unreadable.ts';
 import type { Alongside, GroupAnswer, ProcessAnswer } from '../MlsEngine.ts';
 import { adminsOf } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
-import { firstNotes } from './firstNotes.ts';
+import { type Epoch, lineOf, withoutOldest } from './epochs.ts';
+import { firstEpoch, firstNotes } from './firstNotes.ts';
 import { Group } from './Group.ts';
-import type { GroupNotes } from './GroupNotes.ts';
-import { groupAnswer } from './groupAnswer.ts';
-import { memberChanges, membersOf } from './members.ts';
+import { enteredAnew } from './GroupNotes.ts';
+import { describeChange, groupAnswer } from './groupAnswer.ts';
+import { groupDataOf } from './groupData.ts';
+import { membersOf } from './members.ts';
 import { openWelcome } from './openWelcome.ts';
-
-/** So many invitations wait for their commit: each may have forty kilobytes. */
-const MOST_EARLY = 3;
 
 interface Invitation {
   state: ClientState;
-  startedAt: number;
-  notes: GroupNotes;
+  first: Epoch;
+  /** Only the inviter is known for certain: who the others are is their word. */
+  mustSign: string[];
 }
 
 export async function joinGroup(
@@ -26,71 +26,62 @@ export async function joinGroup(
   parts: EngineParts,
   alongside?: Alongside<GroupAnswer>,
 ): Promise<GroupAnswer> {
-  const { groups, table } = parts;
+  const { groups } = parts;
   const invitation = await openInvitation(welcomeEvent, parts);
-  const { state, startedAt, notes } = invitation;
+  const { state, first } = invitation;
   const id = bytesToHex(state.groupContext.groupId);
   return groups.inTurn(id, async () => {
     const known = (await groups.find(id))?.copy();
-    if (known && isOver(invitation, known)) return describe(known);
-    await refuseLeft(id, startedAt, parts);
-    const namesake = await groups.idOf(notes.nostrGroupId);
+    if (known && isOver(first, known)) return describe(known);
+    await refuseLeft(id, first.startedAt, parts);
+    const namesake = await groups.idOf(groupDataOf(state).nostr_group_id);
     if (namesake && namesake !== id) throw new Unreadable('The group has the name of another one');
-    const verdict = known ? await judgeInviter(known, welcomeEvent.pubkey, startedAt) : 'counts';
+    const verdict = known ? await judgeInviter(known, first) : 'counts';
     if (verdict === 'refused') throw new Unreadable('Only an admin can invite into a group again');
-    if (known && verdict === 'too early') {
-      const earlyWelcomes = [...(known.notes.earlyWelcomes ?? []), welcomeEvent].slice(-MOST_EARLY);
-      known.notes = { ...known.notes, earlyWelcomes };
-      await groups.add(known);
-      return describe(known);
+    const group = known ?? begin(invitation, parts);
+    if (known) readFrom(invitation, known);
+    if (verdict === 'too early') {
+      await groups.add(group);
+      return describe(group);
     }
-    const group = known?.enterAnew(notes, state) ?? Group.begin(table, notes, state);
-    const answer = groupAnswer(state, membersOf(state));
+    if (known) known.notes = enteredAnew(known.notes, first);
+    const answer = await describe(group);
     await groups.add(group, await alongside?.(answer));
     return answer;
   });
 }
 
 /** Whoever removes the user to invite them anew sends both, and the invitation may have arrived first. */
-export async function followEarlyWelcome(
-  group: Group,
-  parts: EngineParts,
-): Promise<ProcessAnswer | undefined> {
-  const { earlyWelcomes = [] } = group.notes;
-  if (group.isMember || !earlyWelcomes.length) return undefined;
-  const opened = earlyWelcomes.map(async (welcome) => {
-    const invitation = await openInvitation(welcome, parts).catch((error) => {
-      if (!isUnreadable(error)) throw error;
-    });
-    return invitation && !isOver(invitation, group) ? [{ welcome, invitation }] : [];
-  });
-  const candidates = (await Promise.all(opened)).flat();
+export async function followEarlyWelcome(group: Group): Promise<ProcessAnswer | undefined> {
+  const { epoch, isMember, notes } = group;
+  if (isMember) return undefined;
+  const early = notes.epochs.filter((one) => one.invitedBy && one.startedAt >= epoch.startedAt);
   // An earlier one may be into an epoch that does not count.
-  candidates.sort((a, b) => b.invitation.startedAt - a.invitation.startedAt);
-  for (const { welcome, invitation } of candidates) {
-    if ((await judgeInviter(group, welcome.pubkey, invitation.startedAt)) !== 'counts') continue;
-    const others = earlyWelcomes.filter((other) => other !== welcome);
-    group.notes = { ...group.notes, earlyWelcomes: others };
-    return enterAnew(group, welcome, invitation);
+  for (const first of early.toSorted((a, b) => b.startedAt - a.startedAt)) {
+    if ((await judgeInviter(group, first)) !== 'counts') continue;
+    const before = membersOf(await group.state());
+    group.notes = enteredAnew(notes, first);
+    const { id, startedAt } = first;
+    const news = await describeChange(group, before, lineOf(group.notes.epochs));
+    return { event_id: id, created_at: startedAt, ...news, ask_again_since: startedAt };
   }
 }
 
-async function enterAnew(
-  group: Group,
-  { id }: Event,
-  { notes, state }: Invitation,
-): Promise<ProcessAnswer> {
-  const { startedAt } = group.epoch;
-  const before = membersOf(await group.state());
-  const after = membersOf(state);
-  group.enterAnew(notes, state);
-  return {
-    event_id: id,
-    created_at: startedAt,
-    group: groupAnswer(state, after),
-    ...memberChanges(before, after),
-    ask_again_since: startedAt,
+function begin({ first, mustSign, state }: Invitation, { table }: EngineParts): Group {
+  const { invitedBy, ...epoch } = first;
+  const inviters = invitedBy ? [invitedBy] : [];
+  return Group.begin(table, firstNotes(epoch, state, { mustSign, inviters }), state);
+}
+
+/** The others may see the user where this invitation leads, whether it can be followed or not. */
+function readFrom({ first, mustSign, state }: Invitation, group: Group): void {
+  const { notes } = group;
+  group.notes = {
+    ...notes,
+    epochs: withoutOldest([...notes.epochs, first]),
+    mustSign: [...new Set([...notes.mustSign, ...mustSign])],
   };
+  group.putState(first.id, state);
 }
 
 /** Fails for an invitation from before the user left. */
@@ -105,27 +96,22 @@ export async function refuseLeft(
 
 async function openInvitation(welcomeEvent: Event, parts: EngineParts): Promise<Invitation> {
   const { state, startedAt } = await openWelcome(welcomeEvent, parts);
-  const inviter = welcomeEvent.pubkey;
-  // Only the inviter is known for certain: who the others are is their word.
-  const mustSign = membersOf(state).filter((member) => member !== inviter);
-  const inviters = [inviter];
-  const notes = await firstNotes({ state, startedAt, mustSign, inviters }, parts.suite);
-  return { state, startedAt, notes };
+  const invitedBy = welcomeEvent.pubkey;
+  const first = { ...(await firstEpoch(state, startedAt, parts.suite)), invitedBy };
+  return { state, first, mustSign: membersOf(state).filter((member) => member !== invitedBy) };
 }
 
 async function describe(group: Group): Promise<GroupAnswer> {
   return groupAnswer(await group.state(), await group.members());
 }
 
-/** The commit that removes somebody may also invite them again. */
-function isOver({ startedAt, notes }: Invitation, known: Group): boolean {
-  const { epoch, isMember } = known;
-  return hasBeenIn(known, notes) || (!isMember && epoch.startedAt > startedAt);
-}
-
-/** In the same epoch again, the user's messages would be encrypted with keys that are used up. */
-function hasBeenIn({ notes }: Group, { epochs: [first] }: GroupNotes): boolean {
-  return notes.epochs.some(({ conversationKey }) => conversationKey === first?.conversationKey);
+/**
+ * The commit that removes somebody may also invite them again. In the same epoch again, the user's messages would be
+ * encrypted with keys that are used up.
+ */
+function isOver({ conversationKey, startedAt }: Epoch, { epoch, isMember, notes }: Group): boolean {
+  const isKnown = notes.epochs.some((known) => known.conversationKey === conversationKey);
+  return isKnown || (!isMember && epoch.startedAt > startedAt);
 }
 
 /**
@@ -136,16 +122,15 @@ function hasBeenIn({ notes }: Group, { epochs: [first] }: GroupNotes): boolean {
  */
 async function judgeInviter(
   group: Group,
-  inviter: string,
-  startedAt: number,
+  { invitedBy = '', startedAt }: Epoch,
 ): Promise<'counts' | 'too early' | 'refused'> {
   const members = await group.members();
   const admins = adminsOf(await group.state()).filter((admin) => members.includes(admin));
-  if (!admins.includes(inviter)) return 'refused';
+  if (!admins.includes(invitedBy)) return 'refused';
   const { isMember, notes, epoch } = group;
   const { commit } = epoch;
   if (isMember && epoch.startedAt >= startedAt) return 'too early';
   const isIn = isMember || commit?.isInvitation;
   const broughtInBy = isMember ? (notes.inviters ?? []) : [commit?.committer];
-  return !isIn || [admins[0], ...broughtInBy].includes(inviter) ? 'counts' : 'too early';
+  return !isIn || [admins[0], ...broughtInBy].includes(invitedBy) ? 'counts' : 'too early';
 }

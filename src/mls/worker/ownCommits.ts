@@ -101,7 +101,7 @@ export function waitingCommit({ notes, epoch }: Group): OwnCommit | undefined {
  */
 export async function takeBackInvitations(group: Group, parts: EngineParts): Promise<void> {
   const { notes } = group;
-  const lost = lostCommits(notes).filter(({ hasAdded }) => hasAdded);
+  const lost = lostCommits(notes).filter((commit) => commit.hasAdded && !commit.isFromEarlierStay);
   const astray = notes.epochs.find((epoch) => lost.some(({ id }) => id === epoch.id));
   if (group.isMember || !astray) return;
   group.notes = withSettled(

@@ -15,7 +15,7 @@ export function readEvents(
   const { groups, staged, suite } = parts;
   const read = async (group: Group) => {
     const answers = await new GroupReader(group, staged, suite).read(events);
-    const entered = await followEarlyWelcome(group, parts);
+    const entered = await followEarlyWelcome(group);
     return entered ? [...answers, entered] : answers;
   };
   return groups.change(groupId, read, alongside);

@@ -1,17 +1,22 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../../../../tests/clients/clients.ts';
 import {
+  add,
   areTogether,
+  isNamed,
   join,
   keysOf,
   meet,
   nobody,
   noticesIn,
   readsIn,
+  rename,
   say,
+  startGroup,
 } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { falseGroup } from '../../../../../tests/support/falseGroup.ts';
+import { MoodyRelay } from '../../../../../tests/support/MoodyRelay.ts';
 import { Phone, type TestGroup } from '../../../../../tests/support/Phone.ts';
 import { startExtension } from '../../../../mls/worker/openWelcome.ts';
 import { encodeWelcome, welcomeMessage } from '../../../../mls/worker/WelcomeMessage.ts';
@@ -77,6 +82,29 @@ test('a false group in the way is named, and after it the true one can be joined
   await join(bob, group);
   await readsIn(bob, group, ['Where are you?']);
   await areTogether(group, ann, bob);
+});
+
+test('whoever two admins invite at once reads on, whichever of them they follow', async ({
+  ann,
+  bob,
+  cid,
+  dan,
+  peers,
+}) => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  await bob.enterCircle(relay.url);
+  const group = await startGroup(ann, [bob, cid], [bob, cid]);
+  await meet(bob, cid, dan);
+  // Bob does not hear that Cid has invited Dan. Of the two his invitation counts.
+  relay.toClient = (frame) => (frame[2]?.kind === GROUP_EVENT ? [] : [frame]);
+  await add(cid, group, dan);
+  await join(dan, group);
+  await cid.leaveCircle();
+  await add(bob, group, dan);
+  await rename(bob, group, 'With Dan');
+  await isNamed(ann, group, 'With Dan');
+  await say(ann, group, 'Welcome');
+  await readsIn(dan, group, ['Welcome']);
 });
 
 /** The invitation has come, and waits. */

@@ -230,8 +230,10 @@ export class GroupInvitations {
       return answers;
     });
     const group = records.get(privateGroupId);
-    if (!group || !changes.length) return;
-    records.syncGroupToDB(privateGroupId, { owesKeyPackage: group.isDirectMessage });
+    if (!group) return;
+    if (changes.length)
+      records.syncGroupToDB(privateGroupId, { owesKeyPackage: group.isDirectMessage });
+    // Also when the user cannot come in yet: what is said there can be read.
     await this.inbox.enteredAgain(group, since);
   }
 }
