@@ -60,9 +60,11 @@ export class OpenGroups {
   }
 
   async remove(group: Group, others: Write[] = []): Promise<void> {
-    const { id, notes } = group;
+    const { epoch, id, notes } = group;
+    // Who is just being invited anew has not come in yet: the others see them in the group until they decide.
+    const leftAt = epoch.commit?.isInvitation ? epoch.startedAt - 1 : notes.latestDate;
     // An inviter may have named any date. After one that is far ahead no invitation would count any more.
-    const lastDate = believableDate(notes.latestDate);
+    const lastDate = believableDate(leftAt);
     await group.remove([
       this.table.remove(namePath(notes.nostrGroupId)),
       this.table.put([lastDatePath(id), utf8ToBytes(String(lastDate))]),

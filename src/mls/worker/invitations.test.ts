@@ -135,6 +135,21 @@ describe('invitations', () => {
     },
   );
 
+  test('reach whoever has left while they were being brought in anew', async ({
+    ann,
+    bob,
+    cid,
+  }) => {
+    const group = await ann.createGroup([bob, cid]);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+    const addition = await ann.prepareAdd(group, cid);
+    await ann.finish(group, addition);
+    await cid.receive([addition]);
+    await (await cid.engine()).deleteGroup(group.id);
+    await ann.sendWelcomes(group, [cid]);
+    expect(await cid.hear(await ann.say(group, 'still invited'))).toEqual(['still invited']);
+  });
+
   test('bring somebody in anew who has changed the group in the same moment', async ({
     ann,
     bob,
