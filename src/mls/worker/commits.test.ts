@@ -157,6 +157,28 @@ describe('two commits at once', () => {
     await expectUnity(group, people);
   });
 
+  test('whoever was invited by somebody who is removed in the same moment reads on', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+  }) => {
+    const group = await ann.createGroup([bob, cid], [bob, cid]);
+    const name = await ann.rename(group, 'Picnic');
+    const addition = await bob.add(group, dan);
+    await cid.receive([addition]);
+    const dismissal = await cid.remove(group, bob);
+    await dan.receive([dismissal]);
+    await bob.receive([name]);
+    const again = await bob.dueCommit(group);
+    if (!again) throw new Error('Bob has nothing to do');
+    await bob.finish(group, again);
+    await bob.sendWelcomes(group, [dan]);
+    await ann.receive([addition, dismissal, again]);
+    expect(await dan.hear(await ann.say(group, 'hello'))).toEqual(['hello']);
+    expect(await ann.hear(await dan.say(group, 'hello Ann'))).toEqual(['hello Ann']);
+  });
+
   test('what another admin has just done is no failure', async ({ ann, bob, cid }) => {
     const group = await ann.createGroup([bob, cid], [bob]);
     await bob.receive([await ann.rename(group, 'Picnic'), await ann.remove(group, cid)]);

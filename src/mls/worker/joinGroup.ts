@@ -126,9 +126,12 @@ async function judgeInviter(
 ): Promise<'counts' | 'too early' | 'refused'> {
   const members = await group.members();
   const admins = adminsOf(await group.state()).filter((admin) => members.includes(admin));
-  if (!admins.includes(invitedBy)) return 'refused';
   const { isMember, notes, epoch } = group;
   const { commit } = epoch;
+  if (!admins.includes(invitedBy)) {
+    // Their removal may not count, nor the change with which they have brought the user in.
+    return isMember && notes.inviters?.includes(invitedBy) ? 'too early' : 'refused';
+  }
   if (isMember && epoch.startedAt >= startedAt) return 'too early';
   const isIn = isMember || commit?.isInvitation;
   const broughtInBy = isMember ? (notes.inviters ?? []) : [commit?.committer];
