@@ -15,6 +15,8 @@ import { DecryptionOverlay } from './DecryptionOverlay.tsx';
 
 /** Most photos are taken with an upright phone. */
 const USUAL_PROPORTION = 0.7;
+/** Bubbles of pictures that are longer or wider show only the middle. */
+const [LONGEST, WIDEST] = [1 / 3, 2.5];
 
 interface ChatImagePreviewWidgetProps {
   source: PictureSource;
@@ -63,6 +65,7 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
           {address && (
             <img
               src={address}
+              className={isCut(form, shownProportion) ? styles.cut : ''}
               alt={name}
               draggable={false}
               onError={onError}
@@ -77,6 +80,15 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
       {(hasFailed || shownProportion !== undefined) && whenReady}
     </button>
   );
+}
+
+/**
+ * Whether a picture has another form than its bubble. Only then the browser may cut it: even for a hair it opens all of
+ * a photo, and keeps thirteen megabytes for minutes instead of one.
+ */
+function isCut(form: number, shownProportion = form): boolean {
+  const differs = Math.abs(shownProportion / form - 1) > 0.02;
+  return differs || form < LONGEST || form > WIDEST;
 }
 
 /** From the moment when it is less than a screen away: unlocking all photos of a long chat would take a phone seconds. */
