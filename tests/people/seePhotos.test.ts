@@ -38,15 +38,17 @@ test('a friend’s photos have their place at once, open large, and are there wi
   const latest = await sendPhoto(plainPng(800, 1200, '22c55e'), { width: 800, height: 1200 });
   await expect(photosIn(ada)).toHaveCount(3);
 
-  const shown = gallery(ada).locator('[aria-hidden=false] img');
+  const shown = gallery(ada).locator('[aria-hidden=false] .pswp__img');
   const expectWidth = (width: number) =>
     expect.poll(async () => (await shown.boundingBox())?.width).toBe(width);
   const screen = 390;
   await photosIn(ada).first().tap();
   await expectWidth(screen);
+  await expect(shown).toHaveJSProperty('tagName', 'CANVAS'); // which takes no memory afterwards
   await ada.touchscreen.tap(200, 400);
   await ada.touchscreen.tap(200, 400);
   await expectWidth(2 * screen);
+  await expect(shown).toHaveJSProperty('naturalWidth', 1200); // all of its pixels
   await ada.touchscreen.tap(200, 400);
   await ada.touchscreen.tap(200, 400);
   await expectWidth(screen);
@@ -97,7 +99,7 @@ test('fingers turn the photos over and put them aside, and a photo can be pasted
     await touch('touchEnd');
   };
   const middle = { x: 195, y: 420 };
-  const shown = gallery(ada).locator('[aria-hidden=false] img');
+  const shown = gallery(ada).locator('[aria-hidden=false] .pswp__img');
   const expectHeight = (height: number) =>
     expect.poll(async () => (await shown.boundingBox())?.height).toBe(height);
 

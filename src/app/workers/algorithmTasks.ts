@@ -1,8 +1,9 @@
 import type { AlgorithmTasks } from '../../chatcore/common/thread/AlgorithmTasks.ts';
 import { decryptFile, encryptFile } from '../../chatcore/common/thread/fileEncryption.ts';
 import { decryptPrivateKey, encryptPrivateKey } from '../../nostr/worker/keyProtection.ts';
+import { handOver } from '../../platform/threads/remote.ts';
 import { reducePhoto } from '../../vl_common/files/reducePhoto.ts';
-import { reducePicture } from '../../vl_common/files/reducePicture.ts';
+import { drawPicture, reducePicture } from '../../vl_common/files/reducePicture.ts';
 import { sha256Hex } from '../../vl_common/files/sha256Hex.ts';
 
 export const algorithmTasks: AlgorithmTasks = {
@@ -12,6 +13,7 @@ export const algorithmTasks: AlgorithmTasks = {
   decryptFile,
   sha256Hex,
   reducePicture,
+  drawPicture: async (...values) => handOver(await drawPicture(...values)),
   reducePhoto,
   async lookAtFilm(film) {
     const { lookAtFilm } = await import('../../platform/browser/lookAtFilm.ts');

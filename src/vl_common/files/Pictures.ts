@@ -124,6 +124,11 @@ export class Pictures {
     });
   }
 
+  /** For a `<canvas>`, with so many pixels for each of the picture's. */
+  draw(picture: Blob, scale: number): Promise<ImageBitmap> {
+    return this.inTurn(() => this.threads.runAlgorithmTask.drawPicture(picture, scale));
+  }
+
   /** An address holds its picture in memory until it is revoked. */
   private forgetOldest(): void {
     const unseen = [...this.shown].filter(([, { viewers }]) => !viewers);

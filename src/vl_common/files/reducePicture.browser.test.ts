@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { reducePicture } from './reducePicture.ts';
+import { drawPicture, reducePicture } from './reducePicture.ts';
 
 test.each([
   ['a strip that takes all memory once it is drawn', 80, 16_000, 0, [2, 320]],
@@ -12,4 +12,11 @@ test.each([
   expect(reduced.size).toBeLessThan(10_000);
   const shown = await createImageBitmap(reduced);
   expect([shown.width, shown.height]).toEqual(size);
+});
+
+test('a screen gets no more of a picture than it can show', async () => {
+  const canvas = new OffscreenCanvas(2000, 1000);
+  canvas.getContext('2d')?.fillRect(0, 0, 2000, 1000);
+  const { width, height } = await drawPicture(await canvas.convertToBlob(), 0.2);
+  expect([width, height]).toEqual([400, 200]);
 });

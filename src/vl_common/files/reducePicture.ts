@@ -12,6 +12,11 @@ export async function reducePicture(picture: Blob, size: number): Promise<Blob> 
   return picture;
 }
 
+/** See `AlgorithmTasks`. */
+export async function drawPicture(picture: Blob, scale: number): Promise<ImageBitmap> {
+  return drawAnew(await createImageBitmap(picture), scale).transferToImageBitmap();
+}
+
 export async function redrawPicture(whole: ImageBitmap, size: number): Promise<Blob> {
   const canvas = drawAnew(whole, scaleOf(whole, size));
   return canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });

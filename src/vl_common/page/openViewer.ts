@@ -9,6 +9,16 @@ const DOUBLE_CLICK_MS = 300;
 /** In pixels. */
 const SPACE_BETWEEN = 50;
 
+/** How the file of a picture begins that may be more than one: GIF, and what WebP and PNG have made of it. */
+const MOVING = /^(GIF8|RIFF.{1,4}WEBPVP8X|.PNG.*acTL)/s;
+/** In bytes. */
+const BEGINNING = 64;
+/**
+ * For an `<img>`, so that nobody calls its `decode()`: it has the browser keep a photo at its full size for minutes,
+ * twelve megabytes, while the screen needs a fraction. Drawn at once, it takes another one's place without a gap.
+ */
+const WITHOUT_DECODING = { decoding: 'sync', decode: async () => {} };
+
 type Content = NonNullable<PhotoSwipe['currSlide']>['content'];
 
 interface ViewerNeeds {
@@ -38,6 +48,8 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
   let images: readonly ImageEntry[] = [gallery.image];
   const gone = new Set<string>();
   const shown = new Map<Content, ShownPicture>();
+  /** Those that have more pixels than are on the screen. */
+  const larger = new Map<Content, HTMLImageElement>();
   let pointerId = 0;
   let secondClick: ReturnType<typeof setTimeout> | undefined;
 
@@ -77,6 +89,8 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
   });
   viewer.on('contentLoad', (event) => {
     event.preventDefault();
+    const small = event.content.placeholder?.element;
+    if (small instanceof HTMLImageElement) Object.assign(small, WITHOUT_DECODING);
     void load(event.content);
   });
   viewer.on('contentLoadImage', (event) => event.preventDefault());
@@ -88,6 +102,8 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
   });
   viewer.on('contentDestroy', ({ content }) => leave(content));
   viewer.on('change', tellLoading);
+  viewer.on('change', sharpen);
+  viewer.on('zoomPanUpdate', sharpen);
   viewer.on('verticalDrag', (event) => {
     const middle = viewer.currSlide?.bounds.center.y ?? 0;
     if (event.panY < middle) event.preventDefault(); // only downwards
@@ -153,10 +169,14 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
       const picture = pictures.show(image);
       shown.set(content, picture);
       const look = { className: 'pswp__img', alt: texts.photo, draggable: false };
-      const element = Object.assign(new Image(), look);
-      await open(element, await picture.address);
+      const whole = Object.assign(new Image(), look, WITHOUT_DECODING);
+      await open(whole, await picture.address);
+      const canvas = await draw(whole);
       await opened; // until then a copy of the small one grows
-      if (shown.get(content) === picture) put(element, content);
+      if (shown.get(content) === picture) {
+        put(canvas ?? whole, whole, content);
+        if (canvas && canvas.width < whole.naturalWidth) larger.set(content, whole);
+      }
     } catch {
       await opened;
       if (!viewer.isDestroying) content.onError();
@@ -164,8 +184,36 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     tellLoading();
   }
 
-  function put(element: HTMLImageElement, content: Content): void {
-    const { naturalWidth: width, naturalHeight: height } = element;
+  /**
+   * As sharp as the screen. What an `<img>` has shown the browser keeps for minutes, while a canvas goes with its
+   * slide. Nothing for a picture that moves.
+   */
+  async function draw({ src, naturalWidth, naturalHeight }: HTMLImageElement) {
+    const { innerWidth, innerHeight, devicePixelRatio } = window;
+    const fit = Math.min(innerWidth / naturalWidth, innerHeight / naturalHeight);
+    const file = await (await fetch(src)).blob();
+    if (MOVING.test(await file.slice(0, BEGINNING).text())) return undefined;
+    const bitmap = await pictures.draw(file, Math.min(1, fit * devicePixelRatio));
+    const { width, height } = bitmap;
+    const look = { className: 'pswp__img', role: 'img', ariaLabel: texts.photo };
+    const canvas = Object.assign(document.createElement('canvas'), { ...look, width, height });
+    canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
+    return canvas;
+  }
+
+  /** For people who look closer, or have turned their phone. */
+  function sharpen(): void {
+    const { content, width = 0, currZoomLevel = 1 } = viewer.currSlide ?? {};
+    const whole = content && larger.get(content);
+    if (!whole || !(content.element instanceof HTMLCanvasElement)) return;
+    const shownWidth = Math.floor(width * currZoomLevel * devicePixelRatio);
+    if (shownWidth <= content.element.width) return;
+    larger.delete(content);
+    put(whole, whole, content);
+  }
+
+  function put(element: HTMLElement, whole: HTMLImageElement, content: Content): void {
+    const { naturalWidth: width, naturalHeight: height } = whole;
     const { slide } = content;
     content.remove();
     Object.assign(content, { element, width, height });
@@ -184,6 +232,8 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
   function leave(content: Content): void {
     shown.get(content)?.leave();
     shown.delete(content);
+    larger.delete(content);
+    if (content.element instanceof HTMLCanvasElement) content.element.width = 0;
   }
 
   function tellLoading(): void {
@@ -235,13 +285,8 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
   };
 }
 
-/**
- * Without `decode()`: it has the browser keep each photo at its full size for minutes, twelve megabytes, while the
- * screen needs a fraction.
- */
 function open(element: HTMLImageElement, address: string): Promise<unknown> {
   return new Promise((resolve, reject) => {
-    element.decoding = 'sync'; // it takes the place of the small copy without a gap
     element.onload = resolve;
     element.onerror = reject;
     element.src = address;

@@ -19,6 +19,8 @@ export interface AlgorithmTasks {
   sha256Hex(file: Blob): Promise<string>;
   /** The picture's shorter side gets `size` pixels, fewer when it is very long. What is small anyway stays as it is. */
   reducePicture(picture: Blob, size: number): Promise<Blob>;
+  /** For a `<canvas>`, with so many pixels for each of the picture's. */
+  drawPicture(picture: Blob, scale: number): Promise<ImageBitmap>;
   /** As others get it: not too large, the right way up, and without the place. Fails when it cannot be opened. */
   reducePhoto(photo: Blob): Promise<ReducedPhoto>;
   /** Fails when it is no film. */
