@@ -7,8 +7,8 @@ import WebSocket from 'ws';
 import { chromiumOptions } from '../tests/support/chromiumOptions.ts';
 import { processesBelow } from './processesBelow.ts';
 
-/** In milliseconds. By then workers have ended that nobody needs. */
-const REST = 40_000;
+/** In milliseconds. By then workers have ended that nobody needs, also where the processor is slow. */
+const REST = 60_000;
 /** In milliseconds. What takes longer will never end. */
 const PATIENCE = 900_000;
 
@@ -87,13 +87,13 @@ export class Browser {
   }
 
   /** In megabytes: what the page's process has for itself, once it rests. Only Linux tells. */
-  async memory(): Promise<string> {
+  async memory(): Promise<number> {
     await sleep(REST);
     await this.call('HeapProfiler.collectGarbage');
     const pages = processesBelow(this.process.pid ?? 0).filter(({ command }) =>
       command.includes('--type=renderer'),
     );
-    return Math.max(...pages.map(({ memory }) => memory)).toFixed(0);
+    return Math.round(Math.max(...pages.map(({ memory }) => memory)));
   }
 
   async close(): Promise<void> {

@@ -45,7 +45,7 @@ export async function measureCalls(
 }
 
 /** Gives the time. */
-function when(condition: string): string {
+export function when(condition: string): string {
   return `new Promise((resolve) => {
     const look = () => (${condition} ? resolve(Date.now()) : setTimeout(look, 1));
     look();

@@ -8,13 +8,14 @@ import { startPeers } from '../dev/startPeers.ts';
 import { Browser } from './Browser.ts';
 import { measureCalls } from './measureCalls.ts';
 import { measureLanguages } from './measureLanguages.ts';
+import { measureMemory } from './measureMemory.ts';
 import { middleLines } from './middleLines.ts';
 import type { Conditions } from './screens/Screen.ts';
 import { slowWay } from './slowWay.ts';
 import { startRelays } from './startRelays.ts';
 import { weighFirstScreen } from './weighFirstScreen.ts';
 
-const PAGES = ['index.html', 'screens.html', 'calls.html'];
+const PAGES = ['index.html', 'screens.html', 'calls.html', 'leftovers.html'];
 /** Nothing of the app has run in its process, or been loaded. */
 const EMPTY = '../app-icon.svg';
 /** In milliseconds, to a relay that is far away and back. */
@@ -49,6 +50,8 @@ const openPage = (page: string, profile = newProfile()) => Browser.open(profile,
 const others: Record<string, () => Promise<string[]>> = {
   weight: async () => [weighFirstScreen(outDir)],
   calls: () => measureCalls(() => openPage('calls.html'), far.address),
+  memory: () =>
+    measureMemory({ open: openPage, addressOf, empty: EMPTY }, newProfile(), peers.relayUrl),
   languages: () => measureLanguages(() => openPage(EMPTY), server.resolvedUrls?.local[0] ?? ''),
 };
 

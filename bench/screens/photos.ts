@@ -87,6 +87,6 @@ async function swipeBack(): Promise<number[]> {
   return times;
 }
 
-function shownPhoto(): string | undefined {
-  return document.querySelector<HTMLImageElement>('.pswp__item[aria-hidden="false"] img')?.src;
+function shownPhoto(): Element | null {
+  return document.querySelector('.pswp__item[aria-hidden="false"] .pswp__img');
 }

@@ -1,5 +1,6 @@
 import './withoutServiceWorker.ts';
 import type { Conditions, Screen } from './Screen.ts';
+import { signIn } from './signIn.ts';
 
 const started = import('../../src/app/main.tsx');
 
@@ -40,16 +41,9 @@ Object.assign(globalThis, {
   async store(name: string, relay: string): Promise<void> {
     const { store } = await load(name);
     if (!store) return;
-    const [{ app, launch }, { generate64RandomHexChars }] = await Promise.all([
-      started,
-      import('../../src/nostr/Keychain.ts'),
-    ]);
+    const { app, launch } = await started;
     await launch;
-    const { login } = app.client;
-    await login.loginWithPrivateKey(generate64RandomHexChars());
-    await login.joinCircle(relay);
-    const { core } = login.state.value;
-    if (!core) throw new Error('Not in a circle');
+    const core = await signIn(app, relay);
     await store(core, app);
     await core.circle.database.flush(); // the browser is closed at once
   },
