@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useMemo, useState } from 'react';
 import { Chat, type ChatHintParam } from '../../vl_chat_ui/chat/Chat.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
@@ -22,9 +22,13 @@ interface CommonChatWidgetProps {
 /** What every conversation looks like. */
 export function CommonChatWidget(props: CommonChatWidgetProps) {
   const { chat, bottomHintParam, statusText, actions } = props;
-  const { core, dataController, isSelfChat, otherUser, replyHandler } = chat;
+  const { core, dataController, isSelfChat, otherUser } = chat;
   const { messages, hasMoreNewMessage, hasMoreOldMessage } = useNotifier(dataController.loaded);
-  const [uiConfig] = useState(() => chatUIConfig(chat));
+  const [fixed] = useState(() => fixedParts(chat));
+  const bar = useMemo(
+    () => <KnAppBar title={<ChatTitle chat={chat} />} actions={actions} />,
+    [chat, actions],
+  );
   useLayoutEffect(() => {
     if (chat.isForWriting) chat.chatState?.inputFocus();
   }, [chat]);
@@ -35,10 +39,7 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
     voiceRecorder: chat.voice.recorder,
   };
   return (
-    <KnScaffold
-      appBar={<KnAppBar title={<ChatTitle chat={chat} />} actions={actions} />}
-      ignoreSafeArea
-    >
+    <KnScaffold appBar={bar} ignoreSafeArea>
       <Chat
         ref={(state) => {
           chat.chatState = state;
@@ -54,19 +55,26 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
         onLoadOlder={() => dataController.loadMoreMessage()}
         onLoadNewer={() => dataController.loadMoreMessage({ isLoadOlderData: false })}
         onScrolledAwayChanged={(isAway) => dataController.readerMoved(isAway)}
-        uiConfig={uiConfig}
         bottomHintParam={bottomHintParam}
         statusText={statusText}
         inputText$={chat.inputController}
         onSendPressed={chat.sendText}
-        onInputFocusGained={() => void chat.scrollToNewestMessage()}
         {...files}
-        onMessagesSeen={chat.highlightMessageHandler.sees}
-        highlightMessageWidget={<ChatHighlightMessageWidget chat={chat} />}
-        mentionListWidget={<MentionUserList mentionHandler={chat.mentionHandler} />}
-        replyWidget={<ReplyMessageWidget replyHandler={replyHandler} />}
+        {...fixed}
       />
       <HeardMessage chat={chat} />
     </KnScaffold>
   );
+}
+
+/** What stays the same for the whole conversation. Made anew, it would be drawn anew with each page of messages. */
+function fixedParts(chat: ChatGeneralHandler) {
+  return {
+    uiConfig: chatUIConfig(chat),
+    onInputFocusGained: () => void chat.scrollToNewestMessage(),
+    onMessagesSeen: chat.highlightMessageHandler.sees,
+    highlightMessageWidget: <ChatHighlightMessageWidget chat={chat} />,
+    mentionListWidget: <MentionUserList mentionHandler={chat.mentionHandler} />,
+    replyWidget: <ReplyMessageWidget replyHandler={chat.replyHandler} />,
+  };
 }
