@@ -127,7 +127,7 @@ async function storeGroup(
   return group.privateGroupId;
 }
 
-const scroller = () => document.querySelector('[data-id]')?.parentElement?.parentElement;
+const scroller = () => document.querySelector('[data-id]')?.closest('[class*=scroller]');
 const field = () => document.querySelector('textarea') as HTMLTextAreaElement;
 
 async function jumpToFirst(): Promise<void> {

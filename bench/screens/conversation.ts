@@ -73,7 +73,7 @@ export const conversation: Screen = {
   },
 };
 
-const scroller = () => document.querySelector('[data-id]')?.parentElement?.parentElement;
+const scroller = () => document.querySelector('[data-id]')?.closest('[class*=scroller]');
 const field = () => document.querySelector('textarea') as HTMLTextAreaElement;
 
 /** As a finger does, without a pause. Answers how long each frame took. */

@@ -12,7 +12,7 @@ async function openChat(from: number, to: number, changes: Partial<ChatListProps
   const list = { current: null as ChatListState | null };
   const stored = Array.from({ length: 200 }, (_, i) => {
     const text = `${i} ${'word '.repeat((i * 7) % 40)}`;
-    return sampleMessage(text, { id: `${i}`, remoteId: `event ${i}` });
+    return sampleMessage(text, { id: `${i}`, remoteId: `event ${i}`, createdAt: i * 60_000 });
   });
   const loaded = { from, to };
   const view = await showWidget(null);
@@ -43,13 +43,17 @@ async function openChat(from: number, to: number, changes: Partial<ChatListProps
   async function turnPage(end: 'older' | 'newer') {
     await expect.poll(() => asked[end]).toBeDefined();
     const before = onScreen();
+    const kept = rows().at(end === 'older' ? 0 : -1);
     const to = Math.min(stored.length, loaded.to + PAGE);
     if (end === 'older') show({ from: Math.max(0, loaded.from - PAGE) });
     else show({ to, from: Math.max(loaded.from, to - MOST) });
     asked[end]?.();
     asked[end] = undefined;
+    await expect.poll(() => rows().length).toBe(loaded.to - loaded.from);
     await settled();
     expect(onScreen()).toMatchObject(before);
+    // A row that was drawn anew would lose what plays or is open in it.
+    expect(kept?.isConnected).toBe(true);
   }
   show();
   return { show, list, loaded, asked, turnPage };
@@ -57,7 +61,7 @@ async function openChat(from: number, to: number, changes: Partial<ChatListProps
 
 const rows = () => [...document.querySelectorAll<HTMLElement>('[data-id]')];
 const row = (id: string) => rows().find((one) => one.dataset.id === id);
-const scroller = () => rows()[0]?.parentElement?.parentElement as HTMLElement;
+const scroller = () => rows()[0]?.closest('[class*=scroller]') as HTMLElement;
 const view = () => scroller().getBoundingClientRect();
 
 /** The ids on the screen, and where they stand. */
@@ -82,17 +86,35 @@ async function scrollTo(top: number): Promise<void> {
   await settled();
 }
 
+async function scrollBelowOldest(distance: number): Promise<void> {
+  const top = rows()[0]?.getBoundingClientRect().top ?? 0;
+  await scrollTo(scroller().scrollTop + top - view().top + distance);
+}
+
 test('older pages are asked for a screen ahead, and nothing moves when they come', async () => {
   const chat = await openChat(60, 90);
-  await scrollTo(-scroller().scrollHeight + 1500);
+  await expect.poll(() => rows().length).toBe(30);
+  await scrollBelowOldest(900);
   expect(chat.asked.older).toBeUndefined();
-  await scrollTo(-scroller().scrollHeight + 1100);
+  await scrollBelowOldest(450);
   while (chat.loaded.from > 0) {
     await chat.turnPage('older');
-    await scrollTo(-scroller().scrollHeight);
+    await scrollBelowOldest(0);
   }
   expect(onScreen()).toHaveProperty(['id 0']);
   expect(chat.asked.older).toBeUndefined();
+});
+
+test('whoever is faster than the older pages still sees messages', async () => {
+  const chat = await openChat(15, 90);
+  const oldestTop = () => (rows()[0]?.getBoundingClientRect().top ?? 0) - view().top;
+  await expect.poll(() => rows().length).toBe(75);
+  await scrollTo(-scroller().scrollHeight);
+  expect(oldestTop()).toBeGreaterThan(0);
+  expect(oldestTop()).toBeLessThan(view().height);
+  await chat.turnPage('older');
+  await scrollTo(-scroller().scrollHeight);
+  expect(oldestTop()).toBeLessThan(150);
 });
 
 test('a reader further up is not moved by what comes, changes or goes', async () => {

@@ -1,22 +1,22 @@
-import { memo, type Ref, useImperativeHandle, useMemo, useRef } from 'react';
+import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { DrawSafely } from '../../vl_common/component/DrawSafely.tsx';
 import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { dayFormat } from '../../vl_common/utils/dayFormat.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useLocalized } from '../../vl_common/utils/useText.ts';
-import { Message } from '../message/Message.tsx';
-import { UserName } from '../message/UserName.tsx';
-import type { UIMessage } from '../models/UIMessage.ts';
+import { ChatBlock } from './ChatBlock.tsx';
 import styles from './ChatList.module.css';
 import type { ChatUIConfig } from './ChatUIConfig.ts';
 import { calculateChatMessages } from './calculateChatMessages.ts';
-import { getVerboseDateTimeRepresentation } from './getVerboseDateTimeRepresentation.ts';
+import { inBlocks } from './inBlocks.ts';
 import { useFewAtATime } from './useFewAtATime.ts';
 import { type OnScreenProps, useOnScreen } from './useOnScreen.ts';
 import { type PagesProps, usePages } from './usePages.ts';
 import { type PlaceProps, usePlace } from './usePlace.ts';
+
+/** In milliseconds. */
+const PATIENCE = 200;
 
 export interface ChatListState {
   /** Brings the message to the middle and lights it up. Only for one among `messages`. */
@@ -31,7 +31,7 @@ export interface ChatListProps extends PagesProps, PlaceProps, OnScreenProps {
 
 /** A conversation whose reader never loses the place, whatever is added, removed or resized around it. */
 export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListState> }) {
-  const { messages, showAuthorNames, uiConfig } = props;
+  const { messages, noMoreOlderMessages, showAuthorNames, uiConfig } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const { isLoadingOlder$, loadWhatIsNear } = usePages(scroller, props);
   const { onScroll, findTarget, scrollToMessage, scrollToNewestMessage } = usePlace(
@@ -48,6 +48,8 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
   const { localeNotifier, text } = useLocalized();
   const locale = useNotifier(localeNotifier);
   const days = useMemo(() => dayFormat(locale), [locale]);
+  const drawn = useFewAtATime(items, findTarget()?.id);
+  const isGrowing = !noMoreOlderMessages || drawn.length < items.length;
   return (
     <div
       ref={scroller}
@@ -57,53 +59,32 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
         loadWhatIsNear();
       }}
     >
-      <div>
+      <div className={`${styles.list} ${isGrowing ? styles.growing : ''}`}>
         <div className={styles.loading}>
-          <Spinner isShown$={isLoadingOlder$} />
+          <Spinner isLoading$={isLoadingOlder$} />
         </div>
-        {useFewAtATime(items, findTarget()?.id).map((item) =>
-          item.kind === 'date' ? (
-            <div key={item.id} className={styles.date}>
-              {getVerboseDateTimeRepresentation(new Date(item.time), days, text)}
-            </div>
-          ) : (
-            <Row
-              key={item.id}
-              message={item.message}
-              showName={item.showName}
-              uiConfig={uiConfig}
-            />
-          ),
-        )}
+        {inBlocks(drawn).map(([span, block]) => (
+          <ChatBlock key={span} items={block} days={days} text={text} uiConfig={uiConfig} />
+        ))}
       </div>
     </div>
   );
 }
 
-function Spinner({ isShown$ }: { isShown$: ValueNotifier<boolean> }) {
-  return useNotifier(isShown$) && <KnProgressIndicator.circular size={Adapt.px(24)} />;
+/** Most pages are there before anybody could see a sign, and drawing one would hold up a finger. */
+function Spinner({ isLoading$ }: { isLoading$: ValueNotifier<boolean> }) {
+  const [isShown, setShown] = useState(false);
+  useEffect(() => {
+    let timer = 0;
+    const stop = isLoading$.subscribe(() => {
+      clearTimeout(timer);
+      if (isLoading$.value) timer = window.setTimeout(setShown, PATIENCE, true);
+      else setShown(false);
+    });
+    return () => {
+      clearTimeout(timer);
+      stop();
+    };
+  }, [isLoading$]);
+  return isShown && <KnProgressIndicator.circular size={Adapt.px(24)} />;
 }
-
-interface RowProps {
-  message: UIMessage;
-  showName: boolean;
-  uiConfig: ChatUIConfig;
-}
-
-/** Others write messages: one that cannot be drawn must not take the whole conversation with it. */
-const Row = memo(function Row({ message, showName, uiConfig }: RowProps) {
-  if (message.type === 'system') {
-    return (
-      <div data-id={message.id}>
-        <DrawSafely>{uiConfig.systemMessageBuilder(message)}</DrawSafely>
-      </div>
-    );
-  }
-  return (
-    <DrawSafely instead={<div data-id={message.id} />}>
-      {/* Not inside the row: it goes when an older page shows that the same person wrote before, and moves nothing. */}
-      {showName && <UserName user={message.author} />}
-      <Message message={message} uiConfig={uiConfig} />
-    </DrawSafely>
-  );
-});

@@ -3,7 +3,7 @@ import type { UIMessage } from '../models/UIMessage.ts';
 const MINUTE = 60_000;
 const LONG_GAP = 15 * MINUTE;
 
-type ChatListItem =
+export type ChatListItem =
   | { readonly kind: 'date'; readonly id: string; readonly time: number }
   | {
       readonly kind: 'message';

@@ -3,7 +3,7 @@ import { useEffect, useReducer, useRef } from 'react';
 /** More than a screen holds. */
 const ON_A_NEW_SCREEN = 20;
 /** As many as a slow phone can draw without keeping a finger waiting. */
-const IN_ONE_FRAME = 5;
+const IN_ONE_FRAME = 3;
 
 /**
  * Hundreds of new rows would hold up a slow phone: those where the reader looks come first, the others with the next
@@ -20,7 +20,8 @@ export function useFewAtATime<Item extends { id: string }>(
   const waiting = items
     .map(({ id }, index) => ({ id, distance: Math.abs(index - center) }))
     .filter(({ id }) => !drawn.current.has(id));
-  const room = waiting.length === items.length ? ON_A_NEW_SCREEN : IN_ONE_FRAME;
+  const isNewScreen = lookedAt !== undefined || waiting.length === items.length;
+  const room = isNewScreen ? ON_A_NEW_SCREEN : IN_ONE_FRAME;
   const later = new Set(
     waiting
       .sort((a, b) => a.distance - b.distance)

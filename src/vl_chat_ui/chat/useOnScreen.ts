@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect } from 'react';
 
 export interface OnScreenProps {
   /** All messages of which something can be seen, whenever these are others. */
@@ -10,10 +10,9 @@ export function useOnScreen(
   scroller: RefObject<HTMLElement | null>,
   { onMessagesSeen }: OnScreenProps,
 ): void {
-  const observer = useRef<IntersectionObserver>(undefined);
-
   useEffect(() => {
-    if (!onMessagesSeen) return;
+    const { current: root } = scroller;
+    if (!root || !onMessagesSeen) return;
     const seen = new Set<string>();
     const follow = (changes: IntersectionObserverEntry[]) => {
       for (const { target, isIntersecting } of changes) {
@@ -23,16 +22,22 @@ export function useOnScreen(
       }
       onMessagesSeen(new Set(seen));
     };
-    observer.current = new IntersectionObserver(follow, { root: scroller.current });
+    const observer = new IntersectionObserver(follow, { root });
+    const watch = (part: Element) => {
+      if (part.matches('[data-id]')) observer.observe(part);
+      for (const row of part.querySelectorAll('[data-id]')) observer.observe(row);
+    };
+    watch(root);
+    // A row that is gone is forgotten by itself.
+    const arrivals = new MutationObserver((changes) => {
+      for (const { addedNodes } of changes)
+        for (const node of addedNodes) if (node instanceof Element) watch(node);
+    });
+    arrivals.observe(root, { childList: true, subtree: true });
     return () => {
-      observer.current?.disconnect();
+      arrivals.disconnect();
+      observer.disconnect();
       onMessagesSeen(new Set());
     };
   }, [scroller, onMessagesSeen]);
-
-  // A row that is watched already stays so, and one that is gone is forgotten.
-  useEffect(() => {
-    const rows = scroller.current?.querySelectorAll('[data-id]') ?? [];
-    for (const row of rows) observer.current?.observe(row);
-  });
 }

@@ -33,9 +33,12 @@ export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesPr
   function loadWhatIsNear() {
     const { atNewestMessage, noMoreOlderMessages, onLoadOlder, onLoadNewer } = latest.current;
     if (!scroller.current) return;
-    const { scrollTop, scrollHeight, clientHeight } = scroller.current;
+    const { scrollTop, clientHeight } = scroller.current;
     const toNewest = -scrollTop;
-    const toOldest = scrollHeight - clientHeight - toNewest;
+    const toOldest = distanceToOldest(scroller.current);
+    // Above the oldest message there is nothing but room for older ones.
+    const beyond = -toOldest - clientHeight / 2;
+    if (beyond > 0) scroller.current.scrollBy({ top: beyond });
     if (!noMoreOlderMessages && toOldest < clientHeight) void load(onLoadOlder, isLoadingOlder$);
     if (!atNewestMessage && toNewest < clientHeight) void load(onLoadNewer, isLoadingNewer$);
   }
@@ -47,4 +50,10 @@ export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesPr
     isLoading$.value = false;
   }
   return { isLoadingOlder$, loadWhatIsNear };
+}
+
+/** How much of the list lies above the view. Less than nothing where the reader sees room for older messages. */
+function distanceToOldest(scroller: Element): number {
+  const top = scroller.firstElementChild?.firstElementChild?.getBoundingClientRect().top ?? 0;
+  return scroller.getBoundingClientRect().top - top;
 }

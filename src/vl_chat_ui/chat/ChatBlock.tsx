@@ -1,0 +1,74 @@
+import { memo } from 'react';
+import { DrawSafely } from '../../vl_common/component/DrawSafely.tsx';
+import type { Localized } from '../../vl_localizable/Localized.ts';
+import { Message } from '../message/Message.tsx';
+import { UserName } from '../message/UserName.tsx';
+import type { UIMessage } from '../models/UIMessage.ts';
+import styles from './ChatBlock.module.css';
+import type { ChatUIConfig } from './ChatUIConfig.ts';
+import type { ChatListItem } from './calculateChatMessages.ts';
+import { getVerboseDateTimeRepresentation } from './getVerboseDateTimeRepresentation.ts';
+
+interface ChatBlockProps {
+  items: readonly ChatListItem[];
+  days: Intl.DateTimeFormat;
+  text: Localized['text'];
+  uiConfig: ChatUIConfig;
+}
+
+/** Some rows of a conversation. A new one costs a slow phone only its own block: the others stay as they are. */
+export const ChatBlock = memo(function ChatBlock(props: ChatBlockProps) {
+  const { items, days, text, uiConfig } = props;
+  return (
+    <div className={styles.block}>
+      {items.map((item) =>
+        item.kind === 'date' ? (
+          <div key={item.id} className={styles.date}>
+            {getVerboseDateTimeRepresentation(new Date(item.time), days, text)}
+          </div>
+        ) : (
+          <Row key={item.id} {...item} uiConfig={uiConfig} />
+        ),
+      )}
+    </div>
+  );
+}, drawsTheSame);
+
+function drawsTheSame(before: ChatBlockProps, now: ChatBlockProps): boolean {
+  const { items, days, uiConfig } = now;
+  return (
+    before.days === days &&
+    before.uiConfig === uiConfig &&
+    before.items.length === items.length &&
+    before.items.every((item, index) => isSame(item, items[index]))
+  );
+}
+
+function isSame(item: ChatListItem, other: ChatListItem | undefined): boolean {
+  if (item.kind === 'date' || other?.kind !== 'message') return item.id === other?.id;
+  return item.message === other.message && item.showName === other.showName;
+}
+
+interface RowProps {
+  message: UIMessage;
+  showName: boolean;
+  uiConfig: ChatUIConfig;
+}
+
+/** Others write messages: one that cannot be drawn must not take the whole conversation with it. */
+const Row = memo(function Row({ message, showName, uiConfig }: RowProps) {
+  if (message.type === 'system') {
+    return (
+      <div data-id={message.id}>
+        <DrawSafely>{uiConfig.systemMessageBuilder(message)}</DrawSafely>
+      </div>
+    );
+  }
+  return (
+    <DrawSafely instead={<div data-id={message.id} />}>
+      {/* Not inside the row: it goes when an older page shows that the same person wrote before, and moves nothing. */}
+      {showName && <UserName user={message.author} />}
+      <Message message={message} uiConfig={uiConfig} />
+    </DrawSafely>
+  );
+});
