@@ -14,7 +14,7 @@ import { believableDate, CLOCK_DIFFERENCE, withEpoch } from './GroupNotes.ts';
 import { describeChange, describeNow } from './groupAnswer.ts';
 import { groupDataOf } from './groupData.ts';
 import { conversationKeyOf, exporterSecretOf, openGroupEvent } from './groupEvent.ts';
-import { leafAt, memberAt, membersOf, newcomers } from './members.ts';
+import { idOf, leafAt, memberAt, membersOf, newcomers } from './members.ts';
 import { findKey } from './messageKeys.ts';
 import { readInnerEvent } from './readInnerEvent.ts';
 import type { GroupEvent, StagedMessages } from './StagedMessages.ts';
@@ -175,9 +175,10 @@ export class GroupReader {
       proposal.proposalType === 'remove' && proposal.remove.removed === opened.leaf;
     if (!isOwnDeparture) throw new Unreadable('Members can only propose to leave themselves');
     const { notes } = this.group;
+    const id = idOf(leafAt(await this.group.state(epoch.id), opened.leaf));
     const known = departuresAt(epoch, notes.epochs);
-    if (known.some(({ member }) => member === opened.sender)) return 'done';
-    this.group.notes = { ...notes, epochs: withDeparture(notes.epochs, epoch, opened.sender) };
+    if (known.some(({ leaver }) => id.startsWith(leaver))) return 'done';
+    this.group.notes = { ...notes, epochs: withDeparture(notes.epochs, epoch, id) };
     if (this.group.isMember) {
       const news = await describeNow(this.group, await this.group.members());
       if (news.leaving_members.includes(opened.sender)) this.tell(event, news);

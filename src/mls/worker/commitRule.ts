@@ -2,7 +2,7 @@ import { bytesToHex } from '@noble/hashes/utils.js';
 import type { ClientState, Proposal } from 'ts-mls';
 import type { Departure } from './epochs.ts';
 import { decodeGroupData, groupDataOf } from './groupData.ts';
-import { type Leaf, leavesOf, memberAt, membersOf } from './members.ts';
+import { idOf, type Leaf, leavesOf, memberAt, membersOf } from './members.ts';
 
 export type Verdict = 'counts' | 'departure not seen yet' | 'refused';
 
@@ -50,6 +50,12 @@ export function adminKeysOf(state: ClientState): string[] {
   return adminsOf(state).flatMap((admin) =>
     leaves.flatMap((leaf) => (leaf.member === admin ? [bytesToHex(leaf.signatureKey)] : [])),
   );
+}
+
+/** Those of them who are in the group: whoever left in a rival epoch may only have had a member's name there. */
+export function leavingFrom(state: ClientState, departures: readonly Departure[]): Departure[] {
+  const ids = leavesOf(state).map(idOf);
+  return departures.filter(({ leaver }) => ids.some((id) => id.startsWith(leaver)));
 }
 
 export function removedBy(state: ClientState, proposals: readonly Proposal[]): string[] {

@@ -5,6 +5,8 @@
 
 /** How many stay: for late messages, and to go back when another commit turns out to count. */
 const KEPT_EPOCHS = 16;
+/** Of a public key in hexadecimal. */
+const KEY_LENGTH = 64;
 
 export interface Epoch {
   /** Of the event with the commit that began it. */
@@ -15,7 +17,7 @@ export interface Epoch {
   readonly conversationKey?: string | undefined;
   /** With which its admins sign, in the order of their list. Missing when the user has been removed. */
   readonly adminKeys?: readonly string[] | undefined;
-  /** Members who told in this epoch that they leave. */
+  /** Members who told in this epoch that they leave: as `idOf` calls them, or by earlier versions their public keys. */
   readonly departures: readonly string[];
   /** Missing in the first one that this device knows. */
   readonly commit?: Commit;
@@ -42,6 +44,8 @@ interface Commit {
 
 export interface Departure {
   readonly member: string;
+  /** How the member's `idOf` begins. */
+  readonly leaver: string;
   /** Nobody has come since. Who came later cannot check it, and obeys admins only. */
   readonly isKnownToAll: boolean;
 }
@@ -125,15 +129,16 @@ function withFollowers(first: Epoch, epochs: readonly Epoch[]): Epoch[] {
   });
 }
 
-/** Who is still in the group at this epoch, but has told that they leave. */
+/** Who has told that they leave, and was not removed until this epoch. */
 export function departuresAt(epoch: Epoch, epochs: readonly Epoch[]): Departure[] {
   const departures = new Map<string, Departure>();
   const removed = new Set<string>();
   let isKnownToAll = true;
-  const note = ({ departures: members }: Epoch) => {
-    for (const member of members) {
-      if (!removed.has(member) && !departures.has(member)) {
-        departures.set(member, { member, isKnownToAll });
+  const note = ({ departures: leavers }: Epoch) => {
+    for (const leaver of leavers) {
+      const member = leaver.slice(0, KEY_LENGTH);
+      if (!removed.has(member) && !departures.has(leaver)) {
+        departures.set(leaver, { member, leaver, isKnownToAll });
       }
     }
   };
@@ -160,9 +165,9 @@ function before({ commit }: Epoch, epochs: readonly Epoch[]): Epoch | undefined 
 export function withDeparture(
   epochs: readonly Epoch[],
   { id }: Epoch,
-  member: string,
+  leaver: string,
 ): readonly Epoch[] {
   return epochs.map((epoch) =>
-    epoch.id === id ? { ...epoch, departures: [...epoch.departures, member] } : epoch,
+    epoch.id === id ? { ...epoch, departures: [...epoch.departures, leaver] } : epoch,
   );
 }

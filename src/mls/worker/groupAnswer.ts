@@ -1,6 +1,7 @@
 import { hexToBytes } from '@noble/hashes/utils.js';
 import type { ClientState } from 'ts-mls';
 import type { GroupAnswer, ProcessAnswer } from '../MlsEngine.ts';
+import { leavingFrom } from './commitRule.ts';
 import { departuresAt, type Epoch } from './epochs.ts';
 import type { Group } from './Group.ts';
 import { groupDataOf } from './groupData.ts';
@@ -39,9 +40,10 @@ export async function describeChange(
 
 export async function describeNow(group: Group, members: string[]) {
   const { epoch, notes } = group;
-  const departures = departuresAt(epoch, notes.epochs).map(({ member }) => member);
+  const state = await group.state();
+  const leaving = leavingFrom(state, departuresAt(epoch, notes.epochs));
   return {
-    group: groupAnswer(await group.state(), members),
-    leaving_members: departures.filter((member) => members.includes(member)),
+    group: groupAnswer(state, members),
+    leaving_members: leaving.map(({ member }) => member).filter((one) => members.includes(one)),
   };
 }

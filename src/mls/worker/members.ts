@@ -55,9 +55,13 @@ export function memberChanges(before: string[], after: string[]): MemberChanges 
   };
 }
 
+/** Tells somebody from others of the same name: an admin can bring in whom they like under any. */
+export function idOf({ member, signatureKey }: Leaf): string {
+  return member + bytesToHex(signatureKey);
+}
+
 /** Who is new in a group. Somebody there with another key is, too: only the commit's author says that it is theirs. */
 export function newcomers(before: WithTree, after: WithTree): string[] {
-  const idOf = ({ member, signatureKey }: Leaf) => member + bytesToHex(signatureKey);
   const known = new Set(leavesOf(before).map(idOf));
   return leavesOf(after).flatMap((leaf) => (known.has(idOf(leaf)) ? [] : [leaf.member]));
 }

@@ -9,7 +9,7 @@ import {
 } from 'ts-mls';
 import { consumeRatchet } from 'ts-mls/secretTree.js';
 import { Failure } from '../../platform/Failure.ts';
-import { adminsOf, judgeCommit, removedBy } from './commitRule.ts';
+import { adminsOf, judgeCommit, leavingFrom, removedBy } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
 import { type Departure, departuresAt, lineOf } from './epochs.ts';
 import type { Group } from './Group.ts';
@@ -146,7 +146,7 @@ export async function dueChange(group: Group): Promise<Change | undefined> {
     if (admins.includes(me) && isSomethingLeft) return toRepeat;
   }
 
-  const leaving = departures.filter(({ member }) => leaves.some((leaf) => leaf.member === member));
+  const leaving = leavingFrom(state, departures);
   const knownToAll = leaving.filter(({ isKnownToAll }) => isKnownToAll);
   const isFirst = knownToAll.length > 0 && firstToStay(leaves, namesOf(knownToAll))?.member === me;
   const adminLeaves = leaves.filter(({ member }) => admins.includes(member));
@@ -160,14 +160,14 @@ export async function canRemoveDeparted(group: Group): Promise<boolean> {
   if (!group.isMember || waitingCommit(group)) return false;
   const departures = departuresAt(group.epoch, group.notes.epochs);
   if (!departures.length) return false;
-  const removable = removableOf(await group.state(), departures);
-  return (await group.members()).some((member) => removable.includes(member));
+  return removableOf(await group.state(), departures).length > 0;
 }
 
 /** Admins remove everybody who has left, all others only those of whom each member knows it. */
 function removableOf(state: ClientState, departures: readonly Departure[]): string[] {
   const isAdmin = adminsOf(state).includes(memberAt(state, state.privatePath.leafIndex));
-  return namesOf(departures.filter(({ isKnownToAll }) => isKnownToAll || isAdmin));
+  const leaving = leavingFrom(state, departures);
+  return namesOf(leaving.filter(({ isKnownToAll }) => isKnownToAll || isAdmin));
 }
 
 function firstToStay(leaves: Leaf[], leaving: readonly string[]): Leaf | undefined {

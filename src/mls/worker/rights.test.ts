@@ -37,6 +37,25 @@ async function forgeCommit(
   return sealGroupEvent(group.address, encodeMlsMessage(commit), { signingKey, createdAt });
 }
 
+/** An admin exchanges somebody for a phone of their own that has the same name. */
+async function exchangeFor(admin: Phone, group: TestGroup, victim: Phone) {
+  const double = await Phone.create();
+  const made = await (await double.engine()).createKeyPackageForEvent(
+    victim.publicKey,
+    [],
+    '',
+    1000,
+  );
+  await (await admin.engine()).addMembers(group.id, [made.encoded_key_package], [victim.publicKey]);
+  const exchange = await admin.dueCommit(group);
+  if (!exchange) throw new Error('There is nothing to do');
+  await admin.finish(group, exchange);
+  const { welcomes } = await (await admin.engine()).getUnsent(group.id);
+  for (const { welcome_message } of welcomes)
+    await double.join(admin.welcomeEvent(welcome_message));
+  return { double, exchange };
+}
+
 const removal = (victim: Phone) => (state: ClientState) =>
   leavesOf(state)
     .filter(({ member }) => member === victim.publicKey)
@@ -214,21 +233,7 @@ describe('an admin who has been removed does not take the group back', () => {
   test('under the name of somebody who stands before him', async ({ ann, bob, cid, dan }) => {
     const eve = await Phone.create();
     const group = await ann.createGroup([bob, cid, dan, eve], [bob, cid]);
-    // Bob exchanges Ann for an "Ann" whose keys are his, who then removes Cid.
-    const double = await Phone.create();
-    const made = await (await double.engine()).createKeyPackageForEvent(
-      ann.publicKey,
-      [],
-      '',
-      1000,
-    );
-    await (await bob.engine()).addMembers(group.id, [made.encoded_key_package], [ann.publicKey]);
-    const exchange = await bob.dueCommit(group);
-    if (!exchange) throw new Error('Bob has nothing to do');
-    await bob.finish(group, exchange);
-    const { welcomes } = await (await bob.engine()).getUnsent(group.id);
-    for (const { welcome_message } of welcomes)
-      await double.join(bob.welcomeEvent(welcome_message));
+    const { double, exchange } = await exchangeFor(bob, group, ann);
     const coup = [exchange, await double.remove(group, cid)];
 
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
@@ -237,6 +242,15 @@ describe('an admin who has been removed does not take the group back', () => {
     const dismissal = await ann.remove(group, bob);
     await dan.receive([change, dismissal, ...coup]);
     expect(await dan.members(group)).toEqual(keysOf([ann, cid, dan]).sort());
+  });
+
+  test('nor ends it by leaving in the name of another one', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob, cid], [bob]);
+    const { double, exchange } = await exchangeFor(bob, group, ann);
+    const departure = await double.leave(group);
+    await cid.receive([await ann.remove(group, bob)]);
+    expect(await cid.receive([exchange, departure])).toEqual([]);
+    expect(await cid.dueCommit(group)).toBeUndefined();
   });
 
   test('by inviting people whose phones have not heard of it', async ({ ann, bob, cid }) => {
