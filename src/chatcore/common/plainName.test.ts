@@ -8,6 +8,7 @@ test.each([
   ['👩\u200d🚀', '👩\u200d🚀'],
   ['山田　太郎', '山田　太郎'],
   ['\u0000\u200e', ''],
+  ['\u3164 \u200d\u2800', ''],
   ['👩'.repeat(101), '👩'.repeat(100)],
 ])('%j is shown as %j', (name, shown) => {
   expect(plainName(name)).toBe(shown);
