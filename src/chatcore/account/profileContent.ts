@@ -25,7 +25,7 @@ export const profileContent = {
       banner: firstText(banner),
       dns: firstText(nip05),
       lnurl: firstText(lnurl === 'null' ? '' : lnurl, lud06, lud16),
-      otherField: JSON.stringify(other),
+      otherField: writeOther(other),
     };
   },
 
@@ -41,6 +41,15 @@ function fieldsOf(json: string): Record<string, unknown> | undefined {
     return asObject(parseJson(json));
   } catch {
     return undefined;
+  }
+}
+
+/** Nothing in the place of what nests so deeply that it can be read, but not written. */
+function writeOther(fields: Record<string, unknown>): string {
+  try {
+    return JSON.stringify(fields);
+  } catch {
+    return '{}';
   }
 }
 
