@@ -10,13 +10,20 @@ import { sealGroupEvent } from './groupEvent.ts';
 import { encodePrivateMessage } from './mlsMessages.ts';
 import { readEvents } from './readEvents.ts';
 
+/**
+ * In seconds. Relays refuse what is dated a quarter of an hour ahead, and every answer to somebody whose clock is wrong is
+ * dated after what they have written: nobody could write any more.
+ */
+const MOST_AHEAD = 300;
+
 export function messageOperations(parts: EngineParts) {
   const { groups, suite } = parts;
   return {
     async createMessageForGroup(groupId, innerEvent, expiration, alongside) {
       const text = utf8ToBytes(JSON.stringify(Event.toJson(innerEvent)));
-      // Relays hand out messages by these dates: they have the order of those inside.
-      const createdAt = Math.max(innerEvent.createdAt, currentUnixTimestampSeconds());
+      // Relays hand out messages by these dates: they have the order of those inside, as far as relays take them.
+      const now = currentUnixTimestampSeconds();
+      const createdAt = Math.min(Math.max(innerEvent.createdAt, now), now + MOST_AHEAD);
       const encrypt = async (group: Group) => {
         const { address, epoch } = group;
         const made = await createApplicationMessage(await group.state(), text, suite);

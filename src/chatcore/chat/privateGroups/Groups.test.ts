@@ -19,7 +19,7 @@ import {
   startGroup,
 } from '../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
-import { isGroupEvent } from '../../../../tests/support/MoodyRelay.ts';
+import { isGroupEvent, MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../nostr/Event.ts';
 import type { Write } from '../../../platform/SqlStore.ts';
@@ -46,6 +46,27 @@ test('what comes from a clock that is years ahead stays where it came', async ({
   await readsIn(bob, chat, ['Happy 2100']);
   await say(bob, chat, 'Not yet');
   expect(await linesIn(bob, chat, 'text')).toEqual(['Happy 2100', 'Not yet']);
+});
+
+test('people answer somebody whose clock is hours ahead, though the relay refuses such dates', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  relay.toRelay = (frame, answer) => {
+    const [, event] = frame;
+    const isAhead = isGroupEvent(frame) && event.created_at > currentUnixTimestampSeconds() + 900;
+    if (!isAhead) return frame;
+    answer('OK', event.id, false, 'invalid: it is dated too far ahead');
+  };
+  await bob.enterCircle(relay.url);
+  const chat = await startGroup(ann, [bob]);
+  const draft = { kind: 9, content: 'Hi', createdAt: currentUnixTimestampSeconds() + 7000 };
+  await ann.core.groups.chat.sendMessageToMLSGroup(chat, await Event.from(draft, ann.signer));
+  await readsIn(bob, chat, ['Hi']);
+  expect(await say(bob, chat, 'Ho')).toMatchObject({ status: true });
+  expect(await linesIn(bob, chat, 'text')).toEqual(['Hi', 'Ho']);
 });
 
 test('whoever was away for long reads everything in its order', async ({ ann, bob, peers }) => {
@@ -764,4 +785,19 @@ test('people delete what they have written, and admins everything', async ({ ann
   await readsIn(cid, group, ['Cid']);
   await deleteFor(ann, fromBob);
   await readsIn(bob, group, ['Ann', 'Cid']);
+});
+
+test('nobody deletes what the app tells, though everybody can work out its id', async ({
+  ann,
+  bob,
+}) => {
+  const group = await startGroup(ann, [bob]);
+  const isNotice = { groupId: group.privateGroupId, messageTypes: ['system'] } as const;
+  const notices = await bob.core.messages.loadMessagesFromDB(isNotice);
+  const tags = notices.map(({ messageId }) => ['e', messageId]);
+  const deletion = await Event.from({ kind: 5, tags }, ann.signer);
+  await ann.core.groups.chat.sendMessageToMLSGroup(group, deletion);
+  await say(ann, group, 'Hi');
+  await readsIn(bob, group, ['Hi']);
+  expect(await noticesIn(bob, group)).toMatchObject([{ kind: 'invitedToChat' }]);
 });

@@ -115,6 +115,8 @@ export class GroupNews {
     for (const id of deletedBy(deletion)) {
       const message = this.added.get(id) ?? known.get(id);
       if (message?.groupId !== this.privateGroupId) continue;
+      // What the app tells is nobody's: an admin could bring somebody in unnoticed.
+      if (message.type === MessageType.system) continue;
       if (!mayDeleteAll && message.sender !== deletion.pubkey) continue;
       if (!this.added.delete(id)) this.deleted.push(message);
     }
