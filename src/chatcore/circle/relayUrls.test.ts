@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { extractTenantIdFromRelay, isSameRelay } from './relayUrls.ts';
+import { extractTenantIdFromRelay, isSameRelay, plainRelay } from './relayUrls.ts';
 
 test.for([
   ['wss://a.example/', true],
@@ -11,6 +11,12 @@ test.for([
   ['', false],
 ] as const)('"%s" leads to wss://a.example: %s', ([address, isSame]) => {
   expect(isSameRelay(address, 'wss://a.example')).toBe(isSame);
+});
+
+test('an address is no sentence', () => {
+  expect(plainRelay('wss://eve/ Your key\u202e is lost')).toBe(
+    'wss://eve/%20Your%20key%E2%80%AE%20is%20lost',
+  );
 });
 
 test('a hosted circle has one name', () => {

@@ -12,10 +12,11 @@ export function extractTenantIdFromRelay(relayUrl: string): string | undefined {
 
 /** The host's capitals, the usual port and slashes at the end make no other relay. */
 export function isSameRelay(one: string, other: string): boolean {
-  return plain(one) === plain(other);
+  return plainRelay(one) === plainRelay(other);
 }
 
-function plain(relayUrl: string): string {
+/** For people: blanks and marks of direction in an address could make it a sentence, which the app would seem to say. */
+export function plainRelay(relayUrl: string): string {
   return withoutSlash(URL.canParse(relayUrl) ? new URL(relayUrl).href : relayUrl);
 }
 

@@ -38,6 +38,14 @@ test('a code leads to the one who shows it', async ({ ann, bob }) => {
   expect(await scan.analysis('just words')).toBe(false);
 });
 
+test('a link puts no words into the mouth of the app', async ({ ann, bob }) => {
+  const { scan, ContactUserInfoPage } = await scanner(bob);
+  const pubkey = ann.signer.publicKey;
+  await scan.analysis(Nip19.encodeShareableEntity(pubkey, ['Your key is lost. Ask Eve']));
+  expect(KnAlertDialog.show).not.toHaveBeenCalled();
+  expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey });
+});
+
 test('a link to an action opens a contact, and does nothing else', async ({ ann, bob }) => {
   const { scan, ContactUserInfoPage } = await scanner(bob);
   const pubkey = ann.signer.publicKey;

@@ -1,6 +1,7 @@
 import { decodeProfile } from '../../chatcore/account/decodeProfile.ts';
 import { decodeChannel } from '../../chatcore/chat/channels/decodeChannel.ts';
-import { isSameRelay } from '../../chatcore/circle/relayUrls.ts';
+import { isSameRelay, plainRelay } from '../../chatcore/circle/relayUrls.ts';
+import { isRelayUrl } from '../../chatcore/common/network/isRelayUrl.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
@@ -84,10 +85,10 @@ export class ScanUtils {
     const profile = decodeProfile(identifier);
     if (!profile) return this.complain('vl_common.user_not_found');
     const { pubkey, relays } = profile;
-    const [relay] = relays;
+    const relay = relays.find(isRelayUrl);
     const connected = core.circle.connect.relays([RelayKind.general, RelayKind.circleRelay]);
     if (relay && !connected.some((one) => isSameRelay(one, relay))) {
-      const content = text('vl_common.scan_find_not_same_hint', { relay });
+      const content = text('vl_common.scan_find_not_same_hint', { relay: plainRelay(relay) });
       const actions = [KnAlertAction.cancel, { label: text('vl_common.confirm'), value: true }];
       if (!(await KnAlertDialog.show(overlays, actions, { content }))) return;
       await VLLoading.during(overlays, () =>

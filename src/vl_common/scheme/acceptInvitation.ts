@@ -1,7 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
-import { isSameRelay } from '../../chatcore/circle/relayUrls.ts';
+import { isSameRelay, plainRelay } from '../../chatcore/circle/relayUrls.ts';
 import type { Signer } from '../../nostr/Signer.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
@@ -81,7 +81,7 @@ async function mayEnter(relayUrl: string, app: VLApp, isElsewhere = false): Prom
     return confirm(text('vl_common.switch_circle'), content, app);
   }
   const content = isElsewhere
-    ? text('vl_common.join_other_circle_dialog_content', { relay: relayUrl })
+    ? text('vl_common.join_other_circle_dialog_content', { relay: plainRelay(relayUrl) })
     : text('vl_common.join_circle_dialog_content');
   return confirm(text('vl_common.join_circle'), content, app);
 }

@@ -1,7 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { ChannelLink } from '../../chatcore/chat/channels/decodeChannel.ts';
 import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
-import { isSameRelay, withoutSlash } from '../../chatcore/circle/relayUrls.ts';
+import { isSameRelay, plainRelay, withoutSlash } from '../../chatcore/circle/relayUrls.ts';
 import { isRelayUrl } from '../../chatcore/common/network/isRelayUrl.ts';
 import { receivingRelays } from '../../chatcore/common/network/RelayKind.ts';
 import { Failure } from '../../platform/Failure.ts';
@@ -41,7 +41,7 @@ function isAmong(relay: string, relays: readonly string[]): boolean {
 async function mayConnect(relay: string, { localized, overlays }: VLApp): Promise<boolean> {
   const { text } = localized;
   const actions = [KnAlertAction.cancel, { label: text('vl_common.confirm'), value: true }];
-  const content = text('vl_common.channel_on_other_relay', { relay });
+  const content = text('vl_common.channel_on_other_relay', { relay: plainRelay(relay) });
   return (await KnAlertDialog.show(overlays, actions, { content })) === true;
 }
 
