@@ -134,8 +134,8 @@ export class GroupReader {
       return 'done';
     }
     if (opened?.content.contentType !== 'application') return 'done';
-    const { sender, content } = opened;
-    const inner = readInnerEvent(content.applicationData, sender, this.group);
+    const { sender, content, me } = opened;
+    const inner = readInnerEvent(content.applicationData, sender, me, this.group);
     if (inner.createdAt > this.removalOf(sender, epoch) + CLOCK_DIFFERENCE) {
       throw new Unreadable('Its sender had been removed before');
     }
@@ -202,7 +202,8 @@ export class GroupReader {
         clientConfig.keyRetentionConfig,
         this.suite,
       );
-      return { leaf, sender: memberAt(state, leaf), content: content.content, tree };
+      const me = memberAt(state, state.privatePath.leafIndex);
+      return { leaf, sender: memberAt(state, leaf), me, content: content.content, tree };
     });
     if (typeof opened === 'object') {
       this.group.useKeys(epoch.id, { ...before, secretTree: opened.tree });

@@ -117,8 +117,13 @@ test('who brings a device in under the name of another cannot speak for them', a
 
 test('what somebody has signed for one group counts in no other', async ({ ann, bob, cid }) => {
   const [club, trap] = [await ann.createGroup([cid]), await cid.createGroup([bob, ann])];
-  const tags = [['h', club.nostrId]];
-  const signed = await Event.from({ kind: 9, tags, content: 'Yes, do it' }, ann.signer);
-  expect(await cid.hear(await ann.sendInner(club, signed))).toEqual(['Yes, do it']);
-  expect(await bob.hear(await ann.sendInner(trap, signed))).toEqual([]);
+  const people = [ann, cid].map(({ publicKey }) => ['p', publicKey]);
+  for (const draft of [
+    { kind: 9, tags: [['h', club.nostrId]], content: 'Yes, do it' },
+    { kind: 15, tags: people, content: 'https://files.example/voice' },
+  ]) {
+    const signed = await Event.from(draft, ann.signer);
+    expect(await cid.hear(await ann.sendInner(club, signed))).toEqual([draft.content]);
+    expect(await bob.hear(await ann.sendInner(trap, signed))).toEqual([]);
+  }
 });

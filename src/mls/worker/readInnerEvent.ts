@@ -1,13 +1,16 @@
 import { parseJson } from '../../nostr/checked.ts';
+import { allValues } from '../../nostr/codecs/reading.ts';
 import { Event } from '../../nostr/Event.ts';
+import { PRIVATE_FILE } from '../../nostr/signedKinds.ts';
 import { Unreadable } from '../../nostr/Unreadable.ts';
 import { isValid } from '../../nostr/worker/isValid.ts';
 import type { Group } from './Group.ts';
 
-/** What a member has written to this group. Its author must be the member whose key encrypted it. */
+/** What a member has written to this group, and to `reader`. Its author must be the member whose key encrypted it. */
 export function readInnerEvent(
   bytes: Uint8Array,
   sender: string,
+  reader: string,
   { id, notes: { mustSign, nostrGroupId } }: Pick<Group, 'id' | 'notes'>,
 ): Event {
   const event = Event.fromJson(parseJson(new TextDecoder().decode(bytes)));
@@ -16,6 +19,10 @@ export function readInnerEvent(
   const names = [nostrGroupId, id];
   if (event.tags.some(([name, group = '']) => name === 'h' && !names.includes(group))) {
     throw new Unreadable('The message was written to another group');
+  }
+  // Files name those who may see them, and no group.
+  if (event.kind === PRIVATE_FILE && !allValues(event.tags, 'p').includes(reader)) {
+    throw new Unreadable('The file was sent to others');
   }
   if (event.sig) {
     if (!isValid(event)) throw new Unreadable('The signature of the message is wrong');
