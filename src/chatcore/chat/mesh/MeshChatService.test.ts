@@ -174,6 +174,16 @@ nearby('what waits when the app ends is not sent', async ({ peers, ann, bob }) =
   expect(textsIn(await open(ann, bobsId))).toEqual(['two', 'one']);
 });
 
+nearby('whoever is near has a name in one line', async ({ stranger, ann }) => {
+  const callThemselves = async (name: string) =>
+    stranger.send({ type: PacketType.announce, payload: utf8ToBytes(name) });
+  await expect.poll(() => namesNear(ann)).toHaveLength(1);
+  await callThemselves('\u202eEve\nBob');
+  await expect.poll(() => namesNear(ann)).toEqual(['Eve Bob']);
+  await callThemselves('\u3164');
+  await expect.poll(() => namesNear(ann)).toEqual(['User5ca1']);
+});
+
 nearby('with nobody near a text to everybody is not sent', async ({ stranger, ann }) => {
   stranger.stop();
   await expect.poll(() => namesNear(ann)).toEqual([]);

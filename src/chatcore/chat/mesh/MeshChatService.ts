@@ -81,7 +81,7 @@ export class MeshChatService {
 
   /** Who can be written to now. */
   getPeers(): Peer[] {
-    return this.mesh.getPeers();
+    return this.mesh.getPeers().map((peer) => ({ ...peer, nickname: nameOf(peer) }));
   }
 
   start(): void {
@@ -239,7 +239,7 @@ export class MeshChatService {
 
   private async keepName({ id, nickname }: Peer): Promise<void> {
     const { account } = this.parts;
-    const name = plainName(nickname) || nameFor(id);
+    const name = nameOf({ id, nickname });
     const known = account.getUserNotifier(id).value;
     if (known.name === name && known.lastUpdatedTime) return;
     await account.saveUserToDB(id, { name, lastUpdatedTime: currentUnixTimestampSeconds() });
@@ -257,6 +257,11 @@ export class MeshChatService {
     if (message.groupId) groups.groupMessageCallBack(message);
     else contacts.privateChatMessageCallBack(message);
   }
+}
+
+/** As it is shown and stored, whatever they call themselves. */
+function nameOf({ id, nickname }: Peer): string {
+  return plainName(nickname) || nameFor(id);
 }
 
 /** Nobody can tell from it whose phone it is: each circle has an id that only this device knows. */
