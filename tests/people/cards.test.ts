@@ -49,9 +49,12 @@ test('cards that somebody else has made stay small, ask no server, and lead nowh
   const note = 'Plum #cake today: https://cake.example nostr:npub1xyz\nCome over!';
   const author = { authorDNS, authorIcon: picture, authorName: 'Cid', createTime: '1770000000' };
   await card('4', { ...author, image: picture, link, note });
+  await card('4', { authorName: 'Dan', note: 'From the end of time', createTime: '1e300' });
 
   const chat = ada.getByRole('main').last();
   await expect(chat.getByRole('button', { name: 'Show photo' })).toHaveCount(3);
+  await expect(chat.getByText('From the end of time')).toBeVisible();
+  await expect(chat).not.toContainText('NaN');
   const title = chat.getByRole('button', { name: '<b>Bold</b>' });
   expect((await title.boundingBox())?.height).toBeLessThan(250);
   await title.click();

@@ -18,7 +18,7 @@ const MOST_LINES = 20;
 export function ChatNoteMessage({ note }: { note: NoteContent }) {
   const localized = useLocalized();
   const { authorDNS, authorIcon, authorName, createTime, image } = note;
-  const seconds = Number(createTime);
+  const time = new Date(Number(createTime) * 1000).getTime(); // NaN when no calendar reaches as far
   return (
     <div className={card.card}>
       <PictureOnTap url={image} width="100%" height={Adapt.px(139)} />
@@ -34,9 +34,9 @@ export function ChatNoteMessage({ note }: { note: NoteContent }) {
             {shorten(authorDNS)}
           </KnText.bodyMedium>
         </span>
-        {seconds > 0 && (
+        {time > 0 && (
           <KnText.bodyMedium colorToken={ColorToken.onSurfaceVariant}>
-            {VLDateUtils.convertTimeFormatString2(seconds * 1000, localized)}
+            {VLDateUtils.convertTimeFormatString2(time, localized)}
           </KnText.bodyMedium>
         )}
       </div>

@@ -81,10 +81,10 @@ test.each([
   expect(sessionMessageText(message, (key) => key)).toBe(preview);
 });
 
-test('nobody else can name a file of this device', () => {
-  const content = card('7', { url: '', fileId: 'photo 1', encrypted: 'k' });
+test('nobody else can name a file of this device, nor say how long a voice is', () => {
+  const content = card('voice', { url: '', fileId: 'voice 1', encrypted: 'k', seconds: 7 });
   const message = newMessage({ messageId: '1', type: 'template', decryptContent: content });
-  const contentFrom = (plaintEvent: string) => contentOf({ ...message, plaintEvent });
-  expect(contentFrom('')).toMatchObject({ metadata: { content: { fileId: 'photo 1' } } });
-  expect(contentFrom('{"id":"1"}')).toMatchObject({ metadata: { content: { fileId: '' } } });
+  const shown = (plaintEvent: string) => JSON.stringify(contentOf({ ...message, plaintEvent }));
+  expect(shown('')).toMatch(/"voice 1".*"seconds":7/);
+  expect(shown('{"id":"1"}')).not.toMatch(/voice 1|seconds/);
 });

@@ -78,12 +78,13 @@ export function voiceMessage(content: Partial<Voice>): CustomMessage {
 
 /**
  * Nothing for everything else. Only what was written here can name a file of this device: a photo or film that is still
- * to be sent, or a note to oneself. It lies in the circle's cache under its `fileId`, locked.
+ * to be sent, or a note to oneself. It lies in the circle's cache under its `fileId`, locked. Nor is anybody else believed
+ * about how long a voice is: that shows when it is opened.
  */
 export function parseCustomMessage(text: string, isFromHere = false): CustomMessage | undefined {
   const { type, content } = readObject(text) ?? {};
   if (!isKind(type) || !isObject(content)) return undefined;
-  return build(type, isFromHere ? content : { ...content, fileId: '' });
+  return build(type, isFromHere ? content : { ...content, fileId: '', seconds: 0 });
 }
 
 /** Pictures and videos are stored as the link to their file, and how to read it. */
