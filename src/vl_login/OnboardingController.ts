@@ -1,7 +1,7 @@
+import { plainName } from '../chatcore/common/plainName.ts';
 import { generate64RandomHexChars } from '../nostr/Keychain.ts';
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
-import { typedName } from '../vl_common/utils/typedName.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
 /** Somebody new, until they have an account. */
@@ -17,9 +17,9 @@ export class OnboardingController {
   /** Without a last name it is the first one alone. */
   get fullName(): string {
     const [firstName, lastName] = [this.firstName, this.lastName].map(({ value }) =>
-      setApart(typedName(value)),
+      setApart(plainName(value)),
     );
-    return typedName(this.join(firstName, lastName).replace(/ +/g, ' '));
+    return plainName(this.join(firstName, lastName).replace(/ +/g, ' '));
   }
 
   /** As in Chinese or Hungarian. */
@@ -28,7 +28,7 @@ export class OnboardingController {
   }
 
   get hasValidProfile(): boolean {
-    return typedName(this.firstName.value) !== '';
+    return plainName(this.firstName.value) !== '';
   }
 
   /** Whoever comes back to this step has an account already, and may have changed their mind about the name. */

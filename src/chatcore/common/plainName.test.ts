@@ -7,9 +7,20 @@ test.each([
   ['می\u200cنا', 'می\u200cنا'],
   ['👩\u200d🚀', '👩\u200d🚀'],
   ['山田　太郎', '山田　太郎'],
-  ['\u0000\u200e', ''],
-  ['\u3164 \u200d\u2800', ''],
+  ['  Ada Lind ', 'Ada Lind'],
+  ['.', '.'],
   ['👩'.repeat(101), '👩'.repeat(100)],
 ])('%j is shown as %j', (name, shown) => {
   expect(plainName(name)).toBe(shown);
+});
+
+test.each([
+  ['blanks', ' \u00a0\u3000\n'],
+  ['a space without width', '\u200b'],
+  ['the filler of Korean keyboards', '\u3164'],
+  ['a braille letter without dots', '\u2800'],
+  ['an accent on nothing', '\u0301'],
+  ['a change of direction', '\u202e'],
+])('%s is no name', (_, text) => {
+  expect(plainName(text)).toBe('');
 });

@@ -3,11 +3,12 @@ export const LONGEST_NAME = 100;
 /** The joiners (200c and 200d) stay: Persian words and many emoji need them. */
 const MARKS_OF_DIRECTION = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 const CONTROL_CHARACTERS = /[\p{Cc}\u2028\u2029]+/gu;
-/** With such a name somebody would be in a group, and nobody would see them. */
-const INVISIBLE = /^[\p{Default_Ignorable_Code_Point}\s\u2800]*$/u;
+/** Blanks of all kinds, and what only shapes the characters around it. */
+const INVISIBLE = /^[\s\p{Default_Ignorable_Code_Point}\p{Cf}\p{M}\u2800]*$/u;
 
 /**
- * A name that somebody else has chosen: in one line, not too long, and without what would rearrange the words around it.
+ * A name that people have given themselves or anything else: in one line, not too long, and without what would rearrange
+ * the words around it. Empty when nobody would see it.
  */
 export function plainName(name: string): string {
   const plain = name.replace(MARKS_OF_DIRECTION, '').replace(CONTROL_CHARACTERS, ' ').trim();

@@ -1,8 +1,7 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
-import { LONGEST_NAME } from '../../chatcore/common/plainName.ts';
+import { LONGEST_NAME, plainName } from '../../chatcore/common/plainName.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
-import { typedName } from '../../vl_common/utils/typedName.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 
@@ -18,7 +17,7 @@ export function UserRemarkSettingsPage({ user }: { user: UserDBISAR }) {
       maxLength={LONGEST_NAME}
       complaint="vl_chat.update_remark_failed"
       save={async (value) => {
-        const nickName = typedName(value);
+        const nickName = plainName(value);
         await contacts.updateContactNickName(user.pubKey, nickName);
         CommonToast.show(overlays, text('vl_chat.update_remark_success'));
       }}

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
-import { LONGEST_NAME } from '../../chatcore/common/plainName.ts';
+import { LONGEST_NAME, plainName } from '../../chatcore/common/plainName.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnTextField } from '../../vl_common/component/input/KnTextField.tsx';
@@ -13,7 +13,6 @@ import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import type { User } from '../../vl_common/search/UserList.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { getPublicName } from '../../vl_common/utils/getUserShowName.ts';
-import { typedName } from '../../vl_common/utils/typedName.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
@@ -36,7 +35,7 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
 
   const create = () =>
     during(async () => {
-      const name = typedName(name$.value);
+      const name = plainName(name$.value);
       if (!name) return setNameError(text('vl_chat.group_enter_hint_text'));
       const members = users.map(({ value }) => value.pubKey);
       await new ChatStarter(app, core).createGroup(name, members);

@@ -1,8 +1,7 @@
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
-import { LONGEST_NAME } from '../../chatcore/common/plainName.ts';
+import { LONGEST_NAME, plainName } from '../../chatcore/common/plainName.ts';
 import { Failure } from '../../platform/Failure.ts';
 import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
-import { typedName } from '../../vl_common/utils/typedName.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { changeGroup } from './changeGroup.ts';
@@ -19,7 +18,7 @@ export function GroupNameSettingsPage({ group }: { group: GroupDBISAR }) {
       initialValue={name}
       maxLength={LONGEST_NAME}
       save={async (value) => {
-        const newName = typedName(value);
+        const newName = plainName(value);
         if (!newName) throw new Failure('NoGroupNameError', 'A group needs a name');
         await changeGroup(app, () => groups.updatePrivateGroupName(privateGroupId, newName));
       }}

@@ -1,7 +1,6 @@
-import { LONGEST_NAME } from '../../chatcore/common/plainName.ts';
+import { LONGEST_NAME, plainName } from '../../chatcore/common/plainName.ts';
 import { Failure } from '../../platform/Failure.ts';
 import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
-import { typedName } from '../../vl_common/utils/typedName.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useCore } from '../../vl_common/VLApp.ts';
 import { useSaveProfile } from './useSaveProfile.ts';
@@ -16,7 +15,7 @@ export function NicknameSettingsPage() {
       initialValue={account.me.name}
       maxLength={LONGEST_NAME}
       save={async (value) => {
-        const name = typedName(value);
+        const name = plainName(value);
         if (!name) throw new Failure('NoNameError', 'There is no name');
         await save({ name });
       }}

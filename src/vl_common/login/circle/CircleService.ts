@@ -3,8 +3,8 @@ import type { Circle } from '../../../chatcore/circle/Circle.ts';
 import { CircleApi, type RelayAddressInfo } from '../../../chatcore/circle/hosted/CircleApi.ts';
 import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
 import { isSameRelay } from '../../../chatcore/circle/relayUrls.ts';
+import { plainName } from '../../../chatcore/common/plainName.ts';
 import { Failure } from '../../../platform/Failure.ts';
-import { typedName } from '../../utils/typedName.ts';
 import { LoginType } from '../account/AccountModel.ts';
 import type { CurrentLogin } from '../CurrentLogin.ts';
 
@@ -17,7 +17,7 @@ export class CircleService {
 
   /** A hosted circle's is its administrator's to change. Fails when the name is empty, or another circle has it. */
   async updateCircleName(circleId: string, newName: string): Promise<void> {
-    const name = typedName(newName);
+    const name = plainName(newName);
     const circle = this.find(circleId);
     if (!name) throw new Failure('EmptyInputError', 'Circle name cannot be empty');
     const isTaken = ({ id, name: other }: Circle) =>
