@@ -2,6 +2,7 @@ import { bytesToHex } from '@noble/hashes/utils.js';
 import type { CiphersuiteImpl, ClientState, PrivateMessage } from 'ts-mls';
 import { unprotectPrivateMessage } from 'ts-mls/messageProtection.js';
 import { GROUP_EVENT } from '../../nostr/codecs/chats/Nip104.ts';
+import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import { trace } from '../../nostr/trace.ts';
 import { isUnreadable, Unreadable } from '../../nostr/Unreadable.ts';
 import { messageOf } from '../../platform/messageOf.ts';
@@ -136,9 +137,7 @@ export class GroupReader {
     if (opened?.content.contentType !== 'application') return 'done';
     const { sender, content, me } = opened;
     const inner = readInnerEvent(content.applicationData, sender, me, this.group);
-    if (inner.createdAt > this.removalOf(sender, epoch) + CLOCK_DIFFERENCE) {
-      throw new Unreadable('Its sender had been removed before');
-    }
+    this.refuseRemoved(sender, epoch, Math.max(event.createdAt, inner.createdAt));
     this.tell(event, { message: inner });
     return 'done';
   }
@@ -151,15 +150,27 @@ export class GroupReader {
       findKey(await group.state(epoch.id), message, suite),
     );
     const sender = memberAt(state, leaf);
-    if (this.removalOf(sender, epoch) < Number.POSITIVE_INFINITY) return false;
+    if (this.removalOf(sender, epoch)) return false;
     return !(await group.members()).includes(sender);
   }
 
-  /** When somebody who was in this epoch left or was removed. */
-  private removalOf(member: string, epoch: Epoch): number {
+  /**
+   * Whoever is not in the group any more still has its last keys, and can write any date. So what they have sent before
+   * has to come soon after the news that they are gone.
+   */
+  private refuseRemoved(sender: string, epoch: Epoch, createdAt: number): void {
+    const removal = this.removalOf(sender, epoch);
+    if (!removal) return;
+    const { startedAt, learntAt = Number.POSITIVE_INFINITY } = removal;
+    const isLate = createdAt > startedAt + CLOCK_DIFFERENCE;
+    if (isLate || currentUnixTimestampSeconds() > learntAt + CLOCK_DIFFERENCE)
+      throw new Unreadable('Its sender had been removed before');
+  }
+
+  /** The epoch that began when somebody who was in this one left or was removed. */
+  private removalOf(member: string, epoch: Epoch): Epoch | undefined {
     const later = lineSince(epoch, this.group.notes.epochs);
-    const end = later.find(({ commit }) => commit?.removed.includes(member));
-    return end?.startedAt ?? Number.POSITIVE_INFINITY;
+    return later.find(({ commit }) => commit?.removed.includes(member));
   }
 
   private async readDeparture(
@@ -241,6 +252,7 @@ export class GroupReader {
       id: event.id,
       number: epoch.number + 1,
       startedAt: believableDate(event.createdAt),
+      learntAt: currentUnixTimestampSeconds(),
       conversationKey: entered && conversationKeyOf(await exporterSecretOf(entered, suite)),
       adminKeys: entered && adminKeysOf(entered),
       departures: [],

@@ -13,6 +13,8 @@ export interface Epoch {
   readonly id: string;
   readonly number: number;
   readonly startedAt: number;
+  /** When this device has heard of it, by its own clock. Earlier versions did not keep it. */
+  readonly learntAt?: number;
   /** Opens the group's events, in hexadecimal. Missing when the user has been removed. */
   readonly conversationKey?: string | undefined;
   /** With which its admins sign, in the order of their list. Missing when the user has been removed. */

@@ -157,6 +157,15 @@ describe('a removed member', () => {
     expect(await cid.hear(secret)).toEqual([]);
   });
 
+  test('does not write on with dates from before it', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob, cid]);
+    const [onItsWay, dated] = [await cid.say(group, 'on its way'), await cid.say(group, 'dated')];
+    await ann.remove(group, cid);
+    expect(await ann.hear(onItsWay)).toEqual(['on its way']);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3600_000 });
+    expect(await ann.hear(dated)).toEqual([]);
+  });
+
   test('hears of it, also when somebody else gets the same place', async ({
     ann,
     bob,

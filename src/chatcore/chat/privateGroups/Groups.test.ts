@@ -787,6 +787,21 @@ test('people delete what they have written, and admins everything', async ({ ann
   await readsIn(bob, group, ['Ann', 'Cid']);
 });
 
+test('an admin who was removed deletes nothing of others', async ({ ann, bob, cid }) => {
+  const group = await startGroup(ann, [bob, cid], [bob]);
+  const { eventId } = await say(ann, group, 'Ann');
+  await readsIn(cid, group, ['Ann']);
+  const { engine } = bob.core.circle;
+  const deletion = await Event.from({ kind: 5, tags: [['e', eventId]] }, bob.signer);
+  const mlsGroupId = group.mlsGroupId ?? new Uint8Array();
+  const { event } = await engine.createMessageForGroup(mlsGroupId, deletion);
+  await remove(ann, group, bob);
+  await sees(cid, group, [ann, cid]);
+  await bob.core.circle.connect.sendEvent(event);
+  await say(ann, group, 'still here');
+  await readsIn(cid, group, ['Ann', 'still here']);
+});
+
 test('nobody deletes what the app tells, though everybody can work out its id', async ({
   ann,
   bob,

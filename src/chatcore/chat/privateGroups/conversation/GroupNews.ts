@@ -9,7 +9,7 @@ import { MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { deletionOf } from '../../messages/Messages.ts';
 import { MessageType } from '../../messages/MessageType.ts';
 import type { Notice } from '../../messages/noticeContent.ts';
-import { fromGroupAnswer, GroupDBISAR } from '../GroupDBISAR.ts';
+import { adminsOf, fromGroupAnswer, GroupDBISAR } from '../GroupDBISAR.ts';
 import type { GroupParts, HandledEvents } from '../GroupParts.ts';
 import { fromGroupMessage } from './fromGroupMessage.ts';
 import { notice } from './notices.ts';
@@ -108,10 +108,13 @@ export class GroupNews {
     this.handled = await Promise.all(handling);
   }
 
-  /** People delete what they have written, admins everything, and in a chat of two both everything. */
+  /**
+   * People delete what they have written, admins everything, and in a chat of two both everything. What somebody has sent
+   * before they were removed may still come, and they choose its date: by then they are no admin.
+   */
   private delete(deletion: Event, known: Map<string, MessageDBISAR>): void {
-    const { adminPubkeys, isDirectMessage } = this.group;
-    const mayDeleteAll = isDirectMessage || adminPubkeys.includes(deletion.pubkey);
+    const { group } = this;
+    const mayDeleteAll = group.isDirectMessage || adminsOf(group).includes(deletion.pubkey);
     for (const id of deletedBy(deletion)) {
       const message = this.added.get(id) ?? known.get(id);
       if (message?.groupId !== this.privateGroupId) continue;
