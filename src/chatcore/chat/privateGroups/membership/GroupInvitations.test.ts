@@ -21,10 +21,12 @@ import { Phone, type TestGroup } from '../../../../../tests/support/Phone.ts';
 import { startExtension } from '../../../../mls/worker/openWelcome.ts';
 import { encodeWelcome, welcomeMessage } from '../../../../mls/worker/WelcomeMessage.ts';
 import { Nip17 } from '../../../../nostr/codecs/chats/Nip17.ts';
+import { GIFT_WRAP } from '../../../../nostr/codecs/chats/Nip59.ts';
 import { GROUP_EVENT, Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { UserDBISAR } from '../../../account/UserDBISAR.ts';
-import type { GroupDBISAR } from '../GroupDBISAR.ts';
+import { put } from '../../../common/database/recordType.ts';
+import { GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 
 const PATIENCE = 20_000;
 
@@ -105,6 +107,26 @@ test('whoever two admins invite at once reads on, whichever of them they follow'
   await isNamed(ann, group, 'With Dan');
   await say(ann, group, 'Welcome');
   await readsIn(dan, group, ['Welcome']);
+});
+
+test('hundreds of invitations from strangers keep out no friend, and no more of them are kept', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  await startGroup(ann, [bob]);
+  const rows = Array.from({ length: 100 }, (_, i) =>
+    newGroup({ privateGroupId: `${i}`, members: ['ab'.repeat(32)], welcomeEventString: '{}' }),
+  );
+  await bob.core.circle.database.write(put(GroupDBISAR, ...rows));
+  await bob.enterCircle(peers.relayUrl);
+  const trap = { nostrId: 'ab'.repeat(32), id: new Uint8Array(32) };
+  await inviteFalsely(await Phone.create(), bob, trap, ann);
+  await invite(ann, bob);
+  const wraps = peers.relay.events().filter(({ kind }) => kind === GIFT_WRAP);
+  const { seenEventIds } = bob.core.circle.eventCache;
+  await vi.waitUntil(() => wraps.every(({ id }) => seenEventIds.has(id)), PATIENCE);
+  expect(bob.core.groups.groups.has('00'.repeat(32))).toBe(false);
 });
 
 /** The invitation has come, and waits. */

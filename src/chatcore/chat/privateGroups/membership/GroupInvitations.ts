@@ -9,6 +9,7 @@ import { isUnreadable, Unreadable } from '../../../../nostr/Unreadable.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import { messageOf } from '../../../../platform/messageOf.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
+import type { ValueNotifier } from '../../../../platform/ValueNotifier.ts';
 import { notInFuture } from '../../../common/network/notInFuture.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { PrivateEvent } from '../../contacts/Contacts.ts';
@@ -23,6 +24,11 @@ const ONE_HOUR = 3600;
 const LONGEST_WAIT_FOR_NAME = 3000;
 /** Into one group. */
 const MOST_OTHERS = 8;
+/**
+ * From people with whom the user shares no group. A link that many know brings anybody's, of forty kilobytes each, and
+ * thousands of them would keep a phone from ever entering the circle again.
+ */
+const MOST_WAITING = 100;
 
 /** Invitations into groups. Each waits until the user joins. */
 export class GroupInvitations {
@@ -126,6 +132,7 @@ export class GroupInvitations {
     } else {
       const first = known && welcomeOf(known);
       if (first && first.pubkey !== event.pubkey) return this.putAside(known, invitation, event);
+      if (!first && this.isOneTooMany(event)) return trace('dropped', event, 'too many wait');
       if (welcomeTime <= (known?.welcomeTime ?? 0))
         return trace('dropped', event, 'a later invitation waits');
     }
@@ -137,6 +144,15 @@ export class GroupInvitations {
     const notice = { kind, people: [event.pubkey] } as const;
     // What was written since then comes after it.
     this.journal.addNotice(privateGroupId, notice, notInFuture(event.createdAt));
+  }
+
+  private isOneTooMany({ pubkey }: Event): boolean {
+    const { records } = this.parts;
+    const { groups, myGroups } = records;
+    const isWaiting = ({ value }: ValueNotifier<GroupDBISAR>) =>
+      value.welcomeEventString !== undefined && !myGroups.has(value.privateGroupId);
+    const isFull = [...groups.values()].filter(isWaiting).length >= MOST_WAITING;
+    return isFull && !records.peopleInMyGroups().includes(pubkey);
   }
 
   /**
