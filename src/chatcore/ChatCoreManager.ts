@@ -97,14 +97,14 @@ export class ChatCoreManager {
     this.groups = new Groups(circle, account, messages, notifications, callBacks.groups);
     this.calling = new Calling(circle, this.groups, notifications, callBacks);
     this.contacts = new Contacts(circle, this.account, this.messages, callBacks.contacts, {
-      0: ({ event }) => this.account.profile.handleEvent(event),
+      0: ({ event }) => this.account.profile.handlePrivateEvent(event),
       1: ({ event }) => this.moment.handleNoteEvent(event, true),
       6: ({ event }) => this.moment.handleRepostsEvent(event, true),
       7: ({ event }) => this.moment.handleReactionEvent(event, true),
       14: ({ event }) => this.receivePrivateMessage(event),
       15: ({ event }) => this.receivePrivateMessage(event),
       42: ({ event }) => this.groups.handleOlderNotice(event),
-      443: ({ event }) => this.groups.keyPackages.handleKeyPackageEvent(event),
+      443: ({ event }) => this.groups.handleKeyPackageEvent(event),
       444: (welcome) => this.groups.handleWelcomeMessageEvent(welcome),
       10100: ({ event }) => this.contacts.secretChat.handleRequest(event),
       10101: ({ event }) => this.contacts.secretChat.handleAccept(event),

@@ -1,6 +1,7 @@
 import { Nip1 } from '../../nostr/codecs/notes/Nip1.ts';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../nostr/Event.ts';
+import { trace } from '../../nostr/trace.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { fetchEvents } from '../common/network/askRelays.ts';
@@ -10,7 +11,7 @@ import { myProfileKinds, userProfileKinds } from '../reducedFeatures.ts';
 import type { Account } from './Account.ts';
 import { MOST_ASKED, ProfileQueue } from './ProfileQueue.ts';
 import { type Profile, profileContent } from './profileContent.ts';
-import type { UserDBISAR } from './UserDBISAR.ts';
+import { UserDBISAR } from './UserDBISAR.ts';
 import { userUpdates } from './userUpdates.ts';
 
 const LONGEST_WAIT = 10_000;
@@ -96,6 +97,17 @@ export class AccountProfile {
       ...(typeof changes === 'function' ? changes(user.value) : changes),
       ...(dated && { [dated]: event.createdAt }),
     });
+  }
+
+  /** For a profile that somebody has sent to the user alone. Strangers would be found among the people of the circle. */
+  async handlePrivateEvent(event: Event): Promise<void> {
+    const { account, circle } = this;
+    const isAuthor = 'WHERE pubKey = ?';
+    const isKnown =
+      account.userCache.has(event.pubkey) ||
+      (await circle.database.find(UserDBISAR, isAuthor, [event.pubkey])).length > 0;
+    if (!isKnown) return trace('dropped', event, 'its author is a stranger');
+    await this.handleEvent(event);
   }
 
   /**

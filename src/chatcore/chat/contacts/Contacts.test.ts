@@ -21,10 +21,16 @@ async function sendProfile(from: Person, to: Person, name: string): Promise<void
   await send(from, await wrapProfile(from, to, name));
 }
 
+/** So that the first one knows of the other. */
+async function hearOf(person: Person, other: Person): Promise<void> {
+  await person.core.account.getUserInfo(other.signer.publicKey);
+}
+
 const nameOf = (person: Person, seenBy: Person) =>
   seenBy.core.account.getUserNotifier(person.signer.publicKey).value.name;
 
 test('what could not be handled comes again, and holds nothing up', async ({ ann, bob, peers }) => {
+  await hearOf(ann, bob);
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const handle = vi.spyOn(ann.core.account.profile, 'handleEvent');
   handle.mockRejectedValueOnce(new Error('No space left'));
@@ -44,6 +50,7 @@ test('what could not be handled comes again, and holds nothing up', async ({ ann
 });
 
 test('nobody keeps a message away by sending a copy of it first', async ({ ann, bob }) => {
+  await hearOf(ann, bob);
   const wrap = await wrapProfile(bob, ann, 'Bob');
   const opened = vi.spyOn(ann.signer, 'openGiftWrap');
   const copy = { receiver: ann.signer.publicKey };
@@ -53,7 +60,28 @@ test('nobody keeps a message away by sending a copy of it first', async ({ ann, 
   await expect.poll(() => nameOf(bob, ann)).toBe('Bob');
 });
 
+test('who only knows the key of the user does not get among the people of their circle', async ({
+  ann,
+  bob,
+  cid,
+}) => {
+  const { account, groups } = ann.core;
+  await hearOf(ann, cid);
+  const opened = vi.spyOn(ann.signer, 'openGiftWrap');
+  await sendProfile(bob, ann, 'Cid');
+  const keyPackage = await bob.core.groups.keyPackages.getKeyPackageEventForGroup();
+  const receiver = ann.signer.publicKey;
+  await send(bob, await Nip17.encode(keyPackage, { receiver }, bob.signer, bob.client.needs.nostr));
+  await sendProfile(cid, ann, 'Cid');
+  await expect.poll(() => nameOf(cid, ann)).toBe('Cid');
+  await expect.poll(() => opened.mock.settledResults.length).toBe(3);
+  expect(account.userCache.has(bob.signer.publicKey)).toBe(false);
+  const reachable = await groups.keyPackages.store.getAllUsersWithLocalKeyPackages();
+  expect(reachable).not.toContain(bob.signer.publicKey);
+});
+
 test('who is blocked is not heard', async ({ ann, bob }) => {
+  await hearOf(ann, bob);
   const { blockList } = ann.core.account;
   const { publicKey } = bob.signer;
   const handle = vi.spyOn(ann.core.account.profile, 'handleEvent');

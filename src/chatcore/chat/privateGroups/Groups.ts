@@ -1,5 +1,6 @@
 import type { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { trace } from '../../../nostr/trace.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Account } from '../../account/Account.ts';
@@ -168,6 +169,13 @@ export class Groups {
   /** What members of such a group do. */
   handleOlderNotice(event: Event): Promise<void> {
     return this.older.receiveNotice(event);
+  }
+
+  /** For one that somebody has sent to the user alone. Strangers would be offered as people to write to. */
+  async handleKeyPackageEvent(event: Event): Promise<void> {
+    if (!this.parts.records.peopleInMyGroups().includes(event.pubkey))
+      return trace('dropped', event, 'its owner is a stranger');
+    await this.keyPackages.handleKeyPackageEvent(event);
   }
 
   /** Takes an invitation that somebody has sent to the user. */
