@@ -264,10 +264,11 @@ export class Groups {
     return group;
   }
 
-  /** A group can be muted while its invitation still waits. */
+  /** A group can be muted while its invitation still waits. A placeholder without members would come back as one. */
   private setMute(privateGroupId: string, mute: boolean): void {
     const { records } = this.parts;
-    if (records.get(privateGroupId)) records.syncGroupToDB(privateGroupId, { mute });
+    if (records.get(privateGroupId)?.members.length)
+      records.syncGroupToDB(privateGroupId, { mute });
   }
 
   private track<Result>(task: Promise<Result>): Promise<Result> {
