@@ -9,6 +9,7 @@ import { newSigner } from '../../../tests/support/newSigner.ts';
 import { SignerElsewhere } from '../../../tests/support/SignerElsewhere.ts';
 import { SignerPhone } from '../../../tests/support/SignerPhone.ts';
 import { Client } from '../../app/Client.ts';
+import type { Host } from '../../app/Host.ts';
 import { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
 import { AccountHelper } from './account/AccountHelper.ts';
@@ -128,6 +129,33 @@ describe('an account', () => {
       expect(isBack || !hasSucceeded).toBe(true);
       expect(isBack || (await login.loginWithPrivateKey(key))).toBe(true);
       await login.logoutAccount();
+    }
+  });
+
+  test('has no key on the device once its owner has left, whenever the process ends', async ({
+    peers,
+  }) => {
+    const operator = localOperator(peers);
+    const key = generate64RandomHexChars();
+    const device = newDevice();
+    let hasLeft = false;
+    for (let steps = 0; !hasLeft; steps++) {
+      const owner = new Client(device, operator).login;
+      await owner.loginWithPrivateKey(key);
+      const { currentPubkey } = owner;
+      await owner.logoutCircle();
+      const { host, isDead } = killedAfter(steps, device);
+      const leaving = new Client(host, operator).login;
+      const loggingOut = leaving.autoLogin().then(() => leaving.logoutAccount());
+      hasLeft = await Promise.race([loggingOut.then(() => true), isDead.then(() => false)]);
+
+      const { login } = new Client(device, operator);
+      const onLoginFailure = vi.fn();
+      login.addObserver({ onLoginFailure });
+      const isBack = await login.autoLogin();
+      expect(isBack && hasLeft).toBe(false);
+      expect(onLoginFailure).not.toHaveBeenCalled();
+      if (!isBack) expect(await keyOnDevice(device, currentPubkey)).toBe('');
     }
   });
 
@@ -275,3 +303,11 @@ describe('an account', () => {
     expect(await device.storage.list()).toEqual([]);
   });
 });
+
+async function keyOnDevice(device: Host, pubkey: string): Promise<string | undefined> {
+  const keys = new DBKeyManager(device.secureStore, device.storage);
+  const database = await initAccountDatabase(device.storage, keys, pubkey);
+  const account = await AccountHelper.load(database);
+  await database.closeDatabase();
+  return account?.encryptedPrivKey;
+}

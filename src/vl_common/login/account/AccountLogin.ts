@@ -97,9 +97,13 @@ export class AccountLogin {
     if (!pubkey) return false;
     return this.attempt('Auto login failed', async () => {
       let unlocking = Promise.resolve('');
-      await this.begin(pubkey, async (database) => {
+      const isSignedIn = await this.begin(pubkey, async (database) => {
         const account = await AccountHelper.load(database);
         if (!account) return this.sayThatItIsGone();
+        if (hasLeft(account)) {
+          await lastAccount.forget();
+          return false;
+        }
         unlocking = this.unlock(account);
         unlocking.catch(() => {}); // thrown below: the circle opens meanwhile
         const signer = await this.signers.of(account, unlocking);
@@ -107,6 +111,7 @@ export class AccountLogin {
         this.current.begin(account, signer, database);
         return true;
       });
+      if (!isSignedIn) return false;
       try {
         const privateKey = await unlocking;
         this.current.publish({ account: { ...this.current.account, privateKey } });
@@ -121,11 +126,10 @@ export class AccountLogin {
   async logoutAccount(): Promise<void> {
     const { lastAccount, paths, signerApps } = this.needs;
     const { account } = this.current.state.value;
+    // The key goes first: should the app end right then, the next start does the rest.
+    if (account) await this.current.updateAccount(NO_ACCESS).catch(console.error);
     await lastAccount.forget();
-    if (account) {
-      await signerApps.remember(account.pubkey, undefined);
-      await this.current.updateAccount(NO_ACCESS).catch(console.error);
-    }
+    if (account) await signerApps.remember(account.pubkey, undefined);
     await inTime(this.endPush(), LONGEST_GOODBYE);
     await this.signOut();
     if (account) await paths.deleteProfile(account.pubkey).catch(console.error);
@@ -256,6 +260,11 @@ export class AccountLogin {
     if (account.loginType !== LoginType.nesc) return '';
     return AccountHelperEx.getPrivateKey(account, this.needs.threads);
   }
+}
+
+/** Whether the app ended while they logged out. What a signer app keeps is never here. */
+function hasLeft({ loginType, defaultPassword, nostrConnectUri }: AccountModel): boolean {
+  return loginType !== LoginType.androidSigner && !defaultPassword && !nostrConnectUri;
 }
 
 /** A signer that answers too late is not listened to. */
