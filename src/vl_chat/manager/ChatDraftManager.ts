@@ -5,13 +5,8 @@ import { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.t
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
 import { ChatDraftISAR } from './ChatDraftISAR.ts';
 
-/** In milliseconds. Whatever has been on the screen for a tenth of a second outlives the app. */
-const LONGEST_WAIT = 50;
-
 /** Keeps unsent texts: while a chat is open in a store of their own, afterwards with the chat's row. */
 export class ChatDraftManager {
-  private timer: ReturnType<typeof setTimeout> | undefined;
-
   constructor(
     private readonly circle: OpenCircle,
     private readonly hub: VLChatBinding,
@@ -29,14 +24,9 @@ export class ChatDraftManager {
     return draft?.text;
   }
 
-  /** On disk in a moment, also while people go on typing: a browser that is closed does not wait for anything. */
+  /** On disk in a moment, also while people go on typing. */
   updateTempDraft(chatId: string, text: string): void {
-    const { database } = this.circle;
-    database.saveToDB(ChatDraftISAR, { chatId, text });
-    this.timer ??= setTimeout(() => {
-      this.timer = undefined;
-      database.flush().catch(() => {}); // it tries again by itself
-    }, LONGEST_WAIT);
+    this.circle.database.saveToDB(ChatDraftISAR, { chatId, text });
   }
 
   /** The same, for a transaction with other things. */

@@ -91,22 +91,28 @@ test('records without a key of their own are numbered, and no number is used twi
   expect(await database.find(Note)).toEqual([note(1, 'c'), note(3, 'd')]);
 });
 
-test('a burst of saves is one transaction, and a steady stream does not wait for its end', async () => {
+test('what has been saved for a tenth of a second outlives the app, and a burst is one transaction', async () => {
   vi.useFakeTimers();
   const { database, write } = await openDatabase();
   for (let i = 0; i < 100; i++) database.saveToDB(Person, person(`${i}`, i));
   expect(database.getBuffers(Person)).toHaveLength(100);
-  await vi.advanceTimersByTimeAsync(199);
-  expect(write).not.toHaveBeenCalled();
-  await vi.advanceTimersByTimeAsync(1);
+  await vi.advanceTimersByTimeAsync(99);
   expect(write).toHaveBeenCalledOnce();
   expect(database.getBuffers(Person)).toEqual([]);
+});
 
-  for (let time = 0; time < 1050; time += 150) {
-    database.saveToDB(Person, person('Ann', time));
-    await vi.advanceTimersByTimeAsync(150);
+test('notes come rarely, and with what is saved meanwhile', async () => {
+  vi.useFakeTimers();
+  const { database, write } = await openDatabase();
+  for (let time = 0; time < 990; time += 10) {
+    database.noteInDB(Person, person('Ann', time));
+    await vi.advanceTimersByTimeAsync(10);
   }
-  expect(write).toHaveBeenCalledTimes(2);
+  expect(write).not.toHaveBeenCalled();
+  database.saveToDB(Person, person('Bob', 1));
+  await vi.advanceTimersByTimeAsync(99);
+  expect(write).toHaveBeenCalledOnce();
+  expect(database.getBuffers(Person)).toEqual([]);
 });
 
 test('what was called first is on disk first', async () => {

@@ -64,7 +64,7 @@ export class EventCache {
 
   private save({ id: eventId }: Event, relay: string): void {
     const status: EventStatusISAR = { relay, status: true, message: '' };
-    this.database?.saveToDB(EventDBISAR, {
+    this.database?.noteInDB(EventDBISAR, {
       eventId,
       expiration: currentUnixTimestampSeconds() + SEVEN_DAYS,
       eventReceiveStatusJson: JSON.stringify([status]),
