@@ -204,7 +204,8 @@ function isAuthorised(
     const event = JSON.parse(Buffer.from(encoded, 'base64url').toString()) as Event;
     const isExpired = Number(tagOf(event, 'expiration') ?? Infinity) < secondsNow();
     const isForThis = Object.entries(wanted).every(([name, value]) => tagOf(event, name) === value);
-    return event.kind === kind && isForThis && !isExpired && verifyEvent(event);
+    const isValid = event.created_at <= secondsNow() && !isExpired;
+    return event.kind === kind && isForThis && isValid && verifyEvent(event);
   } catch {
     return false;
   }

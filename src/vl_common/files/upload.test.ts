@@ -6,6 +6,7 @@ import { test } from '../../../tests/clients/clients.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { type FileServerModel, FileServerType, newFileServer } from './FileServerModel.ts';
 import { generateMultiSampleFileKey } from './generateMultiSampleFileKey.ts';
+import { uploadBlossom } from './servers/uploadBlossom.ts';
 import { UploadManager } from './UploadManager.ts';
 
 const photo = new File(['a photo'], 'ann.jpeg', { type: 'image/jpeg' });
@@ -48,6 +49,18 @@ test('a file comes back from every kind of server, whatever the first one does',
     expect(text).toBe('a photo');
   }
   await expect(upload(ann, lying, refusing)).rejects.toThrow('No space left');
+});
+
+const clocks = 'a file server takes files from a device whose clock is %i hours ahead';
+test.for([1, -1])(clocks, async (hours, { ann, peers }) => {
+  const { client, signer } = ann;
+  const { connections, threads } = client.host;
+  const { sha256Hex } = threads.runAlgorithmTask;
+  const needs = { ...connections, sha256Hex, signer, signal: new AbortController().signal };
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + hours * 3_600_000 });
+  const uploading = uploadBlossom(peers.fileUrl, photo, needs);
+  vi.useRealTimers();
+  expect(await uploading).toMatch(/^http/);
 });
 
 test.for([

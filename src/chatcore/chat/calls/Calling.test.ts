@@ -5,6 +5,7 @@ import type { Person } from '../../../../tests/clients/Person.ts';
 import { eventually } from '../../../../tests/support/eventually.ts';
 import { isGroupEvent } from '../../../../tests/support/MoodyRelay.ts';
 import type { SignalingState } from '../../../nostr/codecs/chats/Nip100.ts';
+import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
 import { Event } from '../../../nostr/Event.ts';
 import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
 import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
@@ -144,6 +145,17 @@ test('a call is over also when its answer comes while the user hangs up', async 
   await say(bob, chat, 'Hello?');
   await hears(ann, chat, 'Hello?');
   expect(await circle.database.find(CallMessage)).toEqual([]);
+});
+
+test('a call arrives where the clock is an hour ahead', async ({ ann, bob }) => {
+  const { privateGroupId } = await startGroup(ann, [bob]);
+  const sending = vi.spyOn(ann.core.circle.connect, 'sendEvent');
+  const place = { offerId: 'call', privateGroupId, receiver: bob.signer.publicKey };
+  await ann.core.calling.send(place, 'offer', JSON.parse(offer));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  const isOver = sending.mock.calls.map(([event]) => Nip40.expired(event));
+  vi.useRealTimers();
+  expect(isOver).toEqual([false]);
 });
 
 test('a call that the relay never heard of leaves no line, whoever hangs up before', async ({

@@ -9,6 +9,7 @@ import { messageOf } from '../../../platform/messageOf.ts';
 import { oneAfterTheOther } from '../../../platform/threads/oneAfterTheOther.ts';
 import type { NotificationHelper } from '../../account/NotificationHelper.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { LARGEST_CLOCK_FAULT } from '../messages/believableTime.ts';
 import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
 import type {
   GroupEventHandler,
@@ -18,9 +19,6 @@ import type {
 import type { Groups } from '../privateGroups/Groups.ts';
 import { CallJournal } from './CallJournal.ts';
 import { type CallSignal, readSignal } from './CallSignal.ts';
-
-/** In seconds. Whose clock is ahead by more hears no call: signals are over when they arrive. */
-const LIFETIME = 600;
 
 const encoders = {
   offer: Nip100.offer,
@@ -130,7 +128,8 @@ export class Calling implements GroupEventHandler {
     const said = this.unheard.has(place.offerId) ? { ...body, reason: 'error' } : body;
     const signal = { ...place, groupId: place.privateGroupId, content: JSON.stringify(said) };
     const event = await encoders[state](signal, circle.signer);
-    const end = String(currentUnixTimestampSeconds() + LIFETIME);
+    // This clock may be behind, and that of the relay or the friend ahead: to them it must not be over yet.
+    const end = String(currentUnixTimestampSeconds() + 2 * LARGEST_CLOCK_FAULT);
     // Who was away learns from the end that somebody has called.
     const expiration = state === SignalingState.disconnect ? undefined : end;
     // Nobody's phone rings for a call that was given up while the network was away.

@@ -1,4 +1,5 @@
 /** https://github.com/hzrd149/blossom/blob/master/buds/02.md */
+import { LARGEST_CLOCK_FAULT } from '../../../chatcore/chat/messages/believableTime.ts';
 import { asObject, asText } from '../../../nostr/checked.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import { BLOSSOM_AUTHORISATION } from '../../../nostr/signedKinds.ts';
@@ -6,15 +7,16 @@ import type { Uploader } from '../UploadNeeds.ts';
 import { authorisation } from './authorisation.ts';
 import { sendFile } from './sendFile.ts';
 
-const TEN_MINUTES = 600;
-
 export const uploadBlossom: Uploader = async (serverUrl, file, needs, onProgress) => {
+  const now = currentUnixTimestampSeconds();
   const draft = {
     kind: BLOSSOM_AUTHORISATION,
+    // By the server's clock it has to be valid already, and still.
+    createdAt: now - LARGEST_CLOCK_FAULT,
     content: `Upload ${file.name}`,
     tags: [
       ['t', 'upload'],
-      ['expiration', String(currentUnixTimestampSeconds() + TEN_MINUTES)],
+      ['expiration', String(now + LARGEST_CLOCK_FAULT)],
       ['size', String(file.size)],
       ['x', await needs.sha256Hex(file)],
     ],
