@@ -40,6 +40,7 @@ const TEXTS: Record<string, string> = {
   StorageKeysError: 'vl_usercenter.storage_keys_are_wrong',
   UnpublishedProfileError: 'vl_usercenter.profile_not_published',
   UnreachableFileServerError: 'vl_usercenter.server_is_unreachable',
+  WrongClockError: 'vl_common.check_date_and_time',
 
   // Keys and signers
   DamagedWalletCodeError: 'vl_common.failed_to_process_nwc_scan',

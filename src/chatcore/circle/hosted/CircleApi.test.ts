@@ -32,10 +32,12 @@ test.each([
   await expect(api.getTenantInfo('wss://circles.example/a', 'a')).rejects.toThrow(message);
 });
 
-test('whoever comes to a full circle hears of it', async () => {
-  const answer = () => Response.json({ code: 'MEMBER_LIMIT_REACHED' }, { status: 403 });
-  const joining = (await apiThat(async () => answer())).joinWithInvitationCode('code');
-  await expect(joining).rejects.toMatchObject({ name: 'FullCircleError' });
+test.each([
+  ['is full', 403, { code: 'MEMBER_LIMIT_REACHED' }, 'FullCircleError'],
+  ['minds the time of their device', 401, { error: 'Invalid signature' }, 'WrongClockError'],
+])('whoever comes to a circle that %s hears of it', async (_, status, body, name) => {
+  const api = await apiThat(async () => Response.json(body, { status }));
+  await expect(api.joinWithInvitationCode('code')).rejects.toMatchObject({ name });
 });
 
 test('a service that never answers is given up after half a minute', async () => {

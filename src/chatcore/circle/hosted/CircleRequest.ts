@@ -52,7 +52,10 @@ function answerOf<Answer>(
   { status, body }: { status: number; body: string },
   read: (json: Json) => Answer,
 ): Answer {
-  if (status !== 200) throw new Error(refusalIn(body) ?? `Request failed with status ${status}`);
+  const refusal = refusalIn(body) ?? `Request failed with status ${status}`;
+  // Of what is signed here, only the time can be wrong.
+  if (status === 401) throw new Failure('WrongClockError', refusal);
+  if (status !== 200) throw new Error(refusal);
   try {
     return read(asObject(parseJson(body)));
   } catch (error) {
