@@ -198,6 +198,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
           : row.mentionMessageIds,
       }),
       newRow: () => this.newRow(chatId, message),
+      isFoundAgain: true,
     };
   }
 

@@ -12,6 +12,8 @@ export interface RowChange {
   changesOf(row: ChatSessionModelISAR): Partial<ChatSessionModelISAR>;
   /** Without it a chat that has no row gets none. */
   newRow?(): ChatSessionModelISAR;
+  /** Should the app end before it is written, `findMissing` finds it. */
+  isFoundAgain?: boolean;
 }
 
 /**
@@ -63,16 +65,19 @@ export class SessionRows {
     await this.circle.database.write(remove(ChatSessionModelISAR, 'WHERE chatId = ?', [chatId]));
   }
 
-  private make({ chatId, changesOf, newRow }: RowChange): void {
+  private make({ chatId, changesOf, newRow, isFoundAgain }: RowChange): void {
     const stored = this.rows.get(chatId);
     const row = stored ?? newRow?.();
     if (!row) return;
     const changed = { ...row, ...changesOf(row) };
-    if (!stored || !isSame(changed, stored)) this.save(changed);
+    if (stored && isSame(changed, stored)) return;
+    const { database } = this.circle;
+    if (isFoundAgain) database.noteInDB(ChatSessionModelISAR, changed);
+    else database.saveToDB(ChatSessionModelISAR, changed);
+    this.show(changed);
   }
 
-  private save(row: ChatSessionModelISAR): void {
-    this.circle.database.saveToDB(ChatSessionModelISAR, row);
+  private show(row: ChatSessionModelISAR): void {
     this.rows.set(row.chatId, row);
     const [shown, other] = row.isArchived ? [this.archived, this.home] : [this.home, this.archived];
     shown.put(row);
