@@ -263,8 +263,9 @@ export class AccountLogin {
 }
 
 /** Whether the app ended while they logged out. What a signer app keeps is never here. */
-function hasLeft({ loginType, defaultPassword, nostrConnectUri }: AccountModel): boolean {
-  return loginType !== LoginType.androidSigner && !defaultPassword && !nostrConnectUri;
+function hasLeft({ loginType, encryptedPrivKey, defaultPassword, nostrConnectUri }: AccountModel) {
+  const hasAccess = encryptedPrivKey || defaultPassword || nostrConnectUri;
+  return loginType !== LoginType.androidSigner && !hasAccess;
 }
 
 /** A signer that answers too late is not listened to. */
