@@ -211,9 +211,17 @@ test('a draft comes back after the app has ended', async ({ ann, bob, peers }) =
   keepChats(ann);
   await ann.leaveCircle();
   await ann.enterCircle(peers.relayUrl);
-  await vi.waitFor(async () => expect(await draftOf(ann, group)).toBe('Not yet sent'));
+  const { database } = ann.core.circle;
+  await vi.waitFor(async () => expect(await database.find(ChatDraftISAR)).toEqual([]));
+  expect(await draftOf(ann, group)).toBe('Not yet sent');
 
+  const { sessions } = ann.client.hub;
+  const row = await sessions?.getSessionModel(group.privateGroupId);
+  if (!sessions || !row) throw new Error('The chat has no row');
+  // Whoever taps it at once gets the row as it was before.
+  vi.spyOn(sessions, 'getSessionModel').mockResolvedValueOnce({ ...row, draft: '' });
   const again = await openChat(ann, group);
+  expect(again.inputController.value).toBe('Not yet sent');
   again.inputController.value = '';
   again.dispose();
   await vi.waitFor(async () => expect(await draftOf(ann, group)).toBe(''));

@@ -283,13 +283,18 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     }
   }
 
-  /** Soon after the app has started, or after the conversation was closed, the row may be behind. */
+  /**
+   * Soon after the app has started, or after the conversation was closed, the row may be behind, and the page may have
+   * been opened with an older one.
+   */
   private async restoreDraft(): Promise<void> {
-    const shown = this.inputController.value;
-    const kept = await this.drafts.getTempDraft(this.session.chatId);
-    const draft = kept ?? this.session.draft ?? '';
+    const { app, drafts, inputController, session } = this;
+    const shown = inputController.value;
+    const kept = await drafts.getTempDraft(session.chatId);
+    const row = await app.client.hub.sessions?.getSessionModel(session.chatId);
+    const draft = kept ?? (row ?? session).draft ?? '';
     await this.mentionHandler.readNames(draft);
-    if (this.inputController.value === shown) this.mentionHandler.showDraft(draft);
+    if (inputController.value === shown) this.mentionHandler.showDraft(draft);
   }
 
   private async markAsSeen(): Promise<void> {
