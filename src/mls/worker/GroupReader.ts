@@ -231,7 +231,7 @@ export class GroupReader {
       throw new Unreadable('Somebody else sends the commit with another date');
     }
     const { group, suite } = this;
-    const { epochs, ownCommits, isMissingEvents } = group.notes;
+    const { epochs, ownCommits } = group.notes;
     if (epochs.some(({ id }) => id === event.id)) return 'done';
     const before = await group.state(epoch.id);
     const { state, leaf } = await untrusted(() => findKey(before, message, suite));
@@ -267,19 +267,24 @@ export class GroupReader {
         isInvitation,
       },
     };
-    const undone = lineSince(epoch, epochs);
-    const current = group.epoch;
-    group.notes = withEpoch(group.notes, next);
-    if (group.epoch.id !== current.id) {
-      group.notes = { ...group.notes, isMissingEvents: false };
-      const members = membersOf(await group.state(undone[0]?.commit?.follows ?? current.id));
-      this.tell(event, {
-        ...(await describeChange(group, members, lineSince(current, group.notes.epochs))),
-        ...(undone.length && { undone_changes: undone.map(({ id }) => id) }),
-        ...(isMissingEvents && { ask_again_since: event.createdAt }),
-      });
-    }
+    await this.goOn(event, next, lineSince(epoch, epochs));
     return 'moved';
+  }
+
+  /** Tells what has changed if the next epoch counts. Then it takes the place of its `rivals`, which did until now. */
+  private async goOn(event: GroupEvent, next: Epoch, rivals: readonly Epoch[]): Promise<void> {
+    const { group } = this;
+    const { epoch: current } = group;
+    const { isMissingEvents } = group.notes;
+    group.notes = withEpoch(group.notes, next);
+    if (group.epoch.id === current.id) return;
+    group.notes = { ...group.notes, isMissingEvents: false };
+    const members = membersOf(await group.state(rivals[0]?.commit?.follows ?? current.id));
+    this.tell(event, {
+      ...(await describeChange(group, members, lineSince(current, group.notes.epochs))),
+      ...(rivals.length && { undone_changes: rivals.map(({ id }) => id) }),
+      ...(isMissingEvents && { ask_again_since: event.createdAt }),
+    });
   }
 
   private tell(event: GroupEvent, answer: Partial<ProcessAnswer>): void {

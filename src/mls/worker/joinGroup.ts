@@ -36,19 +36,23 @@ export async function joinGroup(
     await refuseLeft(id, first.startedAt, parts);
     const namesake = await groups.idOf(groupDataOf(state).nostr_group_id);
     if (namesake && namesake !== id) throw new Unreadable('The group has the name of another one');
-    const verdict = known ? await judgeInviter(known, first) : 'counts';
-    if (verdict === 'refused') throw new Unreadable('Only an admin can invite into a group again');
     const group = known ?? begin(invitation, parts);
-    if (known) readFrom(invitation, known);
-    if (verdict === 'too early') {
-      await groups.add(group);
-      return describe(group);
-    }
-    if (known) known.notes = enteredAnew(known.notes, first);
+    const hasEntered = !known || (await tryToEnterAnew(invitation, known));
     const answer = await describe(group);
-    await groups.add(group, await alongside?.(answer));
+    await groups.add(group, hasEntered ? await alongside?.(answer) : undefined);
     return answer;
   });
+}
+
+/** When it is too early to follow the invitation, the user only reads where it leads: the others may see them there. */
+async function tryToEnterAnew(invitation: Invitation, group: Group): Promise<boolean> {
+  const { first } = invitation;
+  const verdict = await judgeInviter(group, first);
+  if (verdict === 'refused') throw new Unreadable('Only an admin can invite into a group again');
+  readFrom(invitation, group);
+  const counts = verdict === 'counts';
+  if (counts) group.notes = enteredAnew(group.notes, first);
+  return counts;
 }
 
 /** Whoever removes the user to invite them anew sends both, and the invitation may have arrived first. */
@@ -73,7 +77,6 @@ function begin({ first, mustSign, state }: Invitation, { table }: EngineParts): 
   return Group.begin(table, firstNotes(epoch, state, { mustSign, inviters }), state);
 }
 
-/** The others may see the user where this invitation leads, whether it can be followed or not. */
 function readFrom({ first, mustSign, state }: Invitation, group: Group): void {
   const { notes } = group;
   group.notes = {
