@@ -22,6 +22,8 @@ export interface GroupNotes {
   readonly inviters?: readonly string[] | undefined;
   /** More events had to wait for the next commit than are kept. */
   readonly isMissingEvents: boolean;
+  /** Only from earlier versions: see `openEarlyWelcomes`. */
+  readonly earlyWelcomes?: readonly Event[];
 }
 
 export interface OwnCommit {

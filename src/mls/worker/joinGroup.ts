@@ -1,7 +1,7 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import type { ClientState } from 'ts-mls';
 import type { Event } from '../../nostr/Event.ts';
-import { Unreadable } from '../../nostr/Unreadable.ts';
+import { isUnreadable, Unreadable } from '../../nostr/Unreadable.ts';
 import type { Alongside, GroupAnswer, ProcessAnswer } from '../MlsEngine.ts';
 import { adminsOf } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
@@ -68,6 +68,18 @@ export async function followEarlyWelcome(group: Group): Promise<ProcessAnswer | 
     const { id, startedAt } = first;
     const news = await describeChange(group, before, lineOf(group.notes.epochs));
     return { event_id: id, created_at: startedAt, ...news, ask_again_since: startedAt };
+  }
+}
+
+/** What earlier versions kept of invitations that could not be followed yet: the events. */
+export async function openEarlyWelcomes(group: Group, parts: EngineParts): Promise<void> {
+  const { earlyWelcomes = [], ...notes } = group.notes;
+  if (earlyWelcomes.length) group.notes = notes;
+  for (const welcome of earlyWelcomes) {
+    const invitation = await openInvitation(welcome, parts).catch((error) => {
+      if (!isUnreadable(error)) throw error;
+    });
+    if (invitation && !isOver(invitation.first, group)) readFrom(invitation, group);
   }
 }
 

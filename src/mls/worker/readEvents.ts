@@ -2,7 +2,7 @@ import type { Alongside, ProcessAnswer } from '../MlsEngine.ts';
 import type { EngineParts } from './EngineParts.ts';
 import type { Group } from './Group.ts';
 import { GroupReader } from './GroupReader.ts';
-import { followEarlyWelcome } from './joinGroup.ts';
+import { followEarlyWelcome, openEarlyWelcomes } from './joinGroup.ts';
 import type { GroupEvent } from './StagedMessages.ts';
 
 /** Without events: those that wait. */
@@ -14,6 +14,7 @@ export function readEvents(
 ): Promise<ProcessAnswer[]> {
   const { groups, staged, suite } = parts;
   const read = async (group: Group) => {
+    await openEarlyWelcomes(group, parts);
     const answers = await new GroupReader(group, staged, suite).read(events);
     const entered = await followEarlyWelcome(group);
     return entered ? [...answers, entered] : answers;
