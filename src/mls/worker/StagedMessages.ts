@@ -44,11 +44,13 @@ export class StagedMessages {
     }));
   }
 
-  /** The events that there is room for, beside `others`. */
+  /** The events that there is room for, beside `others`. Of those that are too old to stay none is kept. */
   choose(events: GroupEvent[], others = { count: 0, bytes: 0 }): GroupEvent[] {
     let { count, bytes } = others;
-    return events.filter(({ content }) => {
-      const fits = count < MOST_EVENTS && bytes + content.length <= MOST_BYTES;
+    const oldest = oneWeekAgo();
+    return events.filter(({ content, createdAt }) => {
+      const isRoom = count < MOST_EVENTS && bytes + content.length <= MOST_BYTES;
+      const fits = isRoom && createdAt > oldest;
       count += Number(fits);
       bytes += fits ? content.length : 0;
       return fits;

@@ -6,6 +6,8 @@ import type { Event } from '../../nostr/Event.ts';
 
 afterEach(() => vi.useRealTimers());
 
+const TEN_DAYS = 10 * 86_400_000;
+
 describe('key packages', () => {
   test('are found only where they were made', async ({ ann, bob }) => {
     const isFoundBy = async (phone: Phone) =>
@@ -148,6 +150,25 @@ describe('invitations', () => {
     await (await cid.engine()).deleteGroup(group.id);
     await ann.sendWelcomes(group, [cid]);
     expect(await cid.hear(await ann.say(group, 'still invited'))).toEqual(['still invited']);
+  });
+
+  test('bring somebody in anew who was away for long, and reads what was written meanwhile', async ({
+    ann,
+    bob,
+    cid,
+  }) => {
+    const group = await ann.createGroup([bob, cid]);
+    const addition = await ann.prepareAdd(group, cid);
+    await ann.finish(group, addition);
+    const early = await ann.say(group, 'where are you?');
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + TEN_DAYS });
+    // It is too old to wait on the phone, so it has to come from the relay once more.
+    expect(await cid.receive([addition, early])).toMatchObject([
+      { removed_members: [] },
+      { event_id: early.id, is_dropped: true },
+    ]);
+    await ann.sendWelcomes(group, [cid]);
+    expect(await cid.hear(early)).toEqual(['where are you?']);
   });
 
   test('bring somebody in anew who has changed the group in the same moment', async ({
