@@ -1,10 +1,12 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
-import { describe, expect } from 'vitest';
+import { afterEach, describe, expect, vi } from 'vitest';
 import type { Phone, TestGroup } from '../../../tests/support/Phone.ts';
 import { test } from '../../../tests/support/phones.ts';
 import { EngineTable } from './EngineTable.ts';
 import { Group } from './Group.ts';
 import type { GroupNotes } from './GroupNotes.ts';
+
+afterEach(() => vi.useRealTimers());
 
 /** Stores what is known of the group as an earlier version did. */
 async function keepAsBefore(
@@ -28,5 +30,17 @@ describe('after an update', () => {
     await keepAsBefore(cid, group, (notes) => ({ ...notes, earlyWelcomes }));
     await cid.receive([addition]);
     expect(await cid.hear(await bob.say(group, 'anew'))).toEqual(['anew']);
+  });
+
+  test('nobody writes on who was removed before it', async ({ ann, bob, cid }) => {
+    const group = await ann.createGroup([bob, cid]);
+    const dated = await cid.say(group, 'dated');
+    await bob.receive([await ann.remove(group, cid)]);
+    await keepAsBefore(bob, group, (notes) => ({
+      ...notes,
+      epochs: notes.epochs.map(({ learntAt: _, ...epoch }) => epoch),
+    }));
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3600_000 });
+    expect(await bob.hear(dated)).toEqual([]);
   });
 });

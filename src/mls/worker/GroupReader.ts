@@ -137,7 +137,9 @@ export class GroupReader {
     if (opened?.content.contentType !== 'application') return 'done';
     const { sender, content, me } = opened;
     const inner = readInnerEvent(content.applicationData, sender, me, this.group);
-    this.refuseRemoved(sender, epoch, Math.max(event.createdAt, inner.createdAt));
+    const removal = this.removalOf(sender, epoch);
+    if (removal && !isFromBefore(removal, Math.max(event.createdAt, inner.createdAt)))
+      throw new Unreadable('Its sender had been removed before');
     this.tell(event, { message: inner });
     return 'done';
   }
@@ -152,19 +154,6 @@ export class GroupReader {
     const sender = memberAt(state, leaf);
     if (this.removalOf(sender, epoch)) return false;
     return !(await group.members()).includes(sender);
-  }
-
-  /**
-   * Whoever is not in the group any more still has its last keys, and can write any date. So what they have sent before
-   * has to come soon after the news that they are gone.
-   */
-  private refuseRemoved(sender: string, epoch: Epoch, createdAt: number): void {
-    const removal = this.removalOf(sender, epoch);
-    if (!removal) return;
-    const { startedAt, learntAt = Number.POSITIVE_INFINITY } = removal;
-    const isLate = createdAt > startedAt + CLOCK_DIFFERENCE;
-    if (isLate || currentUnixTimestampSeconds() > learntAt + CLOCK_DIFFERENCE)
-      throw new Unreadable('Its sender had been removed before');
   }
 
   /** The epoch that began when somebody who was in this one left or was removed. */
@@ -290,6 +279,15 @@ export class GroupReader {
   private tell(event: GroupEvent, answer: Partial<ProcessAnswer>): void {
     this.answers.push({ event_id: event.id, created_at: event.createdAt, ...answer });
   }
+}
+
+/**
+ * Whoever went when this epoch began still has the group's last keys, and can write any date. So what they have sent
+ * before has to come soon after the news that they are gone.
+ */
+function isFromBefore({ startedAt, learntAt = startedAt }: Epoch, createdAt: number): boolean {
+  const isDatedBefore = createdAt <= startedAt + CLOCK_DIFFERENCE;
+  return isDatedBefore && currentUnixTimestampSeconds() <= learntAt + CLOCK_DIFFERENCE;
 }
 
 const nameOf = (state: ClientState) => groupDataOf(state).name;
