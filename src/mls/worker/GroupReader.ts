@@ -9,7 +9,14 @@ import { messageOf } from '../../platform/messageOf.ts';
 import type { ProcessAnswer } from '../MlsEngine.ts';
 import { applyCommit } from './applyCommit.ts';
 import { adminKeysOf } from './commitRule.ts';
-import { departuresAt, type Epoch, lineOf, lineSince, withDeparture } from './epochs.ts';
+import {
+  departuresAt,
+  type Epoch,
+  hasCounted,
+  lineOf,
+  lineSince,
+  withDeparture,
+} from './epochs.ts';
 import type { Group } from './Group.ts';
 import { believableDate, CLOCK_DIFFERENCE, withEpoch } from './GroupNotes.ts';
 import { describeChange, describeNow } from './groupAnswer.ts';
@@ -128,7 +135,7 @@ export class GroupReader {
     epoch: Epoch,
     message: PrivateMessage,
   ): Promise<Outcome> {
-    if (await this.isFromOutside(epoch, message)) return 'waits';
+    if (await this.isFromOutside(event, epoch, message)) return 'waits';
     const opened = await this.open(epoch, message);
     if (opened === 'own') {
       this.tell(event, { is_own: true });
@@ -145,15 +152,24 @@ export class GroupReader {
   }
 
   /** Somebody came in by a change that does not count. They are heard once they are in. */
-  private async isFromOutside(epoch: Epoch, message: PrivateMessage): Promise<boolean> {
+  private async isFromOutside(
+    event: GroupEvent,
+    epoch: Epoch,
+    message: PrivateMessage,
+  ): Promise<boolean> {
     const { group, suite } = this;
-    if (lineOf(group.notes.epochs).includes(epoch)) return false;
+    const { epochs } = group.notes;
+    const line = lineOf(epochs);
+    const [entry] = line;
+    if (!entry || line.includes(epoch)) return false;
     const { leaf, state } = await untrusted(async () =>
       findKey(await group.state(epoch.id), message, suite),
     );
     const sender = memberAt(state, leaf);
-    if (this.removalOf(sender, epoch)) return false;
-    return !(await group.members()).includes(sender);
+    if (this.removalOf(sender, epoch) || (await group.members()).includes(sender)) return false;
+    // Nobody tells the user of those who went while the user was out, between two stays.
+    const mayHaveGone = hasCounted(epoch, epochs) && isFromBefore(entry, event.createdAt);
+    return !mayHaveGone;
   }
 
   /** The epoch that began when somebody who was in this one left or was removed. */

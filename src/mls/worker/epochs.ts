@@ -69,6 +69,12 @@ export function lineSince(epoch: Epoch, epochs: readonly Epoch[]): Epoch[] {
   return [...lineOf(epochs, epoch).slice(1), ...line];
 }
 
+/** Whether the user is or was in this epoch: it was not only offered to them, and no other one took its place. */
+export function hasCounted(epoch: Epoch, epochs: readonly Epoch[]): boolean {
+  const beginning = beginningOf(epoch, epochs);
+  return !beginning.invitedBy && lineOf(epochs, beginning).includes(epoch);
+}
+
 /**
  * Epochs that no commit can change any more are forgotten, with all that follows their rivals. So is what is as old on
  * ways that the user only reads: where they were before they came in anew, and where others invite them to.

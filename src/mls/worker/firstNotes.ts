@@ -1,5 +1,6 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import type { CiphersuiteImpl, ClientState } from 'ts-mls';
+import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import { adminKeysOf } from './commitRule.ts';
 import type { Epoch } from './epochs.ts';
 import type { GroupNotes } from './GroupNotes.ts';
@@ -16,6 +17,7 @@ export async function firstEpoch(
     id: bytesToHex(state.confirmationTag),
     number: Number(state.groupContext.epoch),
     startedAt,
+    learntAt: currentUnixTimestampSeconds(),
     conversationKey: conversationKeyOf(await exporterSecretOf(state, suite)),
     adminKeys: adminKeysOf(state),
     departures: [],

@@ -171,6 +171,19 @@ describe('invitations', () => {
     expect(await cid.hear(early)).toEqual(['where are you?']);
   });
 
+  test('let somebody who was out read the last texts of those who have gone since', async ({
+    ann,
+    bob,
+    cid,
+  }) => {
+    const group = await ann.createGroup([bob, cid]);
+    const bye = await bob.say(group, 'bye');
+    const removals = [await ann.remove(group, cid), await ann.remove(group, bob)];
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + TEN_DAYS });
+    await ann.add(group, cid);
+    expect(await cid.hear(bye, ...removals)).toEqual(['bye']);
+  });
+
   test('bring somebody in anew who has changed the group in the same moment', async ({
     ann,
     bob,
