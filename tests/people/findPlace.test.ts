@@ -17,6 +17,10 @@ test('whoever comes back to many messages begins where they stopped reading', as
     ada.getByRole('main').last().getByText(`Message ${i} of 40`, { exact: true });
   await expect(message(40)).toBeInViewport();
   const jump = ada.getByRole('button', { name: 'Unread: 40' });
+  await expect(jump).toBeVisible();
+  await write(ada, 'Sorry, I was away'); // which would lie under the button
+  await expect(jump).toBeHidden();
+  await message(20).scrollIntoViewIfNeeded();
   await jump.click();
   await expect(message(1)).toBeInViewport();
   await expect(jump).toBeHidden();

@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
@@ -13,7 +14,11 @@ export function ChatHighlightMessageWidget({ chat }: { chat: ChatGeneralHandler 
   const text = useText();
   const { unreadMessageCount, firstUnreadMessage, reactionMessageList, mentionMessageList } =
     useNotifier(chat.highlightMessageHandler.highlights);
-  const isAway = useNotifier(chat.dataController.isReaderAway);
+  const { loaded, isReaderAway } = chat.dataController;
+  const isAway = useNotifier(isReaderAway);
+  const isNewestOwn = useSyncExternalStore(loaded.subscribe, () => loaded.value.messages[0]?.isMe);
+  // Own messages stand where the buttons are: people could not read what they had just written.
+  const areInTheWay = isNewestOwn && !isAway;
   const button = (
     name: string,
     icon: JumpButtonProps['icon'],
@@ -25,7 +30,7 @@ export function ChatHighlightMessageWidget({ chat }: { chat: ChatGeneralHandler 
       icon={icon}
       isUpwards={name === 'vl_chat.jump_to_first_unread'}
       count={count}
-      onTap={target ? () => void chat.jumpToHighlight(target) : undefined}
+      onTap={target && !areInTheWay ? () => void chat.jumpToHighlight(target) : undefined}
     />
   );
   return (
