@@ -1,5 +1,8 @@
+import type { BrowserContext } from 'playwright';
+import { openChat, write } from './chatting.ts';
 import { expect, test } from './people.ts';
 import { reach } from './reach.ts';
+import { signUp } from './signUp.ts';
 
 test('the keyboard alone leads into the app and through it, and back the same way', async ({
   person,
@@ -41,3 +44,23 @@ test('the keyboard alone leads into the app and through it, and back the same wa
   await leave(/npub1/, 'Back');
   await leave(/^Settings/, 'Escape');
 });
+
+test('people with a mouse type as soon as a chat is open', async ({ person }) => {
+  const ada = await person(bringMouse);
+  await signUp(ada, 'Ada');
+  await ada.getByRole('button', { name: 'New message' }).click();
+  await ada.getByRole('button', { name: 'Note to self' }).click();
+  await ada.getByRole('button', { name: 'Continue' }).click();
+  await write(ada, 'Milk');
+  await ada.getByRole('button', { name: 'Back' }).last().click();
+  await openChat(ada, 'Note to self');
+  await expect(ada.getByRole('textbox', { name: 'Message' })).toBeFocused();
+});
+
+/** The browser of a phone says that it has none. */
+async function bringMouse(phone: BrowserContext): Promise<void> {
+  await phone.addInitScript(() => {
+    const ask = window.matchMedia.bind(window);
+    window.matchMedia = (query) => ask(query.includes('hover: hover') ? 'all' : query);
+  });
+}

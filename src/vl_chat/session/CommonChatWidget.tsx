@@ -30,7 +30,9 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
     [chat, actions],
   );
   useLayoutEffect(() => {
-    if (chat.isForWriting) chat.chatState?.inputFocus();
+    // Whoever has a mouse has a keyboard, too, which covers nothing. Focus would lead away from an anchor.
+    const hasMouse = matchMedia('(hover: hover) and (pointer: fine)').matches;
+    if (chat.isForWriting || (hasMouse && !chat.anchorMsgId)) chat.chatState?.inputFocus();
   }, [chat]);
   // People nearby take nothing but texts.
   const files = core.circle.hasRelay && {
