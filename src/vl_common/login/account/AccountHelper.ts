@@ -50,6 +50,7 @@ export const AccountHelper = {
       createdAt: integer('created_at') ?? Date.now(),
       lastLoginAt: integer('last_login_at') ?? Date.now(),
       lastLoginCircleId: text('last_login_circle_id'),
+      removedCircleId: text('removed_circle_id'),
       pushToken: text('push_token'),
     };
   },
@@ -65,6 +66,7 @@ function valuesOf(account: AccountModel): Record<string, string | number | undef
     last_login_at: account.lastLoginAt,
     nostr_connect_uri: account.nostrConnectUri,
     last_login_circle_id: account.lastLoginCircleId,
+    removed_circle_id: account.removedCircleId,
     push_token: account.pushToken,
     nostr_connect_client_privkey: account.nostrConnectClientPrivkey,
   };

@@ -28,6 +28,8 @@ export interface AccountModel {
   readonly createdAt: number;
   readonly lastLoginAt: number;
   readonly lastLoginCircleId?: string | undefined;
+  /** While it is still among the circles, its removal has not come to its end. */
+  readonly removedCircleId?: string | undefined;
   readonly pushToken?: string | undefined;
 }
 

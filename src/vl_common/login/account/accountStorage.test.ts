@@ -85,6 +85,7 @@ describe('a stored account', () => {
     createdAt: 1,
     lastLoginAt: 2,
     lastLoginCircleId: 'home',
+    removedCircleId: 'work',
     pushToken: 'token',
   };
 

@@ -22,6 +22,7 @@ export class CircleLogin {
   ) {}
 
   async enterLast(): Promise<void> {
+    await this.finishRemoval();
     const { circles, lastLoginCircleId } = this.current.account;
     const last = circles.find(({ id }) => id === lastLoginCircleId);
     if (!last) return;
@@ -70,9 +71,18 @@ export class CircleLogin {
   /** With everything that is stored in it, which the user must have left. Answers whether nothing is left. */
   async delete(circleId: string): Promise<boolean> {
     const { pubkey } = this.current.account;
+    await this.current.updateAccount({ removedCircleId: circleId }).catch(console.error);
     const isDeleted = await this.needs.paths.deleteCircleFolder(pubkey, circleId);
     if (isDeleted) await this.current.removeCircle(circleId);
+    else await this.current.updateAccount({ removedCircleId: undefined }); // people go on in it
     return isDeleted;
+  }
+
+  /** The app may have ended in the middle of it: the circle would be there, without its chats. */
+  private async finishRemoval(): Promise<void> {
+    const { circles, removedCircleId } = this.current.account;
+    const removed = circles.find(({ id }) => id === removedCircleId);
+    if (removed) await this.delete(removed.id);
   }
 
   private newCircle(relayUrl: string, type: CircleType): Circle {

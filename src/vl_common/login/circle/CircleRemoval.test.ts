@@ -1,7 +1,10 @@
 import { expect, vi } from 'vitest';
+import { localOperator } from '../../../../dev/localOperator.ts';
 import { test } from '../../../../tests/clients/clients.ts';
 import { say, startGroup } from '../../../../tests/clients/groups.ts';
+import { Client } from '../../../app/Client.ts';
 import { CircleApi } from '../../../chatcore/circle/hosted/CircleApi.ts';
+import { withResolvers } from '../../../platform/threads/withResolvers.ts';
 
 test('a circle that its service does not end is left alone, or taken off this device only and restored', async ({
   ann,
@@ -71,4 +74,30 @@ test('nothing is deleted while nobody knows whose circle it is', async ({ ann, p
   await ann.core.tenant.refresh();
   peers.tenants.all.delete('family'); // as when only the answer to a request is lost
   expect(await login.deleteCircle(id)).toBe(true);
+});
+
+test('a circle goes with its entry in the list, also when the process ends in the middle', async ({
+  ann,
+  peers,
+}) => {
+  const { host, login, paths } = ann.client;
+  const { id = '' } = login.currentCircle ?? {};
+  await ann.enterCircle(`${peers.relayUrl}/?other`);
+  const remove = paths.deleteCircleFolder.bind(paths);
+  const { promise: isDead, resolve: goOn } = withResolvers();
+  const deletion = new Promise((resolve) => {
+    vi.spyOn(paths, 'deleteCircleFolder').mockImplementation(async (...circle) => {
+      resolve(await remove(...circle));
+      await isDead;
+      return false;
+    });
+  });
+  const removal = login.removeCircleFromDevice(id);
+  await deletion;
+  const next = new Client(host, localOperator(peers)).login;
+  const isBack = await next.autoLogin();
+  goOn();
+  await removal.catch(() => {}); // its database is another one's by now
+  expect(isBack).toBe(true);
+  expect(next.state.value.account?.circles).toEqual([next.currentCircle]);
 });
