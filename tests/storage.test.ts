@@ -135,6 +135,19 @@ test('on a full device everything saved is still found, and written once there i
   await phone.close();
 }, 60_000);
 
+test('on a full device nobody’s key has to stay when they log out', async () => {
+  const phone = await openPhone('full of keys');
+  const before = await openPage(phone);
+  const limitTo = await limiterOf(phone);
+  await before.evaluate(() => storage.keepKey('A key'));
+  await limitTo(1);
+  await before.close();
+  const page = await openPage(phone);
+  await page.evaluate(() => storage.keepKey(''));
+  expect(await page.evaluate(() => storage.keptKey())).toBe('');
+  await phone.close();
+}, 60_000);
+
 test('on a full device a circle opens, and its older messages come once there is space', async () => {
   const phone = await openPhone('full of older ones');
   const page = await openPage(phone);

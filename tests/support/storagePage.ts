@@ -3,6 +3,9 @@ import { DBISAR } from '../../src/chatcore/common/database/DBISAR.ts';
 import { put, recordType, schemaOf } from '../../src/chatcore/common/database/recordType.ts';
 import { coreSchema } from '../../src/chatcore/coreSchema.ts';
 import { ChatSessionModelISAR } from '../../src/vl_common/hub/ChatSessionModelISAR.ts';
+import { AccountHelper } from '../../src/vl_common/login/account/AccountHelper.ts';
+import { LoginType, newAccount } from '../../src/vl_common/login/account/AccountModel.ts';
+import { initAccountDatabase } from '../../src/vl_common/login/account/initAccountDatabase.ts';
 import {
   addOlder,
   addOlderMessages,
@@ -22,11 +25,16 @@ async function openStorage() {
   const host = browserHost();
   const file = await host.storage.open('tested', KEY, tables);
   const database = new DBISAR(file);
+  const account = await initAccountDatabase(host.storage, { getKey: async () => KEY }, 'ann');
   return {
     save: (text: string) => database.saveToDB(Sent, { id: 0, text }),
     write: (text: string) => database.write(put(Sent, { id: 0, text })),
     texts: async () => (await database.find(Sent)).map(({ text }) => text),
     close: () => database.closeDatabase(),
+
+    keepKey: (encryptedPrivKey: string) =>
+      AccountHelper.save(account, { ...newAccount('ann', LoginType.nesc), encryptedPrivKey }),
+    keptKey: async () => (await AccountHelper.load(account))?.encryptedPrivKey,
 
     async look() {
       const counts = await Promise.all([database.find(Sent), database.find(Received)]);

@@ -1,6 +1,6 @@
 import type { Database } from '@evolu/sqlite-wasm';
 import { ClosedError, type OpenDatabase, type Query } from '../OpenDatabase.ts';
-import type { SqlRow, SqlValue, Table, Write } from '../SqlStore.ts';
+import { DiskFullError, type SqlRow, type SqlValue, type Table, type Write } from '../SqlStore.ts';
 import { named } from './sqliteErrors.ts';
 
 export class SqliteDatabase implements OpenDatabase {
@@ -53,10 +53,17 @@ export class SqliteDatabase implements OpenDatabase {
 
   async write(writes: Write[], query?: Query, answer?: (found: SqlRow[]) => void): Promise<void> {
     const connection = this.stillOpen();
-    transaction(connection, 'COMMIT', () => {
-      for (const write of writes) runForEachRow(connection, write);
-      if (query) answer?.(select(connection, query));
-    });
+    const run = () =>
+      transaction(connection, 'COMMIT', () => {
+        for (const write of writes) runForEachRow(connection, write);
+        if (query) answer?.(select(connection, query));
+      });
+    try {
+      run();
+    } catch (error) {
+      if (!(error instanceof DiskFullError) || !emptyLog(connection)) throw error;
+      run();
+    }
     const tables = [...new Set(writes.map(({ table }) => table))];
     for (const listener of this.listeners) listener(tables);
   }
@@ -105,6 +112,18 @@ function transaction<Result>(
       // With a full disk SQLite has done it already.
     }
     throw named(error);
+  }
+}
+
+/**
+ * Whatever is written goes into a log first, which grows. Once all of it stands in the database, the next writes take its
+ * place: so a full device still takes changes, such as a key that has to go. Answers whether there is room now.
+ */
+function emptyLog(connection: Database): boolean {
+  try {
+    return connection.selectValue('PRAGMA wal_checkpoint(RESTART)') === 0;
+  } catch {
+    return false;
   }
 }
 

@@ -1,4 +1,4 @@
-import { describe, expect, vi } from 'vitest';
+import { describe, expect, onTestFinished, vi } from 'vitest';
 import { localOperator } from '../../../dev/localOperator.ts';
 import { test } from '../../../tests/clients/clients.ts';
 import { newDevice } from '../../../tests/clients/newDevice.ts';
@@ -12,6 +12,7 @@ import { Client } from '../../app/Client.ts';
 import type { Host } from '../../app/Host.ts';
 import { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
+import { DiskFullError } from '../../platform/SqlStore.ts';
 import { AccountHelper } from './account/AccountHelper.ts';
 import { DBKeyManager } from './account/DBKeyManager.ts';
 import { initAccountDatabase } from './account/initAccountDatabase.ts';
@@ -157,6 +158,18 @@ describe('an account', () => {
       expect(onLoginFailure).not.toHaveBeenCalled();
       if (!isBack) expect(await keyOnDevice(device, currentPubkey)).toBe('');
     }
+  });
+
+  test('is still logged in when its key cannot leave the device, and can be deleted', async ({
+    ann,
+  }) => {
+    const { host, login } = ann.client;
+    onTestFinished(() => void vi.restoreAllMocks());
+    vi.spyOn(AccountHelper, 'save').mockRejectedValue(new DiskFullError());
+    await expect(login.logoutAccount()).rejects.toThrow('no space left');
+    expect(login.currentCircle).toBeDefined();
+    expect(await login.deleteAccount()).toBe(true);
+    expect(await host.storage.list()).toEqual([]);
   });
 
   test('goes with all of its data, also when the process ends in the middle', async ({

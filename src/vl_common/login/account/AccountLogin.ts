@@ -123,11 +123,17 @@ export class AccountLogin {
     });
   }
 
+  /** Fails when the key cannot leave the device: then its owner is still logged in. */
   async logoutAccount(): Promise<void> {
-    const { lastAccount, paths, signerApps } = this.needs;
     const { account } = this.current.state.value;
     // The key goes first: should the app end right then, the next start does the rest.
-    if (account) await this.current.updateAccount(NO_ACCESS).catch(console.error);
+    if (account && hasAccess(account)) await this.current.updateAccount(NO_ACCESS);
+    await this.leave();
+  }
+
+  private async leave(): Promise<void> {
+    const { lastAccount, paths, signerApps } = this.needs;
+    const { account } = this.current.state.value;
     await lastAccount.forget();
     if (account) await signerApps.remember(account.pubkey, undefined);
     await inTime(this.endPush(), LONGEST_GOODBYE);
@@ -151,7 +157,7 @@ export class AccountLogin {
     const { pubkey } = account;
     // On a full device it has to succeed at once.
     await this.needs.secureStore.set(DELETED_PUBKEY, pubkey).catch(console.error);
-    await this.logoutAccount();
+    await this.logoutAccount().catch(() => this.leave()); // the key goes with all the rest
     return this.deleteData(pubkey);
   }
 
@@ -263,9 +269,13 @@ export class AccountLogin {
 }
 
 /** Whether the app ended while they logged out. What a signer app keeps is never here. */
-function hasLeft({ loginType, encryptedPrivKey, defaultPassword, nostrConnectUri }: AccountModel) {
-  const hasAccess = encryptedPrivKey || defaultPassword || nostrConnectUri;
-  return loginType !== LoginType.androidSigner && !hasAccess;
+function hasLeft(account: AccountModel): boolean {
+  return account.loginType !== LoginType.androidSigner && !hasAccess(account);
+}
+
+/** Whether there is something on this device to sign with. */
+function hasAccess({ encryptedPrivKey, defaultPassword, nostrConnectUri }: AccountModel): boolean {
+  return Boolean(encryptedPrivKey || defaultPassword || nostrConnectUri);
 }
 
 /** A signer that answers too late is not listened to. */

@@ -12,10 +12,14 @@ export function getAccountDatabaseName(publicKey: string): string {
 /** What belongs to an account and to none of its circles. It stays open beside that of the circle. */
 export async function initAccountDatabase(
   databases: Pick<SqlStore, 'open'>,
-  keys: DBKeyManager,
+  keys: Pick<DBKeyManager, 'getKey'>,
   publicKey: string,
 ): Promise<DBISAR> {
   const tables = [schemaOf(AccountDataISAR), schemaOf(CircleISAR)];
   const name = getAccountDatabaseName(publicKey);
-  return new DBISAR(await databases.open(name, await keys.getKey(), tables));
+  const database = await databases.open(name, await keys.getKey(), tables);
+  // Each change goes from the log into the database at once, so that a full device has room for the next one: whoever
+  // logs out there takes their key along, too.
+  await database.read('PRAGMA wal_autocheckpoint = 1');
+  return new DBISAR(database);
 }
