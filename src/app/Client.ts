@@ -4,6 +4,7 @@ import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { schemaOf } from '../chatcore/common/database/recordType.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { ChatDraftISAR } from '../vl_chat/manager/ChatDraftISAR.ts';
+import { VoiceDraftISAR } from '../vl_chat/manager/VoiceDraftISAR.ts';
 import { CircleFiles } from '../vl_common/files/CircleFiles.ts';
 import { FileServerModel } from '../vl_common/files/FileServerModel.ts';
 import { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
@@ -83,6 +84,7 @@ export class Client {
           schemaOf(ChatSessionModelISAR),
           schemaOf(FileServerModel),
           schemaOf(ChatDraftISAR),
+          schemaOf(VoiceDraftISAR),
         ]),
       openSocket: (url) => gate.openSocket(url),
       httpFetch: (url, request) => gate.httpFetch(url, request),

@@ -148,6 +148,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
       this.replyHandler.updateReplyMessage(
         await dataController.getLocalMessageWithId(replyMessageId),
       );
+    await this.voice.restoreDraft();
   }
 
   /**

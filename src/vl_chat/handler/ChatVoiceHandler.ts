@@ -1,11 +1,14 @@
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import type { DBISAR } from '../../chatcore/common/database/DBISAR.ts';
+import { remove } from '../../chatcore/common/database/recordType.ts';
 import { Failure } from '../../platform/Failure.ts';
 import type { Recording } from '../../platform/RecordVoice.ts';
+import type { Write } from '../../platform/SqlStore.ts';
 import { type SpokenVoice, VoiceRecorder } from '../../vl_chat_ui/input/VoiceRecorder.ts';
-import { UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
-import { keepLocked, newLock } from '../../vl_common/files/lockedFiles.ts';
+import { keepLocked } from '../../vl_common/files/lockedFiles.ts';
 import { LOCKED_VOICE } from '../../vl_common/files/Voices.ts';
+import { VoiceDraftISAR } from '../manager/VoiceDraftISAR.ts';
 import { voiceMessage } from '../message/customMessage.ts';
 import type { ChatParts } from './ChatParts.ts';
 import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
@@ -24,6 +27,9 @@ export class ChatVoiceHandler {
         await scrollToNewestMessage();
         await this.chat.core.circle.work.track(this.send(voice));
       },
+      keepDraft: (voice) => this.whileHere('Keeping a voice', () => this.keepDraft(voice)),
+      forgetDraft: () =>
+        this.whileHere('Forgetting a voice', () => this.database.write(this.removalOfDraft())),
       tellTooShort() {
         const { localized, overlays } = chat.app;
         CommonToast.show(overlays, localized.text('vl_chat_ui.press_duration_too_short'));
@@ -42,37 +48,52 @@ export class ChatVoiceHandler {
 
   private readonly giveWay = () => this.recorder.interrupt();
 
-  /** The voice's bubble is there before anything else happens, and goes again when the device is full. */
+  /** Whoever leaves the circle finds what waited there when they are back. */
+  private whileHere(what: string, act: () => Promise<void>): void {
+    const { work } = this.chat.core.circle;
+    if (!work.signal.aborted) work.start(what, act());
+  }
+
+  /** Brings back what waited in this chat when the app ended. */
+  async restoreDraft(): Promise<void> {
+    const [draft] = await this.database.find(VoiceDraftISAR, 'WHERE chatId = ?', [this.chatId]);
+    if (!draft) return;
+    const { file, mimeType, seconds } = draft;
+    const voice = new Blob([new Uint8Array(file)], { type: mimeType });
+    this.recorder.restore({ seconds, file: Promise.resolve(voice) });
+  }
+
+  private async keepDraft(voice: SpokenVoice): Promise<void> {
+    const { chatId, recorder } = this;
+    const file = await voice.file;
+    const bytes = new Uint8Array(await file.arrayBuffer());
+    const { value: state } = recorder.state;
+    if (state.step !== 'kept' || state.voice !== voice) return;
+    const { seconds } = voice;
+    this.database.saveToDB(VoiceDraftISAR, { chatId, seconds, mimeType: file.type, file: bytes });
+  }
+
+  private removalOfDraft(): Write {
+    return remove(VoiceDraftISAR, 'WHERE chatId = ?', [this.chatId]);
+  }
+
+  private get chatId(): string {
+    return this.chat.session.chatId;
+  }
+
+  private get database(): DBISAR {
+    return this.chat.core.circle.database;
+  }
+
+  /** Its bubble is there as soon as it lies locked on this device, as with photos. */
   private async send({ file, seconds }: SpokenVoice): Promise<void> {
-    const { app, author, core, dataController, isSelfChat: isLocal, session } = this.chat;
+    const { app, core, isSelfChat: isLocal, session } = this.chat;
     const { client } = app;
-    const lock = newLock();
-    const metadata = voiceMessage({ ...lock, seconds, mimeType: LOCKED_VOICE });
-    const messageId = crypto.randomUUID();
-    const place = { author, isMe: true, roomId: session.chatId };
-    dataController.addMessage({
-      id: messageId,
-      type: 'custom',
-      metadata,
-      createdAt: Date.now(),
-      ...place,
-    });
-    try {
-      const strategy = ChatStrategyFactory.getStrategy(session, core);
-      const createdAt = await strategy.nextTime();
-      await keepLocked(await file, client.filesOf(core), client.host.threads, lock);
-      dataController.updateMessage(messageId, {
-        remoteId: messageId,
-        createdAt: createdAt * 1000,
-      });
-      const content = JSON.stringify(metadata);
-      const held = { messageId, type: MessageType.template, content, createdAt };
-      await strategy.holdMessage(held, { isLocal });
-      if (dataController.getMessage(messageId)?.status === undefined)
-        dataController.updateMessage(messageId, { status: UIMessageStatus.sending });
-    } catch (error) {
-      dataController.removeMessage(messageId);
-      throw error;
-    }
+    const strategy = ChatStrategyFactory.getStrategy(session, core);
+    const [createdAt, whole] = await Promise.all([strategy.nextTime(), file]);
+    const lock = await keepLocked(whole, client.filesOf(core), client.host.threads);
+    const content = JSON.stringify(voiceMessage({ ...lock, seconds, mimeType: LOCKED_VOICE }));
+    const message = { type: MessageType.template, content, createdAt };
+    await strategy.holdMessage(message, { isLocal, alongside: () => [this.removalOfDraft()] });
   }
 }

@@ -15,6 +15,8 @@ export function Samples() {
           cancel: () => {},
         }),
         send: async () => {},
+        keepDraft: () => {},
+        forgetDraft: () => {},
         tellTooShort: () => {},
         showFailure: () => {},
       }),

@@ -10,6 +10,8 @@ function startRecorder() {
       return recordings.at(-1) ?? newRecording();
     }),
     send: vi.fn(async () => {}),
+    keepDraft: vi.fn(),
+    forgetDraft: vi.fn(),
     tellTooShort: vi.fn(),
     showFailure: vi.fn(),
   };
@@ -72,17 +74,20 @@ test('after a minute a finger that has slid up still decides', async () => {
 });
 
 test('whatever ends a recording, what was said waits until people send it or drop it', async () => {
-  const { recorder, recording, send } = await startTalking(7);
+  const { recorder, recording, send, keepDraft, forgetDraft } = await startTalking(7);
   recording.isCutOff.value = true;
   recorder.release();
   await settle();
   expect(recorder.state.value).toMatchObject({ step: 'kept', voice: { seconds: 7 } });
+  expect(keepDraft).toHaveBeenCalledOnce();
   expect(send).not.toHaveBeenCalled();
   send.mockRejectedValueOnce(new Error('The device is full'));
   recorder.sendKept();
   await settle();
   expect(recorder.state.value).toMatchObject({ step: 'kept', voice: { seconds: 7 } });
+  expect(forgetDraft).not.toHaveBeenCalled();
   recorder.drop();
+  expect(forgetDraft).toHaveBeenCalledOnce();
   recorder.sendKept();
   expect(send).toHaveBeenCalledTimes(1);
 });

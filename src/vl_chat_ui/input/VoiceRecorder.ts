@@ -26,6 +26,10 @@ interface VoiceNeeds {
   record: () => Promise<Recording>;
   /** Fails when the voice is not stored: then it is kept here. */
   send: (voice: SpokenVoice) => Promise<void>;
+  /** For a voice that waits, whose file is there now: it should outlive the app. */
+  keepDraft: (voice: SpokenVoice) => void;
+  /** Somebody has dropped the voice that waited. */
+  forgetDraft: () => void;
   tellTooShort: () => void;
   showFailure: (error: unknown) => void;
 }
@@ -89,6 +93,12 @@ export class VoiceRecorder {
     const { value: state } = this.state;
     this.state.value = IDLE;
     if (state.step === 'recording') state.recording.cancel();
+    if (state.step === 'kept') this.needs.forgetDraft();
+  }
+
+  /** For one that waited when the app ended. */
+  restore(voice: SpokenVoice): void {
+    if (this.state.value.step === 'idle') this.state.value = { step: 'kept', voice };
   }
 
   /** The microphone writes into one file: no second one is opened meanwhile. */
@@ -149,6 +159,7 @@ export class VoiceRecorder {
     this.state.value = kept;
     try {
       await voice.file;
+      if (this.state.value === kept) this.needs.keepDraft(voice);
     } catch (error) {
       if (this.state.value !== kept) return; // who sends it hears of it there
       this.state.value = IDLE;

@@ -34,8 +34,6 @@ export interface OutgoingMessage {
 /** A message that has no event yet, since its file is still on its way. */
 export interface HeldMessage extends Pick<OutgoingMessage, 'type' | 'content'> {
   createdAt: number;
-  /** For one that is on the screen already. */
-  messageId?: string;
 }
 
 export interface SendOptions {
@@ -58,9 +56,10 @@ export function encryptedFileOf({
 
 /** The record of a message without an event, which has a name of its own until then. */
 export function recordHeld(
-  { type, content, createdAt, messageId = crypto.randomUUID() }: HeldMessage,
+  { type, content, createdAt }: HeldMessage,
   place: Partial<MessageDBISAR>,
 ): MessageDBISAR {
+  const messageId = crypto.randomUUID();
   const words = { type, content, decryptContent: content };
   return newMessage({ messageId, createTime: createdAt, ...words, ...place });
 }
