@@ -60,6 +60,17 @@ export const Input = memo(function Input(props: InputProps) {
     if (inputType !== 'default') field.current?.blur(); // the keyboard makes room
   }, [field, inputType]);
 
+  // A voice that waits goes with its panel, or with the conversation.
+  useEffect(() => {
+    const stop = inputType$.subscribe(() => {
+      if (inputType$.value !== 'voice') voiceRecorder?.drop();
+    });
+    return () => {
+      stop();
+      voiceRecorder?.drop();
+    };
+  }, [inputType$, voiceRecorder]);
+
   useLayoutEffect(() => {
     const show = () => {
       if (field.current && field.current.value !== text$.value) field.current.value = text$.value;

@@ -27,8 +27,6 @@ export function InputVoicePage({ recorder }: { recorder: VoiceRecorder }) {
   // A phone may end a page that nobody sees, and the finger with it.
   useEffect(() => whenHidden(() => recorder.interrupt()), [recorder]);
 
-  useEffect(() => () => recorder.drop(), [recorder]);
-
   const isKept = state.step === 'kept';
   const seconds = isKept ? state.voice.seconds : recorded;
   const durationInSeconds = (Math.floor(seconds * 10) / 10).toFixed(1);
