@@ -179,6 +179,45 @@ describe('two commits at once', () => {
     expect(await ann.hear(await dan.say(group, 'hello Ann'))).toEqual(['hello Ann']);
   });
 
+  test('whoever is brought in stays, though a removed admin takes back his own invitation later', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+  }) => {
+    const group = await ann.createGroup([bob, cid], [bob, cid]);
+    const removal = await ann.prepareRemove(group, bob);
+    const addition = await bob.add(group, dan);
+    await ann.finish(group, removal);
+    await cid.receive([removal, addition]);
+    const again = await cid.add(group, dan);
+    setClock(5);
+    const relay = [removal, addition, again];
+    await settle(relay, group, [bob, ann, cid, dan]);
+    await expectUnity(group, [ann, cid, dan]);
+  });
+
+  test('nobody waits for an admin who was removed while bringing them in anew', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+  }) => {
+    const group = await ann.createGroup([bob, cid], [bob, cid]);
+    const removal = await ann.prepareRemove(group, cid);
+    const cids = await cid.prepareAdd(group, dan);
+    const bobs = await bob.add(group, dan);
+    await cid.finish(group, cids);
+    await cid.receive([bobs]);
+    const anew = await cid.dueCommit(group);
+    if (!anew) throw new Error('Cid has nothing to do');
+    await cid.finish(group, anew);
+    await dan.receive([cids, anew]);
+    await ann.finish(group, removal);
+    await settle([bobs, cids, anew, removal], group, [cid, ann, bob, dan]);
+    await expectUnity(group, [ann, bob, dan]);
+  });
+
   test('what another admin has just done is no failure', async ({ ann, bob, cid }) => {
     const group = await ann.createGroup([bob, cid], [bob]);
     await bob.receive([await ann.rename(group, 'Picnic'), await ann.remove(group, cid)]);

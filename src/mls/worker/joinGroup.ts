@@ -57,9 +57,10 @@ async function tryToEnterAnew(invitation: Invitation, group: Group): Promise<boo
 
 /** Whoever removes the user to invite them anew sends both, and the invitation may have arrived first. */
 export async function followEarlyWelcome(group: Group): Promise<ProcessAnswer | undefined> {
-  const { epoch, isMember, notes } = group;
+  const { isMember, notes } = group;
   if (isMember) return undefined;
-  const early = notes.epochs.filter((one) => one.invitedBy && one.startedAt >= epoch.startedAt);
+  const since = lastStayOf(group);
+  const early = notes.epochs.filter((one) => one.invitedBy && one.startedAt >= since);
   // An earlier one may be into an epoch that does not count.
   for (const first of early.toSorted((a, b) => b.startedAt - a.startedAt)) {
     if ((await judgeInviter(group, first)) !== 'counts') continue;
@@ -124,15 +125,23 @@ async function describe(group: Group): Promise<GroupAnswer> {
  * The commit that removes somebody may also invite them again. In the same epoch again, the user's messages would be
  * encrypted with keys that are used up.
  */
-function isOver({ conversationKey, startedAt }: Epoch, { epoch, isMember, notes }: Group): boolean {
-  const isKnown = notes.epochs.some((known) => known.conversationKey === conversationKey);
-  return isKnown || (!isMember && epoch.startedAt > startedAt);
+function isOver({ conversationKey, startedAt }: Epoch, group: Group): boolean {
+  const isKnown = group.notes.epochs.some((known) => known.conversationKey === conversationKey);
+  return isKnown || (!group.isMember && lastStayOf(group) > startedAt);
+}
+
+/**
+ * When the last epoch began that the user was in. Their removal may be later than an invitation that counts: it may only
+ * have taken back another one, into an epoch that does not.
+ */
+function lastStayOf({ epoch, notes }: Group): number {
+  return notes.epochs.find(({ id }) => id === epoch.commit?.follows)?.startedAt ?? epoch.startedAt;
 }
 
 /**
  * Whoever knows a group's id could otherwise lead those who are or were in it into a group of their own. An admin can
  * do so, too, after being removed, as long as somebody's phone has not heard of it. So while people are in the group,
- * only two are believed at once: its first admin, and whoever has brought them in. For all others the group has to say
+ * only two are believed at once: its first admin, and whoever has brought them in or is just doing so. For all others the group has to say
  * that they bring them in. So it has to where it has gone on since the invitation, which may turn out not to count.
  */
 async function judgeInviter(
@@ -149,6 +158,6 @@ async function judgeInviter(
   }
   if (isMember && epoch.startedAt >= startedAt) return 'too early';
   const isIn = isMember || commit?.isInvitation;
-  const broughtInBy = isMember ? (notes.inviters ?? []) : [commit?.committer];
-  return !isIn || [admins[0], ...broughtInBy].includes(invitedBy) ? 'counts' : 'too early';
+  const believed = [admins[0], ...(notes.inviters ?? []), ...(isMember ? [] : [commit?.committer])];
+  return !isIn || believed.includes(invitedBy) ? 'counts' : 'too early';
 }
