@@ -11,9 +11,10 @@ import type { Write } from '../platform/SqlStore.ts';
  *
  * **What has still to reach the relay** is told by `getUnsent`: the commit that no answer came for, also after a
  * restart; the one that lost against another and is made again, or, when the other one has removed the user, taken back;
- * the removal of members who left; and the welcomes. Ask after a start, after each connection's stored events have been
- * processed, and whenever the group has changed, until nothing is left. Send a commit only when the stored events have
- * been processed: one that was made without knowing them could undo what others have changed.
+ * what somebody else lost who has been removed, and may never hear of it; the removal of members who left; and the
+ * welcomes. Ask after a start, after each connection's stored events have been processed, and whenever the group has
+ * changed, until nothing is left. Send a commit only when the stored events have been processed: one that was made
+ * without knowing them could undo what others have changed.
  *
  * **Of two commits for one epoch** the same one counts everywhere, whatever their dates: that of whoever stands first
  * in the group's list of admins, and an admin's before another member's. Nobody undoes their own removal by somebody who
@@ -85,8 +86,9 @@ export interface MlsEngine {
   getUnsent(groupId: Uint8Array): Promise<Unsent>;
 
   /**
-   * Prepares the removal of members who have told that they leave, should those whose turn it was not have done it.
-   * Call it after each connection's stored events have been processed.
+   * Prepares the removal of members who have told that they leave, and of people whom somebody has invited while being
+   * removed, should those whose turn it was not have done it. Call it after each connection's stored events have been
+   * processed.
    */
   removeDeparted(groupId: Uint8Array): Promise<void>;
 

@@ -12,11 +12,11 @@ import {
   canRemoveDeparted,
   dueChange,
   prepareCommit,
-  takeBackInvitations,
   waitingCommit,
   withSettled,
 } from './ownCommits.ts';
 import { readEvents } from './readEvents.ts';
+import { takeBackInvitations, takeBackOthers } from './takeBackInvitations.ts';
 import { encodeWelcome, forOne } from './WelcomeMessage.ts';
 
 export function changeOperations(parts: EngineParts) {
@@ -51,6 +51,7 @@ export function changeOperations(parts: EngineParts) {
     async removeDeparted(groupId) {
       await groups.change(bytesToHex(groupId), async (group) => {
         if (await canRemoveDeparted(group)) await prepareCommit(group, NO_CHANGE, parts);
+        else await takeBackOthers(group, parts);
       });
     },
 

@@ -24,8 +24,6 @@ class Turmoil {
   constructor(
     private readonly people: Phone[],
     private readonly group: TestGroup,
-    /** So many of the first people are admins. */
-    private readonly admins: number,
     private readonly random: (below: number) => number,
     private readonly actions: readonly Action[],
   ) {}
@@ -58,9 +56,8 @@ class Turmoil {
     if (action === 'say') relay.push(await phone.say(group, 'hi'));
     if (action === 'rename')
       relay.push(await phone.prepareRename(group, `Name ${this.log.length}`));
-    // Whom an admin has just invited could be left alone: nobody else takes the invitation back.
-    const isAdmin = this.people.indexOf(phone) < this.admins;
-    if (action === 'leave' && !isAdmin && this.random(3) === 0) {
+    const isFirst = phone === this.people[0]; // without an admin nobody could change the group any more
+    if (action === 'leave' && !isFirst && this.random(3) === 0) {
       relay.push(await phone.leave(group));
       await (await phone.engine()).deleteGroup(group.id);
     }
@@ -122,10 +119,7 @@ test.each<[number, number, ...Action[]]>([
     const people = await Promise.all(Array.from({ length: 5 }, () => Phone.create()));
     const [ann, bob, cid] = people as [Phone, Phone, Phone];
     const group = await ann.createGroup([bob, cid], people.slice(1, admins));
-    const turmoil = new Turmoil(people, group, admins, randomNumbers(seed * 7919), [
-      ...ACTIONS,
-      ...more,
-    ]);
+    const turmoil = new Turmoil(people, group, randomNumbers(seed * 7919), [...ACTIONS, ...more]);
     for (let step = 0; step < 18; step++) await turmoil.step();
     for (let round = 0; round < 4; round++) {
       for (const phone of people) if (await phone.knows(group)) await turmoil.sync(phone);

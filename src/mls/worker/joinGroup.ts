@@ -141,8 +141,9 @@ function lastStayOf({ epoch, notes }: Group): number {
 /**
  * Whoever knows a group's id could otherwise lead those who are or were in it into a group of their own. An admin can
  * do so, too, after being removed, as long as somebody's phone has not heard of it. So while people are in the group,
- * only two are believed at once: its first admin, and whoever has brought them in or is just doing so. For all others the group has to say
- * that they bring them in. So it has to where it has gone on since the invitation, which may turn out not to count.
+ * only two are believed at once: its first admin, and whoever has brought them in or is just doing so. For all others
+ * the group has to say that they bring them in. So it has to where it has gone on since the invitation, which may turn
+ * out not to count.
  */
 async function judgeInviter(
   group: Group,

@@ -24,7 +24,7 @@ import {
 import { encodeGroupData, groupDataOf } from './groupData.ts';
 import { newSigningKey, sealGroupEvent } from './groupEvent.ts';
 import { readKeyPackage } from './KeyPackages.ts';
-import { type Leaf, leavesOf, memberAt, membersOf } from './members.ts';
+import { type Leaf, leavesOf, memberAt } from './members.ts';
 import { startExtension } from './openWelcome.ts';
 import { welcomeMessage } from './WelcomeMessage.ts';
 
@@ -96,27 +96,6 @@ export function waitingCommit({ notes, epoch }: Group): OwnCommit | undefined {
 }
 
 /**
- * Whoever was invited while the user was being removed is in an epoch that does not count. There they are removed, too:
- * otherwise they would wait for answers.
- */
-export async function takeBackInvitations(group: Group, parts: EngineParts): Promise<void> {
-  const { notes } = group;
-  const lost = lostCommits(notes).filter((commit) => commit.hasAdded && !commit.isFromEarlierStay);
-  const astray = notes.epochs.find((epoch) => lost.some(({ id }) => id === epoch.id));
-  if (group.isMember || !astray) return;
-  group.notes = withSettled(
-    notes,
-    lost.map(({ id }) => id),
-  );
-  const invited = lost.flatMap(({ change }) => change.add.map(({ member }) => member));
-  const last = lineOf(notes.epochs, astray).at(-1);
-  if (!last?.conversationKey) return;
-  const members = membersOf(await group.state(last.id));
-  const remove = invited.filter((member) => members.includes(member));
-  if (remove.length) await prepareCommit(group, { add: [], remove }, parts, last);
-}
-
-/**
  * What this device has to change without being asked: what it lost to other commits, and members who left. Those are
  * removed by the first in the tree, so that not everybody does it at once.
  */
@@ -175,7 +154,7 @@ function firstToStay(leaves: Leaf[], leaving: readonly string[]): Leaf | undefin
 }
 
 /** Own commits instead of which others count. */
-function lostCommits({ epochs, ownCommits }: GroupNotes): OwnCommit[] {
+export function lostCommits({ epochs, ownCommits }: GroupNotes): OwnCommit[] {
   const line = new Set(lineOf(epochs).map(({ id }) => id));
   return ownCommits.filter(({ id, isSettled }) => !isSettled && !line.has(id));
 }

@@ -319,6 +319,80 @@ describe('an admin who invites somebody while being removed', () => {
   });
 });
 
+describe('somebody whose inviter never hears of their own removal', () => {
+  test.for([
+    { who: 'the first admin', isAnnAway: false },
+    { who: 'another one, when the first is away,', isAnnAway: true },
+  ])('hears from $who that they are out', async ({ isAnnAway }, { ann, bob, cid, dan }) => {
+    const group = await ann.createGroup([bob, cid], [bob, cid]);
+    const removal = await ann.prepareRemove(group, cid);
+    const addition = await cid.add(group, dan);
+    await ann.finish(group, removal);
+    await bob.receive([removal, addition]);
+    await ann.receive([addition]);
+    expect(await bob.dueCommit(group)).toBeUndefined();
+    const admin = isAnnAway ? bob : ann;
+    await (await admin.engine()).removeDeparted(group.id);
+    const taken = await admin.dueCommit(group);
+    if (!taken) throw new Error('There is nothing to do');
+    await admin.finish(group, taken);
+    expect(await admin.dueCommit(group)).toBeUndefined();
+    expect(await dan.receive([taken])).toMatchObject([{ removed_members: [dan.publicKey] }]);
+    expect(await bob.hear(taken, await ann.say(group, 'two left'))).toEqual(['two left']);
+  });
+
+  test('hears it also where the inviter was removed, too', async ({ ann, bob, cid, dan }) => {
+    const group = await ann.createGroup([bob, cid], [bob, cid]);
+    const name = await bob.rename(group, 'Picnic');
+    const addition = await cid.add(group, dan);
+    await ann.receive([addition]);
+    const relay = [addition, await ann.remove(group, cid), name];
+    await ann.receive([name]); // it counts instead of the addition, so Cid has to be removed once more
+    for (let due = await ann.dueCommit(group); due; due = await ann.dueCommit(group)) {
+      await ann.finish(group, due);
+      relay.push(due);
+    }
+    for (const phone of [bob, cid, dan]) await phone.receive(relay);
+    expect(await cid.dueCommit(group)).toBeUndefined();
+    expect(await dan.isIn(group)).toBe(false);
+    expect(await ann.members(group)).toEqual(keysOf([ann, bob]).sort());
+    expect(await bob.hear(await ann.say(group, 'two left'))).toEqual(['two left']);
+  });
+
+  test('hears nothing where the inviter goes on for ever', async ({ ann, bob, cid, dan }) => {
+    const group = await ann.createGroup([bob, cid], [bob]);
+    const removal = await ann.remove(group, bob);
+    const keyPackage = readKeyPackage(dan.keyPackage);
+    const proposals = (): Proposal[] => [{ proposalType: 'add', add: { keyPackage } }];
+    for (let i = 0; i < 10; i++)
+      await ann.receive([await forgeCommit(bob, group, { proposals, createdAt: i })]);
+    const answers: Event[] = [];
+    for (let due = await ann.dueCommit(group); due; due = await ann.dueCommit(group)) {
+      await ann.finish(group, due);
+      answers.push(due);
+    }
+    expect(answers).toHaveLength(8);
+    expect(await cid.hear(removal, await ann.say(group, 'two left'))).toEqual(['two left']);
+  });
+
+  test('gets no removal that would bring the inviter back', async ({ ann, bob, cid, dan }) => {
+    const [eve, fay] = [await Phone.create(), await Phone.create()];
+    const group = await ann.createGroup([bob, cid, dan, eve], [bob]);
+    const departure = await dan.leave(group);
+    const early = await eve.removeDeparted(group, departure);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+    const late = await cid.removeDeparted(group, departure);
+    await ann.receive([departure, late]);
+    const relay = [departure, late, await ann.remove(group, bob), early];
+    await bob.receive([departure, early]);
+    relay.push(await bob.add(group, fay));
+    await ann.receive(relay);
+    const due = await ann.dueCommit(group);
+    if (due) await ann.finish(group, due);
+    expect(await ann.members(group)).toEqual(keysOf([ann, cid, eve]).sort());
+  });
+});
+
 test('a commit cannot be dated anew by others', async ({ ann, bob, cid, dan }) => {
   const group = await ann.createGroup([bob, cid], [bob]);
   const addition = await ann.prepareAdd(group, dan);
