@@ -66,7 +66,7 @@ export class Connect {
       openSocket: needs.openSocket,
       opened: (relay) => this.conversation.opened(relay),
       received: (relay, frame) => {
-        if (!this.latencyHelper.takePong(relay, frame)) this.conversation.received(relay, frame);
+        if (!this.latencyHelper.takeAnswer(relay, frame)) this.conversation.received(relay, frame);
       },
       lost: (relay) => this.lost(relay),
       statusChanged: (relay, socket) => this.statusChanged(relay, socket),

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { WebSocket } from 'ws';
 import { eventually } from '../../../../../tests/support/eventually.ts';
 import { newConnect } from '../../../../../tests/support/newConnect.ts';
@@ -34,7 +34,8 @@ test('back in the app, dead relays are called at once, and the others are left a
   // Knows no pings, and does not say so.
   const curt = await start((say, type, id) => type === 'REQ' && say('EOSE', id));
   const [cut, gone, silent] = [await start(answer), await start(answer), await start(() => {})];
-  const connect = await newConnect();
+  const readFrames = vi.fn(async () => []); // starts a worker, which costs a resting phone's battery
+  const connect = await newConnect({ readFrames });
   const all = [alive, curt, cut, gone, silent];
   await Promise.all(all.map(({ url }) => connect.connect(url, RelayKind.dm)));
   const callers = all.map((relay) => [...relay.callers][0]);
@@ -51,4 +52,5 @@ test('back in the app, dead relays are called at once, and the others are left a
   await check;
   const isNew = () => all.map((relay, i) => !relay.callers.has(callers[i] as WebSocket));
   await eventually(() => expect(isNew()).toEqual([false, false, true, true, true]));
+  expect(readFrames).not.toHaveBeenCalled();
 });

@@ -1,6 +1,7 @@
 import { frames } from '../../../../nostr/frames.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
 import { withResolvers } from '../../../../platform/threads/withResolvers.ts';
+import { frameHead } from './frameHead.ts';
 import { isManagementAnswer } from './managementAnswer.ts';
 import type { RelaySocket } from './RelaySocket.ts';
 
@@ -34,8 +35,9 @@ export class ConnectLatencyHelper {
     return latency;
   }
 
-  /** Whether the frame was the answer to a measurement, and nothing else. */
-  takePong(relay: string, frame: string): boolean {
+  /** Whether the frame only says that the relay is there. Such a one need not wake the worker that reads the others. */
+  takeAnswer(relay: string, frame: string): boolean {
+    if (frameHead(frame).subscriptionId === QUESTION) return true;
     const answer = this.pendingPings.get(relay);
     if (!answer || !isPong(frame)) return false;
     this.pendingPings.delete(relay);
