@@ -91,7 +91,7 @@ export class Pictures {
     if (source.isFilm) return open(await (await this.films()).stillOf(source));
     const { url, fileId, decryptKey, decryptNonce } = source;
     const { decryptFile } = this.threads.runAlgorithmTask;
-    if (decryptKey) this.threads.initialize(); // so that the picture need not wait for its thread, too
+    if (decryptKey) this.threads.startAlgorithm(); // so that the picture need not wait for its thread, too
     const unlock = async (file: Blob) =>
       open(decryptKey ? await decryptFile(file, decryptKey, decryptNonce) : file);
     if (fileId) {

@@ -18,7 +18,12 @@ export class ThreadPoolManager {
 
   /** Gets them ready for the first task. Threads that live stay as they are. */
   initialize(): void {
-    this.algorithm.start();
+    this.startAlgorithm();
     this.other.start();
+  }
+
+  /** For a file that is on its way. */
+  startAlgorithm(): void {
+    this.algorithm.start();
   }
 }
