@@ -1,0 +1,138 @@
+import type PhotoSwipe from 'photoswipe';
+import type { Pictures, ShownPicture } from '../files/Pictures.ts';
+import type { ImageEntry } from './CommonImageGallery.tsx';
+import { drawSharp } from './drawSharp.ts';
+
+/**
+ * For an `<img>`, so that nobody calls its `decode()`: it has the browser keep a photo at its full size for minutes,
+ * twelve megabytes, while the screen needs a fraction. Drawn at once, it takes another one's place without a gap.
+ */
+const WITHOUT_DECODING = { decoding: 'sync', decode: async () => {} };
+
+type Content = NonNullable<PhotoSwipe['currSlide']>['content'];
+
+interface SlidesNeeds {
+  pictures: Pictures;
+  texts: Record<'photo' | 'gone', string>;
+  /** Nothing while only the one is known that people have tapped. */
+  imageAt: (index: number) => ImageEntry | undefined;
+  /** Messages that were deleted. */
+  gone: ReadonlySet<string>;
+  /** Until then a copy of the small picture grows. */
+  opened: Promise<unknown>;
+  onLoading: (isLoading: boolean) => void;
+}
+
+/** Brings each picture onto its slide, as sharp as people can see it, and takes it away with the slide. */
+export function fillSlides(viewer: PhotoSwipe, needs: SlidesNeeds): void {
+  const { pictures, texts, imageAt, gone, opened, onLoading } = needs;
+  const shown = new Map<Content, ShownPicture>();
+  /** Of those that are drawn with fewer pixels than they have. */
+  const wholes = new Map<Content, HTMLImageElement>();
+
+  viewer.on('contentLoad', (event) => {
+    event.preventDefault();
+    const small = event.content.placeholder?.element;
+    if (small instanceof HTMLImageElement) Object.assign(small, WITHOUT_DECODING);
+    void load(event.content);
+  });
+  viewer.on('contentLoadImage', (event) => event.preventDefault());
+  viewer.on('contentAppend', (event) => {
+    const { content } = event;
+    if (!content.isImageContent()) return;
+    event.preventDefault(); // or it would call `decode()`
+    content.appendImage();
+  });
+  viewer.addFilter('contentErrorElement', (message, { index }) => {
+    if (gone.has(imageAt(index)?.id ?? '')) message.textContent = texts.gone;
+    return message;
+  });
+  viewer.on('change', tellLoading);
+  viewer.on('change', sharpen);
+  viewer.on('zoomPanUpdate', sharpen);
+  viewer.on('contentDestroy', ({ content }) => leave(content));
+  viewer.on('destroy', () => {
+    for (const content of shown.keys()) leave(content);
+  });
+
+  /** Again when it failed, and people come back to it. */
+  async function load(content: Content): Promise<void> {
+    const image = imageAt(content.index);
+    if (!image || (shown.has(content) && !content.isError())) return;
+    leave(content);
+    content.state = 'loading';
+    content.element ??= document.createElement('div'); // has its place and size until the picture is there
+    try {
+      if (gone.has(image.id)) throw new Error('The message was deleted');
+      const picture = pictures.show(image);
+      shown.set(content, picture);
+      const whole = await open(await picture.address);
+      const drawn = await drawSharp(whole, pictures);
+      await opened;
+      if (shown.get(content) === picture) {
+        put(drawn ?? whole, whole, content);
+        if (drawn && drawn.width < whole.naturalWidth) wholes.set(content, whole);
+      }
+    } catch {
+      await opened;
+      if (!viewer.isDestroying) content.onError();
+    }
+    tellLoading();
+  }
+
+  /** For people who look closer, or have turned their phone. */
+  function sharpen(): void {
+    const { content, width = 0, currZoomLevel = 1 } = viewer.currSlide ?? {};
+    const whole = content && wholes.get(content);
+    if (!whole || !(content.element instanceof HTMLCanvasElement)) return;
+    const shownWidth = Math.floor(width * currZoomLevel * devicePixelRatio);
+    if (shownWidth <= content.element.width) return;
+    wholes.delete(content);
+    put(whole, whole, content);
+  }
+
+  /** In the place of what is there, with the size that the whole picture has. */
+  function put(
+    element: HTMLElement,
+    { naturalWidth: width, naturalHeight: height }: HTMLImageElement,
+    content: Content,
+  ): void {
+    const { slide } = content;
+    element.className = 'pswp__img';
+    element.role = 'img';
+    element.ariaLabel = texts.photo;
+    content.remove();
+    Object.assign(content, { element, width, height });
+    Object.assign(content.data, { width, height });
+    if (slide && (slide.width !== width || slide.height !== height)) {
+      Object.assign(slide, { width, height });
+      slide.calculateSize();
+      slide.zoomAndPanToInitial();
+      slide.applyCurrentZoomPan();
+    }
+    content.onLoaded();
+    if (slide?.heavyAppended) content.append();
+    slide?.updateContentSize(true);
+  }
+
+  function leave(content: Content): void {
+    shown.get(content)?.leave();
+    shown.delete(content);
+    wholes.delete(content);
+    if (content.element instanceof HTMLCanvasElement) content.element.width = 0;
+  }
+
+  function tellLoading(): void {
+    const { content } = viewer.currSlide ?? {};
+    onLoading(!!content?.isLoading() && !content.data.msrc);
+  }
+}
+
+function open(address: string): Promise<HTMLImageElement> {
+  return new Promise((resolve, reject) => {
+    const image = Object.assign(new Image(), WITHOUT_DECODING, { draggable: false });
+    image.onload = () => resolve(image);
+    image.onerror = reject;
+    image.src = address;
+  });
+}
