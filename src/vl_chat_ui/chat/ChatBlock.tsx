@@ -20,7 +20,7 @@ interface ChatBlockProps {
 export const ChatBlock = memo(function ChatBlock(props: ChatBlockProps) {
   const { items, days, text, uiConfig } = props;
   return (
-    <div className={styles.block}>
+    <div className={styles.block} data-block>
       {items.map((item) =>
         item.kind === 'date' ? (
           <div key={item.id} className={styles.date}>

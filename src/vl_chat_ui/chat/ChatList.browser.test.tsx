@@ -86,35 +86,18 @@ async function scrollTo(top: number): Promise<void> {
   await settled();
 }
 
-async function scrollBelowOldest(distance: number): Promise<void> {
-  const top = rows()[0]?.getBoundingClientRect().top ?? 0;
-  await scrollTo(scroller().scrollTop + top - view().top + distance);
-}
-
-test('older pages are asked for a screen ahead, and nothing moves when they come', async () => {
-  const chat = await openChat(60, 90);
-  await expect.poll(() => rows().length).toBe(30);
-  await scrollBelowOldest(900);
+test('older pages are asked for three screens ahead, and nothing moves when they come', async () => {
+  const chat = await openChat(30, 90);
+  await expect.poll(() => rows().length).toBe(60);
+  await scrollTo(-scroller().scrollHeight + 2500);
   expect(chat.asked.older).toBeUndefined();
-  await scrollBelowOldest(450);
+  await scrollTo(-scroller().scrollHeight + 2300);
   while (chat.loaded.from > 0) {
     await chat.turnPage('older');
-    await scrollBelowOldest(0);
+    await scrollTo(-scroller().scrollHeight);
   }
   expect(onScreen()).toHaveProperty(['id 0']);
   expect(chat.asked.older).toBeUndefined();
-});
-
-test('whoever is faster than the older pages still sees messages', async () => {
-  const chat = await openChat(15, 90);
-  const oldestTop = () => (rows()[0]?.getBoundingClientRect().top ?? 0) - view().top;
-  await expect.poll(() => rows().length).toBe(75);
-  await scrollTo(-scroller().scrollHeight);
-  expect(oldestTop()).toBeGreaterThan(0);
-  expect(oldestTop()).toBeLessThan(view().height);
-  await chat.turnPage('older');
-  await scrollTo(-scroller().scrollHeight);
-  expect(oldestTop()).toBeLessThan(150);
 });
 
 test('a reader further up is not moved by what comes, changes or goes', async () => {
@@ -131,6 +114,23 @@ test('a reader further up is not moved by what comes, changes or goes', async ()
   for (const one of [rows().at(-1), rows()[0]]) if (one) one.style.height = '500px';
   await settled();
   expect(onScreen()).toMatchObject(before);
+});
+
+test('it tells which messages people see, also after a way and when others come', async () => {
+  let seen: string[] = [];
+  const onMessagesSeen = (ids: ReadonlySet<string>) => {
+    seen = [...ids].map((id) => `id ${id}`).sort();
+  };
+  const chat = await openChat(100, 200, { onMessagesSeen });
+  const isTold = () => expect.poll(() => seen).toEqual(Object.keys(onScreen()).sort());
+  for (const top of [-3000, -900, -3000, 0]) {
+    await scrollTo(top);
+    await isTold();
+  }
+  const news = sampleMessage('new', { createdAt: 199.5 * 60_000 });
+  chat.show({}, [news]);
+  await isTold();
+  expect(seen).toContain(`id ${news.id}`);
 });
 
 test('at the newest end one sees what comes, and always what one writes', async () => {

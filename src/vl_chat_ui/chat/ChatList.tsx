@@ -31,9 +31,9 @@ export interface ChatListProps extends PagesProps, PlaceProps, OnScreenProps {
 
 /** A conversation whose reader never loses the place, whatever is added, removed or resized around it. */
 export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListState> }) {
-  const { messages, noMoreOlderMessages, showAuthorNames, uiConfig } = props;
+  const { messages, showAuthorNames, uiConfig } = props;
   const scroller = useRef<HTMLDivElement>(null);
-  const { isLoadingOlder$, loadWhatIsNear } = usePages(scroller, props);
+  const { isLoadingOlder$, isNearOldest, loadWhatIsNear } = usePages(scroller, props);
   const { onScroll, findTarget, scrollToMessage, scrollToNewestMessage } = usePlace(
     scroller,
     props,
@@ -48,8 +48,7 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
   const { localeNotifier, text } = useLocalized();
   const locale = useNotifier(localeNotifier);
   const days = useMemo(() => dayFormat(locale), [locale]);
-  const drawn = useFewAtATime(items, findTarget()?.id);
-  const isGrowing = !noMoreOlderMessages || drawn.length < items.length;
+  const drawn = useFewAtATime(items, isNearOldest.current, findTarget()?.id);
   return (
     <div
       ref={scroller}
@@ -59,7 +58,7 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
         loadWhatIsNear();
       }}
     >
-      <div className={`${styles.list} ${isGrowing ? styles.growing : ''}`}>
+      <div>
         <div className={styles.loading}>
           <Spinner isLoading$={isLoadingOlder$} />
         </div>

@@ -4,6 +4,8 @@ import { useEffect, useReducer, useRef } from 'react';
 const ON_A_NEW_SCREEN = 20;
 /** As many as a slow phone can draw without keeping a finger waiting. */
 const IN_ONE_FRAME = 3;
+/** For a reader who would come to the end of what is drawn, and have to stop there. */
+const IN_A_HURRY = 12;
 
 /**
  * Hundreds of new rows would hold up a slow phone: those where the reader looks come first, the others with the next
@@ -11,6 +13,7 @@ const IN_ONE_FRAME = 3;
  */
 export function useFewAtATime<Item extends { id: string }>(
   items: Item[],
+  isHurried: boolean,
   lookedAt?: string,
 ): Item[] {
   const drawn = useRef<ReadonlySet<string>>(new Set());
@@ -21,7 +24,8 @@ export function useFewAtATime<Item extends { id: string }>(
     .map(({ id }, index) => ({ id, distance: Math.abs(index - center) }))
     .filter(({ id }) => !drawn.current.has(id));
   const isNewScreen = lookedAt !== undefined || waiting.length === items.length;
-  const room = isNewScreen ? ON_A_NEW_SCREEN : IN_ONE_FRAME;
+  const usual = isHurried ? IN_A_HURRY : IN_ONE_FRAME;
+  const room = isNewScreen ? ON_A_NEW_SCREEN : usual;
   const later = new Set(
     waiting
       .sort((a, b) => a.distance - b.distance)

@@ -5,7 +5,10 @@ export interface OnScreenProps {
   onMessagesSeen?: (ids: ReadonlySet<string>) => void;
 }
 
-/** Which rows people can see. More are drawn than fit on the screen. */
+/**
+ * Which rows people can see. Many more are drawn than fit on the screen, and watching them would slow down scrolling: so
+ * rows are watched only while something of their block can be seen.
+ */
 export function useOnScreen(
   scroller: RefObject<HTMLElement | null>,
   { onMessagesSeen }: OnScreenProps,
@@ -16,22 +19,33 @@ export function useOnScreen(
     const seen = new Set<string>();
     const follow = (changes: IntersectionObserverEntry[]) => {
       for (const { target, isIntersecting } of changes) {
-        const { id = '' } = target instanceof HTMLElement ? target.dataset : {};
-        if (isIntersecting) seen.add(id);
+        const id = target.getAttribute('data-id');
+        if (id === null) watchRows(target, isIntersecting);
+        else if (isIntersecting) seen.add(id);
         else seen.delete(id);
       }
       onMessagesSeen(new Set(seen));
     };
     const observer = new IntersectionObserver(follow, { root });
-    const watch = (part: Element) => {
-      if (part.matches('[data-id]')) observer.observe(part);
-      for (const row of part.querySelectorAll('[data-id]')) observer.observe(row);
+    const watchRows = (block: Element, isSeen: boolean) => {
+      for (const row of block.querySelectorAll('[data-id]')) {
+        if (isSeen) observer.observe(row);
+        else {
+          observer.unobserve(row);
+          seen.delete(row.getAttribute('data-id') ?? '');
+        }
+      }
     };
-    watch(root);
+    const watchBlock = (block: Element) => {
+      observer.unobserve(block); // or nothing would be told of new rows in it
+      observer.observe(block);
+    };
+    root.querySelectorAll('[data-block]').forEach(watchBlock);
     // A row that is gone is forgotten by itself.
     const arrivals = new MutationObserver((changes) => {
-      for (const { addedNodes } of changes)
-        for (const node of addedNodes) if (node instanceof Element) watch(node);
+      const changed = new Set(changes.flatMap(({ target, addedNodes }) => [target, ...addedNodes]));
+      for (const part of changed)
+        if (part instanceof Element && part.matches('[data-block]')) watchBlock(part);
     });
     arrivals.observe(root, { childList: true, subtree: true });
     return () => {

@@ -13,10 +13,14 @@ export interface PagesProps {
   onLoadNewer: () => Promise<void>;
 }
 
-/** Asks for more messages a screen before the reader comes to the last one. */
+/** In screens. A finger can throw the list as far before the next page is drawn. */
+const AHEAD = 3;
+
+/** Asks for more messages before the reader comes to the last one. */
 export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesProps) {
   const { messages } = props;
   const latest = useRef(props);
+  const isNearOldest = useRef(false);
   const [isLoadingOlder$] = useState(() => new ValueNotifier(false));
   const [isLoadingNewer$] = useState(() => new ValueNotifier(false));
 
@@ -33,13 +37,12 @@ export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesPr
   function loadWhatIsNear() {
     const { atNewestMessage, noMoreOlderMessages, onLoadOlder, onLoadNewer } = latest.current;
     if (!scroller.current) return;
-    const { scrollTop, clientHeight } = scroller.current;
+    const { scrollTop, scrollHeight, clientHeight } = scroller.current;
     const toNewest = -scrollTop;
-    const toOldest = distanceToOldest(scroller.current);
-    // Above the oldest message there is nothing but room for older ones.
-    const beyond = -toOldest - clientHeight / 2;
-    if (beyond > 0) scroller.current.scrollBy({ top: beyond });
-    if (!noMoreOlderMessages && toOldest < clientHeight) void load(onLoadOlder, isLoadingOlder$);
+    const toOldest = scrollHeight - clientHeight - toNewest;
+    isNearOldest.current = toOldest < clientHeight;
+    const isOlderDue = !noMoreOlderMessages && toOldest < AHEAD * clientHeight;
+    if (isOlderDue) void load(onLoadOlder, isLoadingOlder$);
     if (!atNewestMessage && toNewest < clientHeight) void load(onLoadNewer, isLoadingNewer$);
   }
 
@@ -49,11 +52,5 @@ export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesPr
     await onLoad().catch(console.error);
     isLoading$.value = false;
   }
-  return { isLoadingOlder$, loadWhatIsNear };
-}
-
-/** How much of the list lies above the view. Less than nothing where the reader sees room for older messages. */
-function distanceToOldest(scroller: Element): number {
-  const top = scroller.firstElementChild?.firstElementChild?.getBoundingClientRect().top ?? 0;
-  return scroller.getBoundingClientRect().top - top;
+  return { isLoadingOlder$, isNearOldest, loadWhatIsNear };
 }
