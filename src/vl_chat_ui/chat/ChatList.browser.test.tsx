@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
 import type { UIMessage } from '../models/UIMessage.ts';
 import { sampleConfig, sampleMessage } from './Chat.samples.tsx';
@@ -157,6 +157,28 @@ test('after a jump into the past newer pages come, also without a move', async (
   }
   await scrollTo(0);
   expect(onScreen()).toHaveProperty(['id 199']);
+});
+
+test('in Safari, too, the reader stays where new and larger messages push', async () => {
+  const supports = vi.spyOn(CSS, 'supports').mockReturnValue(false);
+  const style = document.createElement('style');
+  style.textContent = '* { overflow-anchor: none !important; }';
+  document.head.append(style);
+  onTestFinished(() => {
+    supports.mockRestore();
+    style.remove();
+  });
+  const chat = await openChat(150, 185);
+  await scrollTo(0);
+  await chat.turnPage('newer');
+
+  await scrollTo(-900);
+  const before = onScreen();
+  chat.show({}, [sampleMessage('new')]);
+  await settled();
+  rows().at(-1)?.style.setProperty('height', '500px');
+  await settled();
+  expect(onScreen()).toMatchObject(before);
 });
 
 test('a message is brought to the middle by either of its ids, also before it is drawn', async () => {

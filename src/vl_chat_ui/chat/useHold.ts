@@ -1,0 +1,54 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+
+/**
+ * Keeps what is on the screen where it is, in a reversed scroller around one list of rows. Most browsers do it by
+ * themselves, Safari only since version 27: before that, whatever came below would push the reader on.
+ */
+export function useHold(scroller: RefObject<HTMLElement | null>): void {
+  const held = useRef<{ row: Element; toEnd: number }>(undefined);
+
+  function hold() {
+    const { current: view } = scroller;
+    const list = view?.firstElementChild;
+    if (!view || !list) return;
+    const { row, toEnd = 0 } = held.current ?? {};
+    // At its zero the list goes along with what comes, as in all browsers.
+    if (row?.isConnected && view.scrollTop) {
+      const growth = distanceToEnd(row, list) - toEnd;
+      if (growth) view.scrollBy({ top: -growth });
+    }
+    const top = firstOnScreen(view);
+    held.current = top && { row: top, toEnd: distanceToEnd(top, list) };
+  }
+
+  // Before anybody else scrolls, who expects the reader in the old place.
+  useLayoutEffect(() => {
+    if (!browserHolds()) hold();
+  });
+
+  useEffect(() => {
+    const { current: view } = scroller;
+    if (browserHolds() || !view?.firstElementChild) return;
+    const sizes = new ResizeObserver(hold);
+    sizes.observe(view.firstElementChild);
+    view.addEventListener('scroll', hold);
+    return () => {
+      sizes.disconnect();
+      view.removeEventListener('scroll', hold);
+    };
+  }, [scroller]);
+}
+
+function browserHolds(): boolean {
+  return CSS.supports('overflow-anchor', 'auto');
+}
+
+function distanceToEnd(row: Element, list: Element): number {
+  return list.getBoundingClientRect().bottom - row.getBoundingClientRect().top;
+}
+
+function firstOnScreen(view: Element): Element | undefined {
+  const { top } = view.getBoundingClientRect();
+  const rows = [...view.querySelectorAll('[data-id]')];
+  return rows.find((row) => row.getBoundingClientRect().bottom > top);
+}
