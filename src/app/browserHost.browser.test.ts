@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { BrowserFiles } from '../platform/browser/BrowserFiles.ts';
 import { withResolvers } from '../platform/threads/withResolvers.ts';
 import { browserHost } from './browserHost.ts';
 
@@ -56,7 +55,7 @@ test('a database whose file is misread is not taken for an empty one', async () 
 /** Each file begins with the name of its database. */
 async function renameFiles(from: string, to: string): Promise<void> {
   const folder = 'databases/.opaque';
-  const files = new BrowserFiles();
+  const { files } = browserHost();
   await navigator.locks.request('databases', async () => {
     for (const name of (await files.list(folder)).files) {
       const content = await files.read(`${folder}/${name}`);
@@ -103,4 +102,24 @@ test('who finds the databases in use gets them once the other tab is closed', as
   await expect(storage.list()).rejects.toThrow('another tab');
   closeOtherTab();
   expect(await storage.list()).toBeInstanceOf(Array);
+});
+
+test('files are there until they or their folder are removed, also in Safari before version 26', async () => {
+  watchWorkers();
+  const { createWritable } = FileSystemFileHandle.prototype;
+  Reflect.deleteProperty(FileSystemFileHandle.prototype, 'createWritable');
+  onTestFinished(() => void Object.assign(FileSystemFileHandle.prototype, { createWritable }));
+  const { files } = browserHost();
+  const write = (path: string, text: string) => files.write(path, new Blob([text]));
+  await Promise.all([write('people/ann/a.txt', 'one'), write('people/b.txt', 'two')]);
+  await write('people/b.txt', '2');
+  expect(await files.list('people')).toEqual({ files: ['b.txt'], folders: ['ann'] });
+  expect(await (await files.read('people/b.txt')).text()).toBe('2');
+
+  await files.remove('people/b.txt');
+  await expect(files.read('people/b.txt')).rejects.toThrow();
+  await files.remove('people');
+  await files.remove('people/ann');
+  expect(await files.list('people/ann')).toEqual({ files: [], folders: [] });
+  await expect(write('people/../ann', 'out of its folder')).rejects.toThrow();
 });

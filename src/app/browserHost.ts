@@ -1,6 +1,8 @@
+import type { AlgorithmTasks } from '../chatcore/common/thread/AlgorithmTasks.ts';
 import { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import { BrowserFiles } from '../platform/browser/BrowserFiles.ts';
 import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
+import type { FileTasks } from '../platform/browser/fileTasks.ts';
 import { openPicture } from '../platform/browser/openPicture.ts';
 import { safePlace } from '../platform/browser/safePlace.ts';
 import type { VoiceFile } from '../platform/browser/VoiceFile.ts';
@@ -31,13 +33,12 @@ export function browserHost(): Host {
     new Worker(new URL('./workers/algorithmWorker.ts', import.meta.url), { type: 'module' });
   const startVoice = () =>
     new Worker(new URL('./workers/voiceWorker.ts', import.meta.url), { type: 'module' });
+  // What has just been made smaller or locked there is written there, too.
+  const algorithms = new WorkerThread<AlgorithmTasks & FileTasks>(startAlgorithms, PATIENCE);
   const voiceFile = new WorkerThread<VoiceFile>(startVoice).tasks;
   const storage = new WorkerThread<StorageTasks & SecretTasks>(startStorage).tasks;
   return {
-    threads: new ThreadPoolManager(
-      new WorkerThread(startEvents, LONG_PATIENCE),
-      new WorkerThread(startAlgorithms, PATIENCE),
-    ),
+    threads: new ThreadPoolManager(new WorkerThread(startEvents, LONG_PATIENCE), algorithms),
     storage,
     connections: {
       openSocket: (url) => new WebSocket(url),
@@ -48,7 +49,7 @@ export function browserHost(): Host {
       const { browserLines } = await import('../platform/browser/browserLines.ts');
       return browserLines()(...call);
     },
-    files: new BrowserFiles(),
+    files: new BrowserFiles(algorithms.tasks.writeFile),
     openPicture,
     async recordVoice() {
       const { recordVoice } = await import('../platform/browser/recordVoice.ts');

@@ -9,8 +9,9 @@ const PAUSE = 50;
 const HELD = ['NoModificationAllowedError', 'InvalidStateError'];
 
 /** The types of a page lack it: only workers have it. */
-interface SyncFile {
+export interface SyncFile {
   close(): void;
+  flush(): void;
   getSize(): number;
   read(content: Uint8Array, place: { at: number }): number;
   truncate(size: number): void;
