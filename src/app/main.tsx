@@ -13,6 +13,7 @@ import { VLModuleService } from '../vl_module_service/VLModuleService.ts';
 import { AppFrame } from './AppFrame.tsx';
 import { browserHost } from './browserHost.ts';
 import { Client } from './Client.ts';
+import { followKeyboard } from './followKeyboard.ts';
 import { followOpeningLink, somebodySignedIn } from './followOpeningLink.ts';
 import { followReturns } from './followReturns.ts';
 import { HomePage } from './HomePage.tsx';
@@ -57,6 +58,7 @@ if (client.login.remembersAccount) {
 }
 
 followBackButton(app.navigator);
+followKeyboard();
 followReturns(client);
 
 // Firefox asks people whether it may: somebody new would not know what for.

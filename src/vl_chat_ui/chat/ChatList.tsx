@@ -10,8 +10,8 @@ import styles from './ChatList.module.css';
 import type { ChatUIConfig } from './ChatUIConfig.ts';
 import { calculateChatMessages } from './calculateChatMessages.ts';
 import { inBlocks } from './inBlocks.ts';
+import { useAnchor } from './useAnchor.ts';
 import { useFewAtATime } from './useFewAtATime.ts';
-import { useHold } from './useHold.ts';
 import { type OnScreenProps, useOnScreen } from './useOnScreen.ts';
 import { type PagesProps, usePages } from './usePages.ts';
 import { type PlaceProps, usePlace } from './usePlace.ts';
@@ -35,7 +35,7 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
   const { messages, showAuthorNames, uiConfig } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const { isLoadingOlder$, isNearOldest, loadWhatIsNear } = usePages(scroller, props);
-  useHold(scroller);
+  useAnchor(scroller);
   const { onScroll, findTarget, scrollToMessage, scrollToNewestMessage } = usePlace(
     scroller,
     props,

@@ -23,10 +23,16 @@ function pick({ accept = 'image/*', ...options }: Options): Promise<File[]> {
     const input = Object.assign(document.createElement('input'), {
       type: 'file',
       accept,
+      hidden: true,
       ...options,
     });
-    input.onchange = () => resolve([...(input.files ?? [])]);
-    input.oncancel = () => resolve([]);
+    const end = () => {
+      input.remove();
+      resolve([...(input.files ?? [])]);
+    };
+    input.onchange = end;
+    input.oncancel = end;
+    document.body.append(input); // or an iPhone may not tell what was chosen
     input.click();
   });
 }

@@ -1,11 +1,12 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 
 /**
- * Keeps what is on the screen where it is, in a reversed scroller around one list of rows. Most browsers do it by
+ * Keeps what is on the screen where it is, in a reversed scroller around one list of blocks. Most browsers do it by
  * themselves, Safari only since version 27: before that, whatever came below would push the reader on.
  */
-export function useHold(scroller: RefObject<HTMLElement | null>): void {
+export function useAnchor(scroller: RefObject<HTMLElement | null>): void {
   const held = useRef<{ row: Element; toEnd: number }>(undefined);
+  const sizes = useRef<ResizeObserver>(undefined);
 
   function hold() {
     const { current: view } = scroller;
@@ -28,15 +29,20 @@ export function useHold(scroller: RefObject<HTMLElement | null>): void {
 
   useEffect(() => {
     const { current: view } = scroller;
-    if (browserHolds() || !view?.firstElementChild) return;
-    const sizes = new ResizeObserver(hold);
-    sizes.observe(view.firstElementChild);
+    if (browserHolds() || !view) return;
+    sizes.current = new ResizeObserver(hold);
     view.addEventListener('scroll', hold);
     return () => {
-      sizes.disconnect();
+      sizes.current?.disconnect();
       view.removeEventListener('scroll', hold);
     };
   }, [scroller]);
+
+  // A block that is watched already stays so, and one that is gone is forgotten.
+  useEffect(() => {
+    for (const block of scroller.current?.firstElementChild?.children ?? [])
+      sizes.current?.observe(block);
+  });
 }
 
 function browserHolds(): boolean {
