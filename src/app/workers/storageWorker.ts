@@ -1,3 +1,4 @@
+import { loadEngine } from '../../chatcore/common/database/CircleStorage.ts';
 import { BrowserSecureStore } from '../../platform/browser/BrowserSecureStore.ts';
 import { InUseError, type SqlStore } from '../../platform/SqlStore.ts';
 import { sqliteStore } from '../../platform/sqlite/sqliteStore.ts';
@@ -29,7 +30,7 @@ function openDatabases(): Promise<SqlStore> {
       const store = sqliteStore('/databases');
       resolve(store);
       await store;
-      import('../../mls/worker/initNostrMls.ts').catch(() => {}); // the first circle says what is wrong
+      loadEngine().catch(() => {}); // the first circle says what is wrong
       return new Promise(() => {});
     };
     navigator.locks

@@ -8,14 +8,29 @@ export interface CircleStorage {
   engine: MlsEngine;
 }
 
+type Engine = typeof import('../../../mls/worker/initNostrMls.ts');
+
+let engine: Promise<Engine> | undefined;
+
+/**
+ * Large, and not needed before somebody enters a circle. It is imported in one place, since it waits for WebAssembly:
+ * Safari answers a second import at once, with a module that has not run yet.
+ */
+export function loadEngine(): Promise<Engine> {
+  engine ??= import('../../../mls/worker/initNostrMls.ts').catch((error) => {
+    engine = undefined; // there may be a network the next time
+    throw error;
+  });
+  return engine;
+}
+
 export async function openCircleStorage(
   store: SqlStore,
   name: string,
   keyHex: string,
   tables: Table[],
 ): Promise<CircleStorage> {
-  // Large, and not needed before somebody enters a circle.
-  const { engineTables, initNostrMls } = await import('../../../mls/worker/initNostrMls.ts');
+  const { engineTables, initNostrMls } = await loadEngine();
   const database = await store.open(name, keyHex, [...engineTables, ...tables]);
   try {
     return { database, engine: await initNostrMls(database) };
