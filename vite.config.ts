@@ -22,7 +22,16 @@ export default defineConfig({
     invitePage(),
     offlineStart(),
   ],
-  worker: { format: 'es', plugins: () => [wasm(), smallSqlite()] },
+  worker: {
+    format: 'es',
+    plugins: () => [wasm(), smallSqlite()],
+    rolldownOptions: {
+      output: {
+        // Else the encoder would find it in the file of its worker, which Safari then runs a second time.
+        codeSplitting: { groups: [{ name: 'mediabunny', test: /\/node_modules\/mediabunny\// }] },
+      },
+    },
+  },
   build: {
     target: 'chrome120',
     cssTarget: ['chrome120', 'safari26'], // which has names of its own for some styles

@@ -51,10 +51,13 @@ test('the built app suits Safari, too', async ({ person }) => {
   expect(start, 'what waits at the start is in a file of its own').toContain('/serviceWorker.js?');
   const styles = await load(/ href="(\/assets\/[^"]+\.css)"/.exec(html)?.[1]);
   expect(styles).toContain('-webkit-user-select:none');
-  const files = await load('/serviceWorker.js');
-  const worker = await load(/\/assets\/storageWorker-[^"]+/.exec(files)?.[0]);
-  const imports = worker.match(/import\([^)]*initNostrMls/g);
-  expect(imports, 'a second import of what waits for WebAssembly would not wait').toHaveLength(1);
+  const folder = `${inject('appFolder')}/assets`;
+  const scripts = readdirSync(folder).filter((name) => name.endsWith('.js'));
+  const code = scripts.map((name) => readFileSync(`${folder}/${name}`, 'utf8')).join('\n');
+  const engines = code.match(/import\([^)]*initNostrMls/g);
+  expect(engines, 'a second import of what waits for WebAssembly would not wait').toHaveLength(1);
+  const runTwice = code.match(/(from|import)\(?["'`]\.\/\w+Worker-[^"'`]+/g) ?? [];
+  expect(runTwice, 'what a file of a worker has is imported from elsewhere').toEqual([]);
 });
 
 test('the first screen is small enough for a slow network', async ({ person }) => {

@@ -11,6 +11,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { fitToText } from '../../vl_common/component/input/fitToText.ts';
 import { isComposing } from '../../vl_common/component/input/isComposing.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
@@ -74,6 +75,7 @@ export const Input = memo(function Input(props: InputProps) {
   useLayoutEffect(() => {
     const show = () => {
       if (field.current && field.current.value !== text$.value) field.current.value = text$.value;
+      if (field.current instanceof HTMLTextAreaElement) fitToText(field.current);
     };
     show();
     return text$.subscribe(show);

@@ -1,6 +1,14 @@
-import { type ChangeEvent, type FocusEvent, type KeyboardEvent, type Ref, useId } from 'react';
+import {
+  type ChangeEvent,
+  type FocusEvent,
+  type KeyboardEvent,
+  type Ref,
+  useId,
+  useLayoutEffect,
+} from 'react';
 import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import { useNotifier } from '../../utils/useNotifier.ts';
+import { fitToText } from './fitToText.ts';
 import { isComposing } from './isComposing.ts';
 import styles from './KnTextField.module.css';
 
@@ -45,6 +53,11 @@ export function KnTextField(props: KnTextFieldProps) {
   const text = useNotifier(text$);
   const id = useId();
   const isOneLine = maxLines === 1;
+
+  useLayoutEffect(() => {
+    const field = document.getElementById(id);
+    if (field instanceof HTMLTextAreaElement) fitToText(field);
+  }, [id, text]);
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Enter' || isComposing(event)) return;

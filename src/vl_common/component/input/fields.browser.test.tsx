@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { showWidget } from '../../../../tests/support/showWidget.tsx';
 import { takeIphone } from '../../../../tests/support/takeIphone.ts';
@@ -48,23 +48,39 @@ test('Enter that only accepts a suggestion of the keyboard submits nothing', asy
   expect(onSubmitted).toHaveBeenCalledOnce();
 });
 
-test('a long text goes on in new lines, and the field grows', async () => {
-  const text$ = new ValueNotifier('one');
-  const onSubmitted = vi.fn();
-  await showWidget(
-    <KnTextField text$={text$} placeholder="About" maxLines={3} onSubmitted={onSubmitted} />,
-  );
-  const field = page.getByRole('textbox');
-  const height = () => field.element().clientHeight;
-  const oneLine = height();
-  await field.click();
-  await userEvent.keyboard('{End}{Enter}two');
-  expect(text$.value).toBe('one\ntwo');
-  expect(onSubmitted).not.toHaveBeenCalled();
-  await expect.poll(height).toBe(oneLine + 24);
-  await userEvent.keyboard('{Enter}3{Enter}4{Enter}5');
-  await expect.poll(height).toBe(oneLine + 48);
-});
+test.each(['Chromium', 'Safari'])(
+  'a long text goes on in new lines, and the field grows, as in %s',
+  async (browser) => {
+    if (browser === 'Safari') cannotSizeFields();
+    const text$ = new ValueNotifier('one');
+    const onSubmitted = vi.fn();
+    await showWidget(
+      <KnTextField text$={text$} placeholder="About" maxLines={3} onSubmitted={onSubmitted} />,
+    );
+    const field = page.getByRole('textbox');
+    const height = () => field.element().clientHeight;
+    const oneLine = height();
+    await field.click();
+    await userEvent.keyboard('{End}{Enter}two');
+    expect(text$.value).toBe('one\ntwo');
+    expect(onSubmitted).not.toHaveBeenCalled();
+    await expect.poll(height).toBe(oneLine + 24);
+    await userEvent.keyboard('{Enter}3{Enter}4{Enter}5');
+    await expect.poll(height).toBe(oneLine + 48);
+  },
+);
+
+/** As in Safari before version 26.2. */
+function cannotSizeFields(): void {
+  const supports = vi.spyOn(CSS, 'supports').mockReturnValue(false);
+  const style = document.createElement('style');
+  style.textContent = 'textarea { field-sizing: fixed !important; }';
+  document.head.append(style);
+  onTestFinished(() => {
+    supports.mockRestore();
+    style.remove();
+  });
+}
 
 test('a field for secrets asks nobody about what is typed', async () => {
   await showWidget(
