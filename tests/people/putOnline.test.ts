@@ -49,7 +49,9 @@ test('where circles are open to other apps, somebody writes with one, the user a
   await expectConversation(ada, '1: Hello Ada');
   await write(ada, '2: Hello Eve');
   await expect.poll(() => eve.read()).toEqual(['2: Hello Eve']);
-  await eve.writeUnwrapped(key, '3: How are you?');
+  // People take their time: answers of one second would stand in the order of their keys.
+  const createdAt = Math.floor(Date.now() / 1000) + 2;
+  await eve.writeUnwrapped(key, '3: How are you?', { createdAt });
   await expectConversation(ada, '1: Hello Ada', '2: Hello Eve', '3: How are you?');
 
   await ada.reload();
