@@ -69,15 +69,15 @@ test('what was said waits when something takes the finger or the microphone, and
   const { targetInfo } = await phone.send('Target.getTargetInfo');
 
   const isReady = ada.getByText('Your voice message is ready to send');
-  const interrupt = await fingerOn(ada, microphone(ada));
+  await microphone(ada).tap();
+  const interrupt = await fingerOn(ada, button(ada, 'Record a voice message').last());
   await expect(ada.getByText('release to send (1.')).toBeVisible();
   await interrupt('touchCancel');
   await expect(isReady).toBeVisible();
   await ada.getByRole('textbox', { name: 'Message' }).tap();
   await expect(isReady).toBeHidden();
 
-  await microphone(ada).tap();
-  const leave = await fingerOn(ada, button(ada, 'Record a voice message').last());
+  const leave = await fingerOn(ada, microphone(ada));
   await expect(ada.getByText('release to send (2.')).toBeVisible();
   await phone.send('Browser.setPermission', {
     permission: { name: 'microphone' },

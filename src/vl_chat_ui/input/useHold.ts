@@ -22,9 +22,12 @@ export function useHold({ recorder, onDown, onUp }: Hold) {
     onContextMenu: (event: SyntheticEvent) => event.preventDefault(),
     onPointerDown(event: PointerEvent) {
       event.preventDefault();
-      if (finger.current || event.button) return;
-      event.currentTarget.setPointerCapture(event.pointerId);
-      finger.current = { id: event.pointerId, y: event.clientY };
+      const { button, currentTarget, pointerId } = event;
+      // Nobody tells of a finger that has left while another button was in this one's place.
+      const isHeld = finger.current && currentTarget.hasPointerCapture(finger.current.id);
+      if (isHeld || button) return;
+      currentTarget.setPointerCapture(pointerId);
+      finger.current = { id: pointerId, y: event.clientY };
       onDown();
     },
     onPointerMove(event: PointerEvent) {
