@@ -96,7 +96,7 @@ export async function say(
   return { eventId: event.id, status: (await status()) === MessageStatus.sent, message: '' };
 }
 
-/** Waits until somebody reads exactly these texts in the group. What two people write in one second stands in the order of their keys. */
+/** Waits until somebody reads exactly these texts in the group, in any order. */
 export async function readsIn(person: Person, group: GroupDBISAR, texts: string[]): Promise<void> {
   const read = async () => (await linesIn(person, group, 'text')).sort();
   await vi.waitFor(async () => expect(await read()).toEqual(texts.toSorted()), PATIENCE);

@@ -136,6 +136,11 @@ export class Phone {
   async removeDeparted(group: TestGroup, departure: Event): Promise<Event> {
     await this.receive([departure]);
     await (await this.engine()).removeDeparted(group.id);
+    return this.finishDue(group);
+  }
+
+  /** What this phone has to change without being asked. The relay takes it at once. */
+  async finishDue(group: TestGroup): Promise<Event> {
     const event = await this.waitingCommit(group);
     await this.finish(group, event);
     return event;

@@ -144,9 +144,7 @@ describe('two commits at once', () => {
     const cids = await cid.add(group, eve);
     const hello = await eve.say(group, 'hello to all four');
     await bob.receive(relay);
-    const again = await bob.dueCommit(group);
-    if (!again) throw new Error('Bob has nothing to do');
-    await bob.finish(group, again);
+    const again = await bob.finishDue(group);
     await bob.sendWelcomes(group, [dan]);
 
     relay.push(again, cids);
@@ -170,9 +168,7 @@ describe('two commits at once', () => {
     const dismissal = await cid.remove(group, bob);
     await dan.receive([dismissal]);
     await bob.receive([name]);
-    const again = await bob.dueCommit(group);
-    if (!again) throw new Error('Bob has nothing to do');
-    await bob.finish(group, again);
+    const again = await bob.finishDue(group);
     await bob.sendWelcomes(group, [dan]);
     await ann.receive([addition, dismissal, again]);
     expect(await dan.hear(await ann.say(group, 'hello'))).toEqual(['hello']);
@@ -209,9 +205,7 @@ describe('two commits at once', () => {
     const bobs = await bob.add(group, dan);
     await cid.finish(group, cids);
     await cid.receive([bobs]);
-    const anew = await cid.dueCommit(group);
-    if (!anew) throw new Error('Cid has nothing to do');
-    await cid.finish(group, anew);
+    const anew = await cid.finishDue(group);
     await dan.receive([cids, anew]);
     await ann.finish(group, removal);
     await settle([bobs, cids, anew, removal], group, [cid, ann, bob, dan]);
@@ -292,9 +286,7 @@ describe('two commits at once', () => {
     const early = await dan.say(group, 'early');
     expect(await ann.hear(addition, early)).toEqual([]);
     await bob.receive([removal]);
-    const again = await bob.dueCommit(group);
-    if (!again) throw new Error('Bob has nothing to do');
-    await bob.finish(group, again);
+    const again = await bob.finishDue(group);
     expect(await ann.hear(again)).toEqual(['early']);
     await bob.sendWelcomes(group, [dan]);
     await expectUnity(group, [ann, bob, dan]);

@@ -210,9 +210,7 @@ describe('invitations', () => {
     const addition = await bob.prepareAdd(group, dan);
     await ann.receive([addition]); // the relay has it, but Bob does not know
     await ann.add(group, bob);
-    const again = await bob.dueCommit(group);
-    if (!again) throw new Error('Bob has nothing to do');
-    await bob.finish(group, again);
+    const again = await bob.finishDue(group);
     await bob.sendWelcomes(group, [dan]);
     await ann.receive([again]);
     expect(await dan.hear(await ann.say(group, 'at last'))).toEqual(['at last']);

@@ -47,9 +47,7 @@ async function exchangeFor(admin: Phone, group: TestGroup, victim: Phone) {
     1000,
   );
   await (await admin.engine()).addMembers(group.id, [made.encoded_key_package], [victim.publicKey]);
-  const exchange = await admin.dueCommit(group);
-  if (!exchange) throw new Error('There is nothing to do');
-  await admin.finish(group, exchange);
+  const exchange = await admin.finishDue(group);
   const { welcomes } = await (await admin.engine()).getUnsent(group.id);
   for (const { welcome_message } of welcomes)
     await double.join(admin.welcomeEvent(welcome_message));
@@ -309,9 +307,7 @@ describe('an admin who invites somebody while being removed', () => {
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
     const addition = await bob.add(group, dan);
     await bob.receive([removal]);
-    const taken = await bob.dueCommit(group);
-    if (!taken) throw new Error('Bob has nothing to do');
-    await bob.finish(group, taken);
+    const taken = await bob.finishDue(group);
     expect(await bob.dueCommit(group)).toBeUndefined();
     expect(await dan.receive([taken])).toMatchObject([{ removed_members: [dan.publicKey] }]);
     expect(await cid.receive([removal, addition, taken])).toHaveLength(1);
@@ -333,9 +329,7 @@ describe('somebody whose inviter never hears of their own removal', () => {
     expect(await bob.dueCommit(group)).toBeUndefined();
     const admin = isAnnAway ? bob : ann;
     await (await admin.engine()).removeDeparted(group.id);
-    const taken = await admin.dueCommit(group);
-    if (!taken) throw new Error('There is nothing to do');
-    await admin.finish(group, taken);
+    const taken = await admin.finishDue(group);
     expect(await admin.dueCommit(group)).toBeUndefined();
     expect(await dan.receive([taken])).toMatchObject([{ removed_members: [dan.publicKey] }]);
     expect(await bob.hear(taken, await ann.say(group, 'two left'))).toEqual(['two left']);
@@ -421,9 +415,7 @@ describe('a member who leaves', () => {
     expect(await dan.dueCommit(group)).toBeUndefined();
     expect(await bob.hear(await dan.say(group, 'talk goes on'))).toEqual(['talk goes on']);
 
-    const commit = await ann.dueCommit(group);
-    if (!commit) throw new Error('Ann has nothing to do');
-    await ann.finish(group, commit);
+    const commit = await ann.finishDue(group);
     const [change] = await bob.receive([commit]);
     expect(change?.removed_members).toEqual([cid.publicKey]);
   });
@@ -437,9 +429,7 @@ describe('a member who leaves', () => {
     const group = await bob.createGroup([ann, cid, dan]);
     const second = await bob.leave(group); // the only admin: others have to do it
     await ann.receive([second]);
-    const commit = await ann.dueCommit(group);
-    if (!commit) throw new Error('Ann has nothing to do');
-    await ann.finish(group, commit);
+    const commit = await ann.finishDue(group);
     expect(await dan.receive([commit])).toEqual([]);
     expect(await dan.receive([second])).toMatchObject([
       { leaving_members: [bob.publicKey] },
@@ -470,9 +460,7 @@ describe('a member who leaves', () => {
     await cid.receive([departure, addition]);
     expect(await cid.dueCommit(group)).toBeUndefined();
     await ann.receive([departure]);
-    const removal = await ann.dueCommit(group);
-    if (!removal) throw new Error('Ann has nothing to do');
-    await ann.finish(group, removal);
+    const removal = await ann.finishDue(group);
     const changes = await Promise.all([cid, dan].map((phone) => phone.receive([removal])));
     expect(changes.flat().map((change) => change.removed_members)).toEqual([
       [bob.publicKey],

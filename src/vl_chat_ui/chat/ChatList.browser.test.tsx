@@ -1,4 +1,5 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
+import { onlyWithStyle } from '../../../tests/support/onlyWithStyle.ts';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
 import type { UIMessage } from '../models/UIMessage.ts';
 import { sampleConfig, sampleMessage } from './Chat.samples.tsx';
@@ -160,14 +161,7 @@ test('after a jump into the past newer pages come, also without a move', async (
 });
 
 test('in Safari, too, the reader stays where new and larger messages push', async () => {
-  const supports = vi.spyOn(CSS, 'supports').mockReturnValue(false);
-  const style = document.createElement('style');
-  style.textContent = '* { overflow-anchor: none !important; }';
-  document.head.append(style);
-  onTestFinished(() => {
-    supports.mockRestore();
-    style.remove();
-  });
+  onlyWithStyle('overflow-anchor: none');
   const chat = await openChat(150, 185);
   await scrollTo(0);
   await chat.turnPage('newer');

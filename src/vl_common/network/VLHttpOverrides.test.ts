@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { TorPhone } from '../../../tests/support/TorPhone.ts';
 import type { Connections } from '../../platform/Connections.ts';
+import { withResolvers } from '../../platform/threads/withResolvers.ts';
 import { TorNetworkHelper } from './TorNetworkHelper.ts';
 import { VLHttpOverrides } from './VLHttpOverrides.ts';
 
@@ -50,10 +51,8 @@ test('only onion addresses go through Tor, unless the user wants it for all', as
 
 test('what needs Tor waits while it starts, and never goes another way', async () => {
   const { gate, throughTor, direct, phone } = openGate(() => true);
-  let finish = () => {};
-  phone.starting = new Promise<void>((resolve) => {
-    finish = resolve;
-  });
+  const { promise, resolve: finish } = withResolvers();
+  phone.starting = promise;
   phone.failures.push('No network');
   const early = [gate.openSocket('ws://a.example'), gate.httpFetch('http://b.example')];
   finish();

@@ -54,8 +54,6 @@ async function showChannel(channelId: string, app: VLApp, core: ChatCoreManager)
     lastActivityTime: Date.now(),
   };
   await sessions?.addSession(session);
-  // Whoever closes the app at once finds the channel again. A full device shows it all the same.
-  await core.circle.database.flush().catch(() => {});
   const row = await sessions?.getSessionModel(channelId);
   await app.modules.module('vl_chat')?.ChatMessagePage(row ?? session);
 }

@@ -19,7 +19,7 @@ import {
   startGroup,
 } from '../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
-import { isGroupEvent, MoodyRelay } from '../../../../tests/support/MoodyRelay.ts';
+import { isGroupEvent } from '../../../../tests/support/MoodyRelay.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../nostr/Event.ts';
 import type { Write } from '../../../platform/SqlStore.ts';
@@ -51,9 +51,8 @@ test('what comes from a clock that is years ahead stays where it came', async ({
 test('people answer somebody whose clock is hours ahead, though the relay refuses such dates', async ({
   ann,
   bob,
-  peers,
+  relay,
 }) => {
-  const relay = await MoodyRelay.start(peers.relayUrl);
   relay.toRelay = (frame, answer) => {
     const [, event] = frame;
     const isAhead = isGroupEvent(frame) && event.created_at > currentUnixTimestampSeconds() + 900;

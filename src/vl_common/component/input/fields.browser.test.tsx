@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { onlyWithStyle } from '../../../../tests/support/onlyWithStyle.ts';
 import { showWidget } from '../../../../tests/support/showWidget.tsx';
 import { takeIphone } from '../../../../tests/support/takeIphone.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
@@ -51,7 +52,7 @@ test('Enter that only accepts a suggestion of the keyboard submits nothing', asy
 test.each(['Chromium', 'Safari'])(
   'a long text goes on in new lines, and the field grows, as in %s',
   async (browser) => {
-    if (browser === 'Safari') cannotSizeFields();
+    if (browser === 'Safari') onlyWithStyle('field-sizing: fixed'); // before version 26.2
     const text$ = new ValueNotifier('one');
     const onSubmitted = vi.fn();
     await showWidget(
@@ -69,18 +70,6 @@ test.each(['Chromium', 'Safari'])(
     await expect.poll(height).toBe(oneLine + 48);
   },
 );
-
-/** As in Safari before version 26.2. */
-function cannotSizeFields(): void {
-  const supports = vi.spyOn(CSS, 'supports').mockReturnValue(false);
-  const style = document.createElement('style');
-  style.textContent = 'textarea { field-sizing: fixed !important; }';
-  document.head.append(style);
-  onTestFinished(() => {
-    supports.mockRestore();
-    style.remove();
-  });
-}
 
 test('a field for secrets asks nobody about what is typed', async () => {
   await showWidget(

@@ -16,7 +16,6 @@ import {
 } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { falseGroup } from '../../../../../tests/support/falseGroup.ts';
-import { MoodyRelay } from '../../../../../tests/support/MoodyRelay.ts';
 import { Phone, type TestGroup } from '../../../../../tests/support/Phone.ts';
 import { startExtension } from '../../../../mls/worker/openWelcome.ts';
 import { encodeWelcome, welcomeMessage } from '../../../../mls/worker/WelcomeMessage.ts';
@@ -91,9 +90,8 @@ test('whoever two admins invite at once reads on, whichever of them they follow'
   bob,
   cid,
   dan,
-  peers,
+  relay,
 }) => {
-  const relay = await MoodyRelay.start(peers.relayUrl);
   await bob.enterCircle(relay.url);
   const group = await startGroup(ann, [bob, cid], [bob, cid]);
   await meet(bob, cid, dan);
