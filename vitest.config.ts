@@ -6,6 +6,8 @@ const IN_BROWSER = '{src,gallery}/**/*.browser.test.{ts,tsx}';
 
 /** Several browsers at once keep a small machine busy, and a finger or a frame may come late. Nobody looks on there. */
 const retry = process.env.CI ? 2 : 0;
+/** What is there at once on a machine with nothing else to do may take seconds here. */
+const patience = { retry, testTimeout: 30_000, expect: { poll: { timeout: 10_000 } } };
 
 export default defineConfig({
   test: {
@@ -14,10 +16,9 @@ export default defineConfig({
         extends: './vite.config.ts',
         test: {
           name: 'node',
-          retry,
+          ...patience,
           include: ['{src,dev}/**/*.test.ts', 'tests/*.test.ts'],
           exclude: [IN_BROWSER],
-          testTimeout: 30_000,
         },
       },
       {
@@ -25,21 +26,19 @@ export default defineConfig({
         test: {
           // The same chats, where the operator has opened the circles to the rest of Nostr.
           name: 'extended',
-          retry,
+          ...patience,
           include: ['src/chatcore/chat/**/*.test.ts'],
           // These alone take longer than all the others.
           exclude: ['**/Groups.test.ts'],
           env: { EXTENDED: '1' },
-          testTimeout: 30_000,
         },
       },
       {
         extends: './vite.config.ts',
         test: {
           name: 'browser',
-          retry,
+          ...patience,
           include: [IN_BROWSER],
-          testTimeout: 30_000,
           browser: {
             enabled: true,
             headless: true,

@@ -51,9 +51,9 @@ test('a change leaves alone what another device of the same person has changed',
   };
   const [phone, tablet] = [await enter(), await enter()];
   await phone.profile.updateProfile({ name: 'Ann' });
-  await expect.poll(() => tablet.me.name, { timeout: 10_000 }).toBe('Ann');
+  await expect.poll(() => tablet.me.name).toBe('Ann');
   await tablet.profile.updateProfile({ about: 'Sings' });
-  await expect.poll(() => phone.me.about, { timeout: 10_000 }).toBe('Sings');
+  await expect.poll(() => phone.me.about).toBe('Sings');
   expect(phone.me.name).toBe('Ann');
 });
 

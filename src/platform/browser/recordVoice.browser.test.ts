@@ -40,7 +40,7 @@ test('what was said is a file soon after the finger has left, and the microphone
   const stop = vi.spyOn(MediaStreamTrack.prototype, 'stop');
   const voiceFile = new VoiceFile();
   const recording = await recordVoice(voiceFile);
-  await expect.poll(() => recording.seconds.value, { timeout: 5000 }).toBeGreaterThan(2);
+  await expect.poll(() => recording.seconds.value).toBeGreaterThan(2);
   const finished = recording.finish();
   expect(stop).toHaveBeenCalled();
   const file = await finished;

@@ -33,7 +33,7 @@ test('whoever has joined a hosted circle since the last time is there without a 
   await bob.acceptInvitation(invitationCode);
   const list = new UserList(ann.core);
   await loadPeople(list, ann.core);
-  await expect.poll(() => ann.core.tenant.info.value?.members, { timeout: 5000 }).toHaveLength(2);
+  await expect.poll(() => ann.core.tenant.info.value?.members).toHaveLength(2);
 
   vi.spyOn(ann.core.circleMembers, 'listMembers').mockRejectedValue(new Error('No network'));
   await expect(loadPeople(list, ann.core, keysOf([ann]))).rejects.toThrow('No network');

@@ -108,7 +108,7 @@ test('a reader further up is not moved by what comes, changes or goes', async ()
   const arrived = Array.from({ length: 100 }, (_, i) => sampleMessage(`new ${i}`));
   for (const messages of [arrived.slice(0, 1), arrived, arrived.slice(50), []]) {
     chat.show({}, messages);
-    await expect.poll(() => rows().length, { timeout: 10_000 }).toBe(50 + messages.length);
+    await expect.poll(() => rows().length).toBe(50 + messages.length);
     await settled();
     expect(onScreen()).toMatchObject(before);
   }

@@ -89,7 +89,7 @@ test('a finger presses long, slides over the rows and chooses where it leaves', 
     await finger.tap(row.element());
     return onTap.mock.calls.length;
   };
-  await expect.poll(tap, { interval: 200, timeout: 5000 }).toBe(1);
+  await expect.poll(tap, { interval: 200 }).toBe(1);
 });
 
 test('a finger may rest on a row of the menu before it chooses it', async () => {

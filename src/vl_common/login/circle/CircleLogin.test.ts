@@ -71,7 +71,7 @@ test('who leaves in the middle of a catch-up finds each circle with its own mess
   expect(login.currentCircle?.id).toBe(hosted.id);
   await expect.poll(() => readAll(ann)).toEqual(['hosted']);
   await login.switchToCircle(plain);
-  await expect.poll(() => readAll(ann), { timeout: 10_000 }).toEqual(texts);
+  await expect.poll(() => readAll(ann)).toEqual(texts);
   await login.switchToCircle(hosted);
   expect(await readAll(ann)).toEqual(['hosted']);
 });
@@ -140,7 +140,7 @@ test('a hosted circle that somebody has to leave is taken off the device, and no
   expect(await connect.sendEvent(event, { toRelays: [liar.url] })).toMatchObject({ status: false });
 
   await ann.core.circleMembers.removeMember(bob.signer.publicKey);
-  await expect.poll(() => onCircleLost.mock.calls.length, { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => onCircleLost.mock.calls.length).toBe(1);
   expect(onCircleLost.mock.lastCall).toEqual([
     expect.objectContaining({ name: 'Family' }),
     'removed',

@@ -8,7 +8,6 @@ import { Connect } from '../../../chatcore/common/network/Connect.ts';
 import { Event } from '../../../nostr/Event.ts';
 import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
 
-const SOON = { timeout: 10_000 };
 const photo = (content: string) => new File([content], `${content}.png`, { type: 'image/png' });
 
 afterEach(() => void vi.restoreAllMocks());
@@ -67,8 +66,7 @@ test('people are known in each new circle by what they last said about themselve
   };
   const change = async (changes: { name?: string; picture?: string }) =>
     expect(await ann.core.account.profile.updateProfile(changes)).toBeDefined();
-  const bobSees = (...profile: string[]) =>
-    expect.poll(() => seen(bob, ann), SOON).toEqual(profile);
+  const bobSees = (...profile: string[]) => expect.poll(() => seen(bob, ann)).toEqual(profile);
 
   await enterBoth(friends);
   await bobSees('Ann', 'young');
@@ -101,12 +99,12 @@ test('a name does not wait for its picture, which comes when that can be', async
   vi.spyOn(console, 'info').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   await ann.enterCircle(peers.relayUrl);
-  await expect.poll(() => seen(bob, ann), SOON).toEqual(['Ann', '']);
-  await expect.poll(() => failing.mock.calls.length, SOON).toBeGreaterThan(0);
+  await expect.poll(() => seen(bob, ann)).toEqual(['Ann', '']);
+  await expect.poll(() => failing.mock.calls.length).toBeGreaterThan(0);
   await ann.core.account.profile.updateProfile({ name: 'Annie' });
   failing.mockRestore();
   expect(await ann.restartApp()).toBe(true);
-  await expect.poll(() => seen(bob, ann), SOON).toEqual(['Annie', 'young']);
+  await expect.poll(() => seen(bob, ann)).toEqual(['Annie', 'young']);
 });
 
 test('what people say about themselves without a connection arrives later, with their picture', async ({
@@ -122,12 +120,12 @@ test('what people say about themselves without a connection arrives later, with 
   });
   vi.spyOn(console, 'error').mockReturnValue();
   await ann.client.login.joinCircle(work.relayUrl);
-  await expect.poll(() => ann.client.loginUser.name.value, SOON).toBe('Ann');
+  await expect.poll(() => ann.client.loginUser.name.value).toBe('Ann');
   await ann.core.account.syncMe({ about: 'Sings', lastUpdatedTime: 100 });
   connecting.mockRestore();
   await bob.enterCircle(work.relayUrl);
   ann.core.circle.connect.resetConnection();
-  await expect.poll(() => seen(bob, ann), SOON).toEqual(['Ann', 'young']);
+  await expect.poll(() => seen(bob, ann)).toEqual(['Ann', 'young']);
   expect(bob.core.account.getUserNotifier(ann.signer.publicKey).value.about).toBe('Sings');
 });
 
@@ -147,11 +145,11 @@ test('whoever logs in with a key takes their name along from the first circle', 
   const work = await newRelay();
   for (const { client } of devices) {
     await client.login.joinCircle(peers.relayUrl);
-    await expect.poll(() => client.loginUser.name.value, SOON).toBe('Ann');
+    await expect.poll(() => client.loginUser.name.value).toBe('Ann');
   }
   await Promise.all([...devices, bob].map((person) => person.enterCircle(work)));
   for (const device of [...devices, bob])
-    await expect.poll(() => seen(device, first), SOON).toEqual(['Ann', 'young']);
+    await expect.poll(() => seen(device, first)).toEqual(['Ann', 'young']);
   expect(published(sending).every(({ name }) => name === 'Ann')).toBe(true);
 });
 
@@ -171,15 +169,15 @@ test('a profile that is there stays, however late the relay tells of it', async 
   vi.spyOn(console, 'error').mockReturnValue();
   await ann.enterCircle(relay.url);
   const { loginUser, ownProfile } = ann.client;
-  await expect.poll(() => loginUser.name.value, SOON).toBe('Ann');
-  await expect.poll(() => asked.length, SOON).toBeGreaterThan(1);
+  await expect.poll(() => loginUser.name.value).toBe('Ann');
+  await expect.poll(() => asked.length).toBeGreaterThan(1);
   for (const caller of relay.callers) caller.terminate();
   const before = asked.length;
-  await expect.poll(() => asked.length, SOON).toBeGreaterThan(before + 1);
+  await expect.poll(() => asked.length).toBeGreaterThan(before + 1);
   for (const answer of asked.slice(before)) answer();
   // That is kept after everything has been done for the user here.
   const said = () => ownProfile.read(ann.signer.publicKey);
-  await expect.poll(said, SOON).toMatchObject({ name: 'Dr. Ann', link: '' });
+  await expect.poll(said).toMatchObject({ name: 'Dr. Ann', link: '' });
   expect(loginUser.name.value).toBe('Dr. Ann');
   expect(relay.heardOf('EVENT').filter((event) => (event as Event).kind === 0)).toEqual([]);
 });
@@ -188,13 +186,13 @@ test('what was kept and lost is taken from the circle again', async ({ peers, bo
   const ann = await newAnn(peers);
   const { host, paths } = ann.client;
   await ann.enterCircle(peers.relayUrl);
-  await expect.poll(() => seen(bob, ann), SOON).toEqual(['Ann', 'young']);
+  await expect.poll(() => seen(bob, ann)).toEqual(['Ann', 'young']);
   vi.spyOn(console, 'error').mockReturnValue();
   await host.files.write(`${paths.getProfilePath(ann.signer.publicKey)}/profile.json`, new Blob());
   expect(await ann.restartApp()).toBe(true);
   const work = await newRelay();
   for (const person of [ann, bob]) await person.enterCircle(work);
-  await expect.poll(() => seen(bob, ann), SOON).toEqual(['Ann', 'young']);
+  await expect.poll(() => seen(bob, ann)).toEqual(['Ann', 'young']);
 });
 
 test('a picture is uploaded once, also when the connection is lost meanwhile', async ({
@@ -213,7 +211,7 @@ test('a picture is uploaded once, also when the connection is lost meanwhile', a
     ann.core.circle.connect.resetConnection();
   };
   await ann.enterCircle(relay.url);
-  await expect.poll(() => seen(bob, ann), SOON).toEqual(['Ann', 'young']);
+  await expect.poll(() => seen(bob, ann)).toEqual(['Ann', 'young']);
   expect(isLost).toBe(true);
   expect(uploading).toHaveBeenCalledTimes(1);
 });
@@ -228,12 +226,12 @@ test('a relay that keeps no profiles is told once', async ({ peers, relay }) => 
     answer('OK', event.id, true, '');
   };
   await ann.enterCircle(relay.url);
-  await expect.poll(() => told.length, SOON).toBe(2); // the name, and then the picture
+  await expect.poll(() => told.length).toBe(2); // the name, and then the picture
   const { account, circle } = ann.core;
   const asking = vi.spyOn(account.profile, 'readPublishedTime');
   for (let i = 1; i <= 3; i++) {
     circle.connect.resetConnection();
-    await expect.poll(() => asking.mock.settledResults.length, SOON).toBe(i);
+    await expect.poll(() => asking.mock.settledResults.length).toBe(i);
   }
   expect(told).toHaveLength(2);
 });

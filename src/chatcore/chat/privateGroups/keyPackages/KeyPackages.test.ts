@@ -72,7 +72,7 @@ describe('a link', () => {
       const known = await keyPackages.store.getAvailableLocalKeyPackages(bobsKey);
       return known.filter(({ eventId }) => eventId);
     };
-    await expect.poll(signed, { timeout: 10_000 }).toHaveLength(1);
+    await expect.poll(signed).toHaveLength(1);
     expect(await chatsOfTwo.find(bobsKey)).toMatchObject({ privateGroupId: chat.privateGroupId });
 
     const { encoded_key_package: forged } = await cid.core.circle.engine.createKeyPackageForEvent(
