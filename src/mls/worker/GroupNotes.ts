@@ -2,7 +2,10 @@ import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSec
 import type { Event } from '../../nostr/Event.ts';
 import { type Epoch, lineOf, withoutOldest } from './epochs.ts';
 
-/** By how much the clocks of two members may differ. */
+/**
+ * By how much the clocks of two members may differ, in seconds, where it decides who is in the group. Messages may come
+ * from clocks that are more wrong, but whoever was removed could write on for as long.
+ */
 export const CLOCK_DIFFERENCE = 15 * 60;
 
 /** What is known of a group beside its keys. Never changed, only replaced. */

@@ -14,8 +14,8 @@ export interface PlaceProps {
 }
 
 /**
- * Where the reader is. The browser keeps the place by itself: the scroller is reversed, so that its zero is the newest
- * end, and anywhere else it holds on to what is on the screen.
+ * Where the reader is. The browser keeps the place by itself, or `useAnchor` does: the scroller is reversed, so that its
+ * zero is the newest end, and anywhere else they hold on to what is on the screen.
  */
 export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlaceProps) {
   const { messages, atNewestMessage, anchorMsgId, onScrolledAwayChanged } = props;

@@ -1,6 +1,6 @@
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 
-/** By how much somebody's clock may be ahead, in seconds. */
+/** By how much somebody's clock may be wrong, in seconds. */
 export const LARGEST_CLOCK_FAULT = 2 * 3600;
 
 /** What comes from further ahead is of this moment: it would stay below all that follows, for years perhaps. */

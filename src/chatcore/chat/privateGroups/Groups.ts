@@ -264,7 +264,7 @@ export class Groups {
     return group;
   }
 
-  /** A group can be muted while its invitation still waits. A placeholder without members would come back as one. */
+  /** Also a group whose invitation still waits. One without members has just gone, and would be stored anew. */
   private setMute(privateGroupId: string, mute: boolean): void {
     const { records } = this.parts;
     if (records.get(privateGroupId)?.members.length)
