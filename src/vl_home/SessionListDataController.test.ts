@@ -164,6 +164,19 @@ test('messages that were stored just before the app was killed are in the list, 
   await vi.waitFor(() => expect(shown(ann)).toEqual(after));
 });
 
+test('a message that comes late counts also when the app is killed soon: the next start would not find it', async ({
+  ann,
+}) => {
+  keepList(ann);
+  const noting = vi.spyOn(ann.core.circle.database, 'noteInDB');
+  receive(ann, 'bob', 'new', 9);
+  await vi.waitFor(() => expect(shown(ann)).toEqual([['new', 1]]));
+  expect(noting).toHaveBeenCalledTimes(1);
+  receive(ann, 'bob', 'late', 8);
+  await vi.waitFor(() => expect(shown(ann)).toEqual([['new', 2]]));
+  expect(noting).toHaveBeenCalledTimes(1);
+});
+
 test('a chat shows whether its message has been sent, also when the app was killed in between', async ({
   ann,
 }) => {

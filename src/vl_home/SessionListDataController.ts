@@ -198,7 +198,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
           : row.mentionMessageIds,
       }),
       newRow: () => this.newRow(chatId, message),
-      isFoundAgain: true,
+      isFoundAgain: (row) => message.createTime * 1000 > (row?.createTime ?? 0),
     };
   }
 

@@ -12,8 +12,8 @@ export interface RowChange {
   changesOf(row: ChatSessionModelISAR): Partial<ChatSessionModelISAR>;
   /** Without it a chat that has no row gets none. */
   newRow?(): ChatSessionModelISAR;
-  /** Should the app end before it is written, `findMissing` finds it. */
-  isFoundAgain?: boolean;
+  /** Whether `findMissing` finds it should the app end before it is written. `row` is the one until then. */
+  isFoundAgain?(row: ChatSessionModelISAR | undefined): boolean;
 }
 
 /**
@@ -72,7 +72,7 @@ export class SessionRows {
     const changed = { ...row, ...changesOf(row) };
     if (stored && isSame(changed, stored)) return;
     const { database } = this.circle;
-    if (isFoundAgain) database.noteInDB(ChatSessionModelISAR, changed);
+    if (isFoundAgain?.(stored)) database.noteInDB(ChatSessionModelISAR, changed);
     else database.saveToDB(ChatSessionModelISAR, changed);
     this.show(changed);
   }
