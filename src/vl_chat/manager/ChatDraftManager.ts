@@ -4,6 +4,9 @@ import type { Write } from '../../platform/SqlStore.ts';
 import { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
 import { ChatDraftISAR } from './ChatDraftISAR.ts';
+import { VoiceDraftISAR } from './VoiceDraftISAR.ts';
+
+const HAS_NO_CHAT = 'WHERE chatId NOT IN (SELECT chatId FROM ChatSessionModelISAR)';
 
 /** Keeps unsent texts: while a chat is open in a store of their own, afterwards with the chat's row. */
 export class ChatDraftManager {
@@ -12,10 +15,12 @@ export class ChatDraftManager {
     private readonly hub: VLChatBinding,
   ) {}
 
-  /** Moves what was being typed when the app ended. */
+  /** Moves what was being typed when the app ended. A voice that waited then stays, unless its chat was deleted. */
   async setup(): Promise<void> {
-    const drafts = await this.circle.database.find(ChatDraftISAR);
+    const { database } = this.circle;
+    const drafts = await database.find(ChatDraftISAR);
     for (const { chatId, text } of drafts) await this.updateSessionDraft(chatId, text);
+    await database.write(remove(VoiceDraftISAR, HAS_NO_CHAT));
   }
 
   /** What the chat's row does not have yet. */
