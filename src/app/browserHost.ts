@@ -2,6 +2,7 @@ import type { AlgorithmTasks } from '../chatcore/common/thread/AlgorithmTasks.ts
 import { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import { BrowserFiles } from '../platform/browser/BrowserFiles.ts';
 import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
+import { endWhenLeft } from '../platform/browser/endWhenLeft.ts';
 import type { FileTasks } from '../platform/browser/fileTasks.ts';
 import { openPicture } from '../platform/browser/openPicture.ts';
 import { safePlace } from '../platform/browser/safePlace.ts';
@@ -23,10 +24,12 @@ const LONG_PATIENCE = 30_000;
 export function browserHost(): Host {
   // The bundler finds a worker only when it is written exactly like this.
   const startStorage = () =>
-    new Worker(new URL('./workers/storageWorker.ts', import.meta.url), {
-      type: 'module',
-      name: import.meta.env.DEV ? location.search : '', // may ask for a trace of all events
-    });
+    endWhenLeft(
+      new Worker(new URL('./workers/storageWorker.ts', import.meta.url), {
+        type: 'module',
+        name: import.meta.env.DEV ? location.search : '', // may ask for a trace of all events
+      }),
+    );
   const startEvents = () =>
     new Worker(new URL('./workers/eventWorker.ts', import.meta.url), { type: 'module' });
   const startAlgorithms = () =>

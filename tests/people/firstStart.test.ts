@@ -196,6 +196,25 @@ test('a second tab says where the app is open, and its invitation goes on there'
   await expect(home(second)).toBeVisible();
 });
 
+test('a page that Safari keeps when people go on in its tab does not hold the databases', async ({
+  person,
+}) => {
+  const left = await person();
+  await signUp(left, 'Hal');
+  const happen = (type: string) =>
+    left.evaluate((type) => {
+      dispatchEvent(new PageTransitionEvent(type, { persisted: true }));
+    }, type);
+  await happen('pagehide');
+  const next = await left.context().newPage();
+  await next.goto('/');
+  await next.getByRole('button', { name: 'Settings', exact: true }).click();
+  await expect(next.getByText('Hal', { exact: true })).toBeVisible();
+  await next.close();
+  await Promise.all([left.waitForEvent('load'), happen('pageshow')]);
+  await expect(home(left)).toBeVisible();
+});
+
 async function openLogin(page: Page, key: string): Promise<void> {
   await page.getByRole('button', { name: 'I have an account' }).click();
   await page.getByLabel('nsec… or bunker://…').fill(key);
