@@ -105,9 +105,10 @@ export function enteredAnew(notes: GroupNotes, entry: Epoch): GroupNotes {
   const { epochs, invitations, inviters = [] } = notes;
   const { invitedBy, ...first } = entry;
   const others = epochs.filter((epoch) => epoch !== entry);
-  const line = lineOf(epochs).map(({ id }) => id);
+  // What the user has done later than the group is now, they have done where nobody else is.
+  const line = lineOf(epochs).filter(({ number }) => number < entry.number);
   const isDone = ({ id }: OwnCommit) =>
-    line.includes(id) && !invitations.some(({ epoch }) => epoch === id);
+    line.some((epoch) => epoch.id === id) && !invitations.some(({ epoch }) => epoch === id);
   const owed = notes.ownCommits
     .filter((commit) => commit.hasAdded && !commit.isSettled && !isDone(commit))
     .map(({ event: _event, ...commit }): OwnCommit => {

@@ -212,6 +212,33 @@ describe('two commits at once', () => {
     await expectUnity(group, [ann, bob, dan]);
   });
 
+  test.for(['renames the group', 'invites somebody'])(
+    'an admin who is back by the one that does not count, and %s at once, comes in all the same',
+    async (change, { ann, bob, cid, dan }) => {
+      const [eve, fay] = [await Phone.create(), await Phone.create()];
+      const group = await ann.createGroup([bob, cid, dan], [cid, dan]);
+      const relay = [await ann.remove(group, dan)];
+      for (const phone of [bob, cid, dan]) await phone.receive(relay);
+      const name = await ann.prepareRename(group, 'Picnic');
+      relay.push(await cid.add(group, dan), name);
+      await ann.finish(group, name);
+      await cid.receive(relay);
+      const again = await cid.dueCommit(group);
+      if (!again) throw new Error('Cid has nothing to do');
+      await cid.finish(group, again);
+      setClock(5);
+      const isInviting = change === 'invites somebody';
+      relay.push(again, await (isInviting ? dan.add(group, eve) : dan.rename(group, 'Picnics')));
+      await cid.sendWelcomes(group, [dan]);
+
+      const people = [ann, bob, cid, dan, ...(isInviting ? [eve] : [])];
+      await settle(relay, group, people);
+      relay.push(await ann.add(group, fay)); // who knows nothing of the way that does not count
+      await settle(relay, group, [...people, fay]);
+      await expectUnity(group, [...people, fay]);
+    },
+  );
+
   test('what another admin has just done is no failure', async ({ ann, bob, cid }) => {
     const group = await ann.createGroup([bob, cid], [bob]);
     await bob.receive([await ann.rename(group, 'Picnic'), await ann.remove(group, cid)]);

@@ -8,7 +8,7 @@ import type { EngineParts } from './EngineParts.ts';
 import { type Epoch, lineOf, withoutOldest } from './epochs.ts';
 import { firstEpoch, firstNotes } from './firstNotes.ts';
 import { Group } from './Group.ts';
-import { enteredAnew } from './GroupNotes.ts';
+import { enteredAnew, type GroupNotes } from './GroupNotes.ts';
 import { describeChange, groupAnswer } from './groupAnswer.ts';
 import { groupDataOf } from './groupData.ts';
 import { membersOf } from './members.ts';
@@ -142,8 +142,8 @@ function lastStayOf({ epoch, notes }: Group): number {
  * Whoever knows a group's id could otherwise lead those who are or were in it into a group of their own. An admin can
  * do so, too, after being removed, as long as somebody's phone has not heard of it. So while people are in the group,
  * only two are believed at once: its first admin, and whoever has brought them in or is just doing so. For all others
- * the group has to say that they bring them in. So it has to where it has gone on since the invitation, which may turn
- * out not to count.
+ * the group has to say that they bring them in. So it has to where others have gone on since the invitation, which may
+ * turn out not to count.
  */
 async function judgeInviter(
   group: Group,
@@ -157,8 +157,15 @@ async function judgeInviter(
     // Their removal may not count, nor the change with which they have brought the user in.
     return isMember && notes.inviters?.includes(invitedBy) ? 'too early' : 'refused';
   }
-  if (isMember && epoch.startedAt >= startedAt) return 'too early';
+  if (isMember && haveOthersGoneOn(startedAt, notes)) return 'too early';
   const isIn = isMember || commit?.isInvitation;
   const believed = [admins[0], ...(notes.inviters ?? []), ...(isMember ? [] : [commit?.committer])];
   return !isIn || believed.includes(invitedBy) ? 'counts' : 'too early';
+}
+
+/** What the user has changed since says nothing: it may have been where nobody else is. */
+function haveOthersGoneOn(since: number, { epochs, ownCommits }: GroupNotes): boolean {
+  const isOwn = ({ id }: Epoch) => ownCommits.some((own) => own.id === id);
+  const last = lineOf(epochs).findLast((epoch) => !isOwn(epoch));
+  return last !== undefined && last.startedAt >= since;
 }
