@@ -212,6 +212,27 @@ describe('two commits at once', () => {
     await expectUnity(group, [ann, bob, dan]);
   });
 
+  test('whoever was invited by two stays, though one of them is removed while inviting again', async ({
+    ann,
+    bob,
+    cid,
+    dan,
+  }) => {
+    const group = await ann.createGroup([bob, dan], [bob]);
+    const [anns, bobs] = [await ann.prepareAdd(group, cid), await bob.add(group, cid)];
+    await ann.finish(group, anns);
+    await bob.receive([anns]);
+    const again = await bob.dueCommit(group);
+    if (!again) throw new Error('Bob has nothing to do');
+    const removal = await ann.remove(group, bob);
+    await ann.sendWelcomes(group, [cid]);
+    setClock(5);
+    await bob.finish(group, again);
+    await bob.sendWelcomes(group, [cid]);
+    await settle([bobs, anns, again, removal], group, [bob, ann, cid, dan]);
+    await expectUnity(group, [ann, cid, dan]);
+  });
+
   test.for(['renames the group', 'invites somebody'])(
     'an admin who is back by the one that does not count, and %s at once, comes in all the same',
     async (change, { ann, bob, cid, dan }) => {

@@ -60,7 +60,9 @@ export async function followEarlyWelcome(group: Group): Promise<ProcessAnswer | 
   const { isMember, notes } = group;
   if (isMember) return undefined;
   const since = lastStayOf(group);
-  const early = notes.epochs.filter((one) => one.invitedBy && one.startedAt >= since);
+  const early = notes.epochs.filter(
+    (one) => one.invitedBy && (one.startedAt >= since || isWithoutRemover(one, group)),
+  );
   // An earlier one may be into an epoch that does not count.
   for (const first of early.toSorted((a, b) => b.startedAt - a.startedAt)) {
     if ((await judgeInviter(group, first)) !== 'counts') continue;
@@ -70,6 +72,19 @@ export async function followEarlyWelcome(group: Group): Promise<ProcessAnswer | 
     const news = await describeChange(group, before, lineOf(group.notes.epochs));
     return { event_id: id, created_at: startedAt, ...news, ask_again_since: startedAt };
   }
+}
+
+/**
+ * An admin who is removed takes back whom they have just invited. Somebody else may have invited them, too, and the group
+ * goes on there with the user, but without that admin.
+ */
+function isWithoutRemover(first: Epoch, { epoch, notes }: Group): boolean {
+  const { commit } = epoch;
+  const { epochs } = notes;
+  if (!commit || commit.follows !== epochs[0]?.id) return false; // others have been there with the user
+  const way = lineOf(epochs, first);
+  const isIn = way.at(-1)?.conversationKey !== undefined;
+  return isIn && way.some((one) => one.commit?.removed.includes(commit.committer));
 }
 
 /** What earlier versions kept of invitations that could not be followed yet: the events. */
