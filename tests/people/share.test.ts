@@ -30,9 +30,11 @@ test('what another app hands over goes to the chosen chat, once people have seen
   await expect(messages(ben, 'Look at this')).toBeVisible();
   await expect(ben.getByRole('textbox', { name: 'Message' })).toHaveValue('Not sent yet');
   await expect(messages(ada, 'Look at this')).toBeVisible();
+  const choice = ben.getByRole('heading', { name: 'Choose a chat' });
+  await expect(choice).toHaveCount(0); // the text may arrive while the page still slides away
   await ben.reload();
   await expect(ben.getByRole('heading', { name: 'Chats' })).toBeVisible();
-  await expect(ben.getByRole('heading', { name: 'Choose a chat' })).toHaveCount(0);
+  await expect(choice).toHaveCount(0);
 });
 
 test('a shared photo reaches the tab that has the app open, and nobody else can name it', async ({
