@@ -1,4 +1,4 @@
-import type { BrowserContext } from 'playwright';
+import type { BrowserContext, Route } from 'playwright';
 
 /** A phone whose clock is wrong by so many hours, for its workers, too: every script begins by moving it. */
 export async function shiftClock(phone: BrowserContext, hours: number): Promise<void> {
@@ -11,8 +11,10 @@ export async function shiftClock(phone: BrowserContext, hours: number): Promise<
       };
     }
   `;
-  await phone.route('**/*.js', async (route) => {
+  const begin = async (route: Route) => {
     const response = await route.fetch();
     await route.fulfill({ response, body: shift + (await response.text()) });
-  });
+  };
+  // A phone that is closed meanwhile needs no script.
+  await phone.route('**/*.js', (route) => begin(route).catch(() => {}));
 }
