@@ -5,11 +5,11 @@ import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { dayFormat } from '../../vl_common/utils/dayFormat.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useLocalized } from '../../vl_common/utils/useText.ts';
+import { blocksOf } from './blocksOf.ts';
 import { ChatBlock } from './ChatBlock.tsx';
 import styles from './ChatList.module.css';
 import type { ChatUIConfig } from './ChatUIConfig.ts';
 import { calculateChatMessages } from './calculateChatMessages.ts';
-import { inBlocks } from './inBlocks.ts';
 import { useAnchor } from './useAnchor.ts';
 import { useFewAtATime } from './useFewAtATime.ts';
 import { type OnScreenProps, useOnScreen } from './useOnScreen.ts';
@@ -64,7 +64,7 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
         <div className={styles.loading}>
           <Spinner isLoading$={isLoadingOlder$} />
         </div>
-        {inBlocks(drawn).map(([span, block]) => (
+        {blocksOf(drawn).map(([span, block]) => (
           <ChatBlock key={span} items={block} days={days} text={text} uiConfig={uiConfig} />
         ))}
       </div>

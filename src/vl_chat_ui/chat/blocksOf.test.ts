@@ -1,20 +1,20 @@
 import { expect, test } from 'vitest';
+import { blocksOf } from './blocksOf.ts';
 import { sampleMessage } from './Chat.samples.tsx';
 import { calculateChatMessages } from './calculateChatMessages.ts';
-import { inBlocks } from './inBlocks.ts';
 
 /** The messages of each block, by the minutes in which they were written. */
-function blocksOf(...minutes: number[]) {
+function writtenAt(...minutes: number[]) {
   const messages = minutes.map((minute) =>
     sampleMessage('', { id: `${minute}`, createdAt: minute * 60_000 }),
   );
-  const blocks = inBlocks(calculateChatMessages(messages.toReversed(), false));
+  const blocks = blocksOf(calculateChatMessages(messages.toReversed(), false));
   return blocks.map(([, items]) => items.flatMap((item) => (item.kind === 'date' ? [] : item.id)));
 }
 
 test('a row stays in its block when others are loaded before and after it', () => {
-  expect(blocksOf(102, 109, 110)).toEqual([['102', '109'], ['110']]);
-  expect(blocksOf(99, 101, 102, 109, 110, 111)).toEqual([
+  expect(writtenAt(102, 109, 110)).toEqual([['102', '109'], ['110']]);
+  expect(writtenAt(99, 101, 102, 109, 110, 111)).toEqual([
     ['99'],
     ['101', '102', '109'],
     ['110', '111'],
@@ -22,5 +22,5 @@ test('a row stays in its block when others are loaded before and after it', () =
 });
 
 test('the order stays when a clock was ahead', () => {
-  expect(blocksOf(100, 165, 101)).toEqual([['100'], ['165', '101']]);
+  expect(writtenAt(100, 165, 101)).toEqual([['100'], ['165', '101']]);
 });

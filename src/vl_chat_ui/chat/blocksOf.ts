@@ -7,7 +7,7 @@ const SPAN = 10 * 60_000;
  * The rows of each ten minutes, oldest first, with a number that stays: so a row keeps its block, whatever is loaded
  * around it.
  */
-export function inBlocks(items: readonly ChatListItem[]): [number, ChatListItem[]][] {
+export function blocksOf(items: readonly ChatListItem[]): [number, ChatListItem[]][] {
   const blocks = new Map<number, ChatListItem[]>();
   let span = 0;
   for (const item of items) {
