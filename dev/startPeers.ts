@@ -11,7 +11,7 @@ import { secondsNow } from './relay/events.ts';
 import { Relay, type RelayOptions } from './relay/Relay.ts';
 import { Tenants } from './Tenants.ts';
 
-export interface PeersOptions extends Pick<RelayOptions, 'authentication' | 'mostEvents' | 'log'> {
+export interface PeersOptions extends Omit<RelayOptions, 'file' | 'tenants'> {
   /** Any free port when absent. */
   port?: number;
   /** Where everything is kept for the next start. Without it all is gone with `close`. */

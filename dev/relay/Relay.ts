@@ -11,6 +11,12 @@ import { changeGroup, describesGroup, isGroupChange, type RelayGroup } from './r
 
 const MAX_MESSAGE_LENGTH = 4 * 1024 * 1024;
 const MOST_EVENTS = 500;
+const MOST_SUBSCRIPTIONS = 20;
+const LARGEST_EVENT = 65_536;
+/** In seconds. */
+const MOST_AHEAD = 900;
+/** In seconds, to both sides: for what is not kept. */
+const MOST_OFF = 60;
 const AUTHENTICATION = 22242;
 const GIFT_WRAP = 1059;
 const MANAGEMENT_ANSWER = 20300;
@@ -29,6 +35,8 @@ export interface RelayOptions {
   authentication?: 'never' | 'for gift wraps' | 'always' | undefined;
   /** How many stored events one filter brings at the most. */
   mostEvents?: number | undefined;
+  /** How many seconds an event's date may be ahead. */
+  mostAhead?: number | undefined;
   log?: ((line: string) => void) | undefined;
 }
 
@@ -161,6 +169,10 @@ export class Relay {
       send(client, 'CLOSED', id, refusal);
       return;
     }
+    if (client.subscriptions.size >= MOST_SUBSCRIPTIONS && !client.subscriptions.has(id)) {
+      send(client, 'NOTICE', 'ERROR: too many concurrent REQs');
+      return;
+    }
     client.subscriptions.set(id, filters);
     for (const event of this.store(client.path).find(filters)) send(client, 'EVENT', id, event);
     send(client, 'EOSE', id);
@@ -213,11 +225,15 @@ export class Relay {
   }
 
   private refusalOf({ path, users }: Client, event: Event): string | undefined {
-    const { authentication, tenants } = this.options;
+    const { authentication, mostAhead = MOST_AHEAD, tenants } = this.options;
     if (typeof event?.kind !== 'number' || !verifyEvent(event)) {
       return 'invalid: bad event id or signature';
     }
     if (isExpired(event)) return 'invalid: event has expired';
+    if (Buffer.byteLength(JSON.stringify(event)) > LARGEST_EVENT) return 'invalid: event too large';
+    if (event.created_at > secondsNow() + mostAhead) return 'invalid: created_at too late';
+    if (isEphemeral(event.kind) && Math.abs(event.created_at - secondsNow()) > MOST_OFF)
+      return 'invalid: ephemeral event expired';
     if (describesGroup(event)) return 'blocked: only this relay describes its groups';
     if (this.store(path).isDeleted(event)) return 'blocked: this event was deleted';
     if (authentication === 'always' && !users.size) {

@@ -44,8 +44,17 @@ export class CallManager {
   private enter(call: Call): void {
     const { isCallOn } = this.client.mediaTurn;
     isCallOn.value = true;
+    const { core } = this.client.login.state.value;
+    const { peer, privateGroupId } = call.needs;
+    const stopFollowing = core?.account
+      .getUserNotifier(core.account.currentPubKey)
+      .subscribe(() => {
+        const isBlocked = core.account.blockList.inBlockList(peer);
+        if (isBlocked || !core.groups.checkInMyGroupList(privateGroupId)) call.hangUp();
+      });
     call.state.subscribe(() => {
       isCallOn.value = this.busyWith !== undefined;
+      if (call.isOver) stopFollowing?.();
     });
     this.current.value = call;
   }

@@ -19,6 +19,7 @@ import { useApp } from '../vl_common/VLApp.ts';
 import { BaseAvatarWidget } from '../vl_common/widgets/BaseAvatarWidget.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './CircleRestorePage.module.css';
+import { explainMissingChats } from './explainMissingChats.ts';
 
 interface CircleRestorePageProps {
   circles: readonly RelayAddressInfo[];
@@ -64,18 +65,7 @@ export function CircleRestorePage({ circles, onSkip }: CircleRestorePageProps) {
       const content = text('vl_login.restore_failed', { names });
       await KnAlertDialog.show(app.overlays, [KnAlertAction.ok], { content });
     }
-    if (isRestored) await explainMissingChats();
-  }
-
-  /** Friends don't know yet that what they write to the old device reaches nobody. */
-  async function explainMissingChats() {
-    const showLink = { label: text('vl_login.restored_show_link'), value: 'link' };
-    const ok = { ...KnAlertAction.ok, value: 'ok' };
-    const answer = await KnAlertDialog.show(app.overlays, [showLink, ok], {
-      title: text('vl_login.restored_title'),
-      content: text('vl_login.restored_content'),
-    });
-    if (answer === 'link') await app.modules.module('vl_usercenter')?.QRCodeDisplayPage();
+    if (isRestored) await explainMissingChats(app);
   }
 
   return (

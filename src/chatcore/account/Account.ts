@@ -1,10 +1,10 @@
+import { isValidPubKey } from '../../nostr/isValidPubKey.ts';
 import { inBatches } from '../../platform/threads/inBatches.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { remove } from '../common/database/recordType.ts';
 import { AccountProfile } from './AccountProfile.ts';
 import { BlockList } from './BlockList.ts';
-import { isValidPubKey } from './isValidPubKey.ts';
 import { OwnLists } from './OwnLists.ts';
 import { PrivateDelivery } from './PrivateDelivery.ts';
 import { newUser, UserDBISAR } from './UserDBISAR.ts';

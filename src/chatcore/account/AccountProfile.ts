@@ -73,13 +73,11 @@ export class AccountProfile {
   /** From a relay that the circle does not use. Answers whether it can be reached. */
   async reloadProfileFromElsewhere(pubKey: string, relay: string): Promise<boolean> {
     const { connect } = this.circle;
-    if (!(await connect.connectRelays([relay], RelayKind.temp))) return false;
-    try {
+    return connect.forErrand([relay], async () => {
+      if (connect.webSockets.get(relay)?.status !== ConnectStatus.open) return false;
       await this.reloadProfileFromRelay(pubKey, [relay]);
       return true;
-    } finally {
-      connect.closeTempConnects([relay]);
-    }
+    });
   }
 
   /** For a profile or a list, whatever way it came. Nothing changes when a newer one is known. */

@@ -29,7 +29,10 @@ export class PrivateDelivery {
       const toRelays = await this.relaysOf(receiver);
       // Who names no relay has written to one of the user's.
       if (!toRelays.length) return await connect.sendEvent(wrap, { relayKinds: receivingRelays });
-      return await connect.forErrand(toRelays, () => connect.sendEvent(wrap, { toRelays }));
+      const sending = toRelays.map((relay) =>
+        connect.forErrand([relay], () => connect.sendEvent(wrap, { toRelays: [relay] })),
+      );
+      return await firstSuccess(sending);
     } catch (error) {
       return { status: false, message: messageOf(error) };
     }
@@ -70,4 +73,17 @@ export class PrivateDelivery {
 function relaysIn({ dmRelayList, inboxRelayList }: UserDBISAR): string[] {
   const relays = [...dmRelayList, ...inboxRelayList].filter(isRelayUrl);
   return [...new Set(relays)].slice(0, MOST_RELAYS);
+}
+
+/** Or else that one is silent, rather than what another has said: it may take it later. The others go on. */
+async function firstSuccess(sending: Promise<OKEvent>[]): Promise<OKEvent> {
+  const successes = sending.map(async (one) => {
+    const result = await one;
+    if (!result.status) throw new Error(result.message);
+    return result;
+  });
+  return Promise.any(successes).catch(async () => {
+    const results = await Promise.all(sending);
+    return results.find(({ isUnanswered }) => isUnanswered) ?? (results[0] as OKEvent);
+  });
 }

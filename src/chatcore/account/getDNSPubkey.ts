@@ -1,6 +1,6 @@
 import { asObject, asText } from '../../nostr/checked.ts';
+import { isValidPubKey } from '../../nostr/isValidPubKey.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
-import { isValidPubKey } from './isValidPubKey.ts';
 
 const LONGEST_WAIT = 10_000;
 

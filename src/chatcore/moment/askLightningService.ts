@@ -1,6 +1,6 @@
 import { bech32 } from '@scure/base';
 import { asObject, asText } from '../../nostr/checked.ts';
-import { isValidPubKey } from '../account/isValidPubKey.ts';
+import { isValidPubKey } from '../../nostr/isValidPubKey.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
 import { newRecord } from '../common/database/recordType.ts';
 import { ZapsDBISAR } from './ZapsDBISAR.ts';

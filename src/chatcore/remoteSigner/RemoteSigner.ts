@@ -1,4 +1,5 @@
 import type { Event } from '../../nostr/Event.ts';
+import { isValidPubKey } from '../../nostr/isValidPubKey.ts';
 import { keychainOf } from '../../nostr/Keychain.ts';
 import { KeySigner } from '../../nostr/signers/KeySigner.ts';
 import { NIP46Command, Nip46 } from '../../nostr/signers/Nip46.ts';
@@ -6,7 +7,6 @@ import { type Conversion, OutsideSigner } from '../../nostr/signers/OutsideSigne
 import { Failure } from '../../platform/Failure.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { isValidPubKey } from '../account/isValidPubKey.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
 import type { NIP46ConnectionStatus } from './NIP46ConnectionStatus.ts';
 import { RemoteSignerSession } from './RemoteSignerSession.ts';

@@ -23,6 +23,7 @@ import { NIP46ConnectionStatus } from './NIP46ConnectionStatus.ts';
 /** In seconds. The signer's clock may be slow. */
 const CLOCK_DIFFERENCE = 600;
 const PATIENCE = 30_000;
+const REPETITION_DELAY = 3000;
 const PATIENCE_WITH_PEOPLE = 120_000;
 /** A signer that answers later than this asks somebody. */
 const QUICK = 3000;
@@ -130,9 +131,21 @@ export class RemoteSignerSession {
   private opened(relay: string): void {
     const since = currentUnixTimestampSeconds() - CLOCK_DIFFERENCE;
     const filter = { kinds: [REMOTE_SIGNING], '#p': [this.client.publicKey], since };
-    this.connect.addSubscriptions({ [relay]: [filter] }, (event) => this.receive(event), {
-      closeSubscription: false,
-    });
+    const isOpen = () => this.connect.webSockets.get(relay)?.status === ConnectStatus.open;
+    const askAgain = this.work.later(() => isOpen() && this.opened(relay), REPETITION_DELAY);
+    const id = this.connect.addSubscriptions(
+      { [relay]: [filter] },
+      (event) => this.receive(event),
+      {
+        closeSubscription: false,
+        closedCallBack: askAgain,
+        eoseCallBack: ({ status }) => {
+          if (status) return;
+          this.connect.closeRequests(id);
+          askAgain();
+        },
+      },
+    );
     for (const { event } of this.pendingRequests.values()) this.send(event, [relay]);
   }
 

@@ -17,6 +17,6 @@ export const Nip42 = {
 
   /** Whether a relay refuses only as long as it does not know who asks. */
   authRequired(message: string): boolean {
-    return message.startsWith('auth-required: ');
+    return message.includes('auth-required:');
   },
 };

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
-import { isValidPubKey } from '../../chatcore/account/isValidPubKey.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import { isValidPubKey } from '../../nostr/isValidPubKey.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';

@@ -6,18 +6,19 @@ import type { User, UserList } from '../../vl_common/search/UserList.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
+import { loadPeople } from '../newChat/loadPeople.ts';
 import { GroupCreationPage } from './GroupCreationPage.tsx';
 
 /** Whom a new group is for. */
 export function SelectGroupMembersPage() {
   const text = useText();
   const { navigator } = useApp();
-  const { currentPubKey } = useCore().account;
+  const core = useCore();
   const [selected$] = useState(() => new ValueNotifier<readonly User[]>([]));
   const selected = useNotifier(selected$);
   const fill = useCallback(
-    (list: UserList) => list.fill(undefined, [currentPubKey]),
-    [currentPubKey],
+    (list: UserList) => loadPeople(list, core, [core.account.currentPubKey]),
+    [core],
   );
   const goOn = () => void navigator.pushPage(<GroupCreationPage users={selected} />);
   return (

@@ -22,6 +22,7 @@ import {
 import { personIn } from '../message/personIn.ts';
 import { type Picture, sourceOf } from '../message/pictureMessage.ts';
 import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
+import { canWrite } from '../share/canWrite.ts';
 import type { ChatMessageSender } from './ChatMessageSender.ts';
 import type { ChatParts } from './ChatParts.ts';
 
@@ -55,9 +56,10 @@ export class ChatGestureHandler {
 
   /** With the other one of two. Whoever is in a call already is led back to it. */
   readonly startCall = async (media: CallMedia): Promise<void> => {
-    const { app, otherUser: peer, session } = this.chat;
+    const { app, core, otherUser: peer, session } = this.chat;
     const privateGroupId = session.groupId || session.chatId;
-    if (peer) await app.modules.module('vl_call')?.startCall({ media, peer, privateGroupId });
+    if (peer && canWrite(session, core))
+      await app.modules.module('vl_call')?.startCall({ media, peer, privateGroupId });
   };
 
   /** Plays it, or pauses. */

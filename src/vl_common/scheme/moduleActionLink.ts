@@ -1,5 +1,5 @@
-import { isValidPubKey } from '../../chatcore/account/isValidPubKey.ts';
 import { asObject } from '../../nostr/checked.ts';
+import { isValidPubKey } from '../../nostr/isValidPubKey.ts';
 
 const ACTION = 'varlo://moduleaction';
 const MODULE = 'vl_chat';

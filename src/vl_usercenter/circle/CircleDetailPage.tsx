@@ -8,6 +8,7 @@ import {
 } from '../../vl_common/component/list/KnSectionListView.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { useIsCurrentPage } from '../../vl_common/navigator/NavigatorView.tsx';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
@@ -35,7 +36,10 @@ export function CircleDetailPage({ circle: opened }: { circle: Circle }) {
   // On a relay of one's own the name is nobody else's.
   const mayRename = !isHosted || tenant.isAdministrator;
 
-  useEffect(() => tenant.makeSure(), [tenant]);
+  const isCurrent = useIsCurrentPage();
+  useEffect(() => {
+    if (isCurrent) tenant.makeSure();
+  }, [tenant, isCurrent]);
 
   const sections: SectionListViewItem[] = [];
   if (!isHosted && core.circle.hasRelay)

@@ -1,7 +1,7 @@
 import { useDeferredValue, useEffect } from 'react';
-import { isValidPubKey } from '../../chatcore/account/isValidPubKey.ts';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import type { TenantInfo } from '../../chatcore/circle/hosted/TenantInfo.ts';
+import { isValidPubKey } from '../../nostr/isValidPubKey.ts';
 import type { SectionListViewItem } from '../../vl_common/component/list/KnSectionListView.tsx';
 import type { ListViewItem } from '../../vl_common/component/list/ListViewItem.ts';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';

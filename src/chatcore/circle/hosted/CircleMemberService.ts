@@ -2,6 +2,7 @@ import { asList, asObject, asText, parseJson } from '../../../nostr/checked.ts';
 import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
 import { Event, type EventDraft } from '../../../nostr/Event.ts';
 import { failureOf } from '../../../nostr/failureOf.ts';
+import { isValidPubKey } from '../../../nostr/isValidPubKey.ts';
 import {
   DELETE_TENANT,
   GENERATE_INVITATION_CODE,
@@ -12,7 +13,6 @@ import {
 } from '../../../nostr/signedKinds.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import { inTime } from '../../../platform/threads/inTime.ts';
-import { isValidPubKey } from '../../account/isValidPubKey.ts';
 import type { AccountCircle } from '../AccountCircle.ts';
 import type { OpenCircle } from '../OpenCircle.ts';
 import { extractTenantIdFromRelay } from '../relayUrls.ts';

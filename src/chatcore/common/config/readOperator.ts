@@ -1,4 +1,4 @@
-import { isValidPubKey } from '../../account/isValidPubKey.ts';
+import { isValidPubKey } from '../../../nostr/isValidPubKey.ts';
 import type {
   Badge,
   Endpoint,

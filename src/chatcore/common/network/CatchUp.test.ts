@@ -65,7 +65,7 @@ async function startRelay(whenAsked: (filter: Filter) => void = () => {}) {
     asked.push(JSON.parse(filter));
     whenAsked(JSON.parse(filter));
   };
-  const peers = await startPeers({ mostEvents: 10, log });
+  const peers = await startPeers({ mostEvents: 10, mostAhead: Number.POSITIVE_INFINITY, log });
   onTestFinished(peers.close);
   return { ...peers, asked };
 }

@@ -1,6 +1,6 @@
 /** What a relay says about itself: https://github.com/nostr-protocol/nips/blob/master/11.md */
 import { asObject } from '../../../nostr/checked.ts';
-import { isValidPubKey } from '../../account/isValidPubKey.ts';
+import { isValidPubKey } from '../../../nostr/isValidPubKey.ts';
 import type { CoreNeeds } from '../../CoreNeeds.ts';
 import type { RunningWork } from '../thread/RunningWork.ts';
 

@@ -1,5 +1,5 @@
-import { isValidPubKey } from '../../../chatcore/account/isValidPubKey.ts';
 import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
+import { isValidPubKey } from '../../../nostr/isValidPubKey.ts';
 import type { NostrTasks } from '../../../nostr/NostrTasks.ts';
 import type { AppSigner } from '../../../nostr/signers/AppSigner.ts';
 import type { ExternalSignerTool } from '../../../nostr/signers/ExternalSignerTool.ts';

@@ -90,7 +90,10 @@ export class KeyPackageManager {
   async handleKeyPackageEvent(event: Event): Promise<void> {
     const keyPackage = Nip104.decodeKeyPackageEvent(event);
     await this.checkValidKeypackage(keyPackage);
-    await this.store.saveKeyPackage(fromKeyPackageEvent(keyPackage));
+    // Whoever publishes another one than their chats know may have a new phone.
+    const isForNextChat =
+      event.kind === REPLACEABLE_KEY_PACKAGE && (await this.store.hasOlder(keyPackage));
+    await this.store.saveKeyPackage(fromKeyPackageEvent(keyPackage, { isForNextChat }));
   }
 
   /** The event for the members of a group. */

@@ -67,6 +67,12 @@ export class KeyPackageStore {
     return newest;
   }
 
+  async hasOlder({ pubkey, createTime }: { pubkey: string; createTime: number }): Promise<boolean> {
+    const isOlder = 'WHERE ownerPubkey = ? AND createTime < ? LIMIT 1';
+    const found = await this.circle.database.find(KeyPackageDBISAR, isOlder, [pubkey, createTime]);
+    return found.length > 0;
+  }
+
   /** The user is in a new chat of two with them. */
   async chatHasBegun(ownerPubkey: string): Promise<void> {
     const isTheirs = 'WHERE ownerPubkey = ? AND isForNextChat';

@@ -1,5 +1,9 @@
+import { inTime } from '../../../../platform/threads/inTime.ts';
+import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import { type GroupDBISAR, isLater, otherPubkey } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
+
+const PATIENCE = 2000;
 
 /**
  * The chats that the user has with one other person. There may be several: a chat stays on the phones that it began on,
@@ -13,6 +17,9 @@ export class ChatsOfTwo {
    * Nothing when a new one is to begin: there is none, or their link has brought a new key package since.
    */
   async find(pubKey: string): Promise<GroupDBISAR | undefined> {
+    const { circle, keyPackages } = this.parts;
+    if (isPaidRelay(circle.relay, circle.needs.operator))
+      await inTime(keyPackages.searchAndStoreKeyPackages(pubKey).catch(console.error), PATIENCE);
     if (await this.parts.keyPackages.store.findForNextChat(pubKey)) return undefined;
     const chats = this.chatsWith(pubKey);
     return chats.find(({ isUnanswered }) => !isUnanswered) ?? chats[0];

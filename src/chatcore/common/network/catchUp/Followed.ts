@@ -12,8 +12,8 @@ import { Round } from './Round.ts';
 const RENEWAL_DELAY = 100;
 /** In seconds. Then a relay is asked as on entering: a clock that is set by hand may date messages hours back. */
 const LONGEST_TRUST = 12 * 3600;
-const FIRST_REPETITION = 30_000;
-const LAST_REPETITION = 3_600_000;
+const FIRST_REPETITION = 3000;
+const LAST_REPETITION = 60_000;
 
 /** A feed on all its relays. */
 export class Followed {

@@ -69,7 +69,9 @@ export class Publishing {
         this.authenticate(relay);
       } else {
         if (!result.status && result.message) this.refused(result, relay);
-        this.settle(sends, relay, result);
+        const isForTheMoment = !result.status && result.message.startsWith('rate-limited:');
+        const { isRefusal: _, ...later } = result;
+        this.settle(sends, relay, isForTheMoment ? { ...later, isUnanswered: true } : result);
       }
     }
   }

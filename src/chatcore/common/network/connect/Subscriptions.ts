@@ -8,7 +8,7 @@ import type { RunningWork } from '../../thread/RunningWork.ts';
 import type { RelayLines } from './RelayLines.ts';
 
 /** Relays refuse who asks for too much at once. */
-const MOST_ASKED = 15;
+const MOST_OPEN = 10;
 /** Ten to fifteen seconds. Counted in heartbeats, because a phone that sleeps hears no answer either. */
 const PATIENCE = 3;
 
@@ -102,9 +102,12 @@ export class Subscriptions {
   askWaiting(relay: string): void {
     if (!this.lines.isOpen(relay)) return;
     const requests = this.on(relay);
+    const open = requests.filter(({ state }) => state !== 'waiting').length;
     const asked = requests.filter(({ state }) => state === 'asked').length;
+    // Where all places are taken by what stays open, one more is asked at a time.
+    const free = Math.max(MOST_OPEN - open, asked ? 0 : 1);
     const waiting = requests.filter(({ state }) => state === 'waiting');
-    for (const request of waiting.slice(0, Math.max(0, MOST_ASKED - asked))) {
+    for (const request of waiting.slice(0, free)) {
       request.state = 'asked';
       request.askedAt = currentUnixTimestampSeconds();
       request.heartbeats = 0;
