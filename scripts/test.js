@@ -4,6 +4,8 @@ import { needChromium } from './chromium.js';
 import { installMissing } from './installMissing.js';
 
 const count = { passed: 0, failed: 0 };
+/** @type {string[]} the tests that failed first, and passed when they were tried again */
+const unsteady = [];
 try {
   installMissing();
   needChromium();
@@ -14,6 +16,7 @@ try {
   count.failed++;
   console.error(error instanceof Error ? error.message : error);
 }
+for (const name of unsteady) console.log(`Passed only when tried again: ${name}`);
 console.log(`\n${count.passed} passed, ${count.failed} failed`);
 process.exit(count.failed ? 1 : 0);
 
@@ -34,6 +37,7 @@ async function runTests(names) {
       const { state } = test.result();
       if (state === 'passed') count.passed++;
       else if (state !== 'skipped') count.failed++;
+      if (test.diagnostic()?.flaky) unsteady.push(`${module.relativeModuleId} > ${test.fullName}`);
     }
   }
   count.failed += vitest.state.getUnhandledErrors().length;

@@ -1,9 +1,14 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { trace } from './trace.ts';
 
 const event = { kind: 9, id: 'ab'.repeat(32), content: 'A secret', pubkey: 'Ann' };
 
+beforeEach(() => {
+  vi.stubEnv('TRACE', '');
+});
+
 afterEach(() => {
+  vi.unstubAllEnvs();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });

@@ -1,11 +1,9 @@
 import type { Event } from './Event.ts';
 
-/** Workers do not know the page's address: they get it as their name. */
-const WORD = 'trace';
-
 /**
- * Says in the console what becomes of an event, and why: while the app is developed, and when the page's address has the
- * word. `event` may also be the frame that brings it. The annotation lets the bundler leave out every call.
+ * Writes to the console what becomes of an event, and why, if the page's address has `?trace`, or if tests run in Node
+ * with `TRACE=1`. `event` may also be the frame that brings it. The built app has none of this: the annotation lets the
+ * bundler leave out every call.
  *
  * @__NO_SIDE_EFFECTS__
  */
@@ -22,8 +20,10 @@ export function trace(
 }
 
 function isWanted(): boolean {
+  if (import.meta.env.TRACE) return true; // in Node, Vitest shows the process's variables here
   const { self } = globalThis; // Node has none
-  return self !== undefined && `${self.location.search} ${self.name}`.includes(WORD);
+  // A worker's name is the page's address, which it can't see otherwise.
+  return self !== undefined && `${self.location.search} ${self.name}`.includes('trace');
 }
 
 function headOf(frame: string): { kind: string; id: string } {

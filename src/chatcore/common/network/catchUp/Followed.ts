@@ -19,8 +19,8 @@ const LAST_REPETITION = 60_000;
 export class Followed {
   /** On those that are open. */
   private readonly rounds = new Map<string, Round>();
-  /** When each relay has last given everything with the larger overlap, in seconds. */
-  private readonly known = new Map<string, number>();
+  /** When each relay was last asked with the larger overlap, and has given everything. In seconds. */
+  private readonly enteredAt = new Map<string, number>();
   /** The sources on each open relay from which nothing is missing. */
   private readonly upToDate = new Map<string, Set<string>>();
   private readonly deliveries: Deliveries;
@@ -140,20 +140,20 @@ export class Followed {
 
   private async catchUp(relay: string, round: Round): Promise<void> {
     const failed = this.deliveries.failedFrom(relay);
-    const { overlap, since = 0 } = this.feed;
-    const { entering, returning } = overlap;
     const now = currentUnixTimestampSeconds();
-    const last = this.known.get(relay) ?? 0;
-    const isKnown = !failed.length && now - last < LONGEST_TRUST;
+    const enteredAt = this.enteredAt.get(relay);
+    const isTrusted = enteredAt !== undefined && now - enteredAt < LONGEST_TRUST;
+    const isReturning = isTrusted && !failed.length;
+    const { overlap, since: earliest = 0 } = this.feed;
     try {
       await round.catchUp((source) => {
-        const mark = this.marks.get(this.nameOf(relay, source));
-        return Math.max(
-          since,
-          isKnown ? mark - returning : Math.min(mark, last || mark) - entering,
-        );
+        const handledUntil = this.marks.get(this.nameOf(relay, source));
+        if (isReturning) return Math.max(earliest, handledUntil - overlap.returning);
+        // Since it was entered, the relay was asked with the smaller overlap only: that time is not complete.
+        const completeUntil = Math.min(handledUntil, enteredAt ?? handledUntil);
+        return Math.max(earliest, completeUntil - overlap.entering);
       });
-      if (!isKnown) this.known.set(relay, now);
+      if (!isReturning) this.enteredAt.set(relay, now);
       this.deliveries.forget(failed);
     } catch {
       this.incomplete(relay, round);
