@@ -10,7 +10,7 @@ const REMOVE_MEMBER = 20201;
 const LIST_MEMBERS = 20202;
 const GET_INVITATION = 20210;
 const RENEW_INVITATION = 20214;
-/** Group messages and gift wraps: their keys are made for one event, so nobody can tell the author's membership. */
+/** Group messages and gift wraps. Each is signed with a new key, so it doesn't tell whether its author is a member. */
 const anonymousKinds = [445, 1059];
 const managementKinds = [
   RENAME,
@@ -66,7 +66,7 @@ export class Tenants {
     return tenant;
   }
 
-  /** Why an event may not enter this tenant's relay. */
+  /** Returns why this tenant's relay refuses an event, or nothing if it takes it. */
   refusalOf(id: string, { kind, pubkey }: Event): string | undefined {
     const tenant = this.all.get(id);
     if (!tenant) return 'blocked: tenant not found';
@@ -74,7 +74,7 @@ export class Tenants {
     return isAllowed ? undefined : 'restricted: not a member of this tenant';
   }
 
-  /** Why nobody of these users may read in this tenant's relay. */
+  /** Returns why these users may not read in this tenant's relay, or nothing if one of them may. */
   readingRefusalOf(id: string, users: Iterable<string>): string | undefined {
     const tenant = this.all.get(id);
     if (!tenant) return 'blocked: tenant not found';
@@ -82,7 +82,7 @@ export class Tenants {
     return isAllowed ? undefined : 'restricted: not a member of this tenant';
   }
 
-  /** The reply to a management event; nothing for other events. */
+  /** Returns the reply to a management event, or nothing for other events. */
   manage(id: string, event: Event): ManagementReply | undefined {
     const tenant = this.all.get(id);
     if (!tenant || !managementKinds.includes(event.kind)) return undefined;

@@ -5,7 +5,7 @@ import type { Peers } from './startPeers.ts';
 export const { signerApps } = written;
 const presets = ['varlo', 'damus', 'nos', 'primal', 'yabu', 'nostrband'];
 
-/** This machine's servers in the place of a real operator's. It publishes nothing: nobody has its key. */
+/** An operator whose servers are on this machine. It publishes no configuration. */
 export function localOperator(
   { relayUrl, hostedBase, fileUrl, meshUrl }: Peers,
   webOrigin = 'http://localhost:5173',

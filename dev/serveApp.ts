@@ -8,7 +8,7 @@ const HOST = '127.0.0.1';
 /** The app as it is being written: a saved change shows at once. */
 export async function serveSource(peers: Peers, port: number): Promise<void> {
   tellAbout(peers, port);
-  // Never another port: another origin has other data, and the user's would seem to be gone.
+  // Never another port: the browser keeps data by address, and the user's would seem to be gone.
   const server = await createServer({
     plugins: [localPages()],
     server: { host: HOST, port, strictPort: true },

@@ -52,11 +52,11 @@ try {
   process.exit(1);
 }
 
-/** Browsers look for `localhost` at `::1` first: whoever listens there would answer in our place. */
+/** Browsers look for `localhost` at `::1` first, where another program would answer instead of this one. */
 async function refuseTaken(wanted: number): Promise<void> {
   const probe = createServer().listen(wanted, '::1');
   await once(probe, 'listening').catch((error) => {
-    if (error.code === 'EADDRINUSE') throw error; // others mean that this machine has no such address
+    if (error.code === 'EADDRINUSE') throw error; // other errors mean that this machine has no such address
   });
   probe.close();
 }

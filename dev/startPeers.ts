@@ -22,7 +22,7 @@ export type Peers = Awaited<ReturnType<typeof startPeers>>;
 
 /** Everything the client talks to, on one port of this machine: relay, hosted circles, file servers, mesh hub. */
 export async function startPeers({ directory, port, ...relayOptions }: PeersOptions = {}) {
-  // The port comes first: whoever does not get it leaves the data alone, since another process works with it.
+  // The port comes first: if it is taken, another process works with the same data.
   const server = await listen(port ?? 0);
   const address = server.address() as AddressInfo;
   // Hosted circles are on "localhost", all others on "127.0.0.1": clients tell the two apart by the host's name.

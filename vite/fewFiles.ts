@@ -1,6 +1,6 @@
 import type { Plugin, Rolldown } from 'vite';
 
-/** While it waits for the texts, Safari already runs whatever imports its file: so nobody may need what is in there. */
+/** While this file waits for the texts, Safari already runs the files that import it. So no other file may need it. */
 const START = '/src/app/main.tsx';
 
 /** Each file costs a slow phone some milliseconds before anything is drawn, however small it is. */

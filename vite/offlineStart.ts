@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import type { Plugin, Rolldown } from 'vite';
 
-/** In one file, where the first one that answers a request is the only one. */
+/** All in one file. The first part that answers a request is the only one. */
 const SOURCES = ['openedFiles.js', 'serviceWorker.js'].map(
   (name) => new URL(`../src/app/${name}`, import.meta.url),
 );
@@ -30,7 +30,7 @@ function filesOfLanguages(bundle: Rolldown.OutputBundle): Record<string, string>
   return languages;
 }
 
-/** Gives the built app a service worker that knows all of its files. */
+/** Adds a service worker to the built app, which knows all of its files. */
 export function offlineStart(): Plugin {
   let documents: string[] = [];
   return {

@@ -1,6 +1,6 @@
 import type { Plugin } from 'vite';
 
-/** SQLite brings a worker of its own, which nobody here starts. Without it there is 190 kB less to fetch and to store. */
+/** Leaves out a worker that SQLite brings and the app never starts: 190 kB less to fetch and to store. */
 export function smallSqlite(): Plugin {
   return {
     name: 'small-sqlite',

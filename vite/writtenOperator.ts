@@ -21,7 +21,7 @@ export function writtenOperator(): Plugin {
   };
 }
 
-/** Where in the code something is refused helps nobody who has written it elsewhere. */
+/** An error without its stack: the fault is in the operator's file, not in this code. */
 function sentence(message: string): Error {
   const error = new Error(message);
   error.stack = String(error);

@@ -42,7 +42,7 @@ export class FileServer {
     mkdirSync(directory, { recursive: true });
   }
 
-  /** Removes the S3 objects under a prefix and tells how many there were. */
+  /** Removes the S3 objects under a prefix and returns how many there were. */
   clear(prefix: string): number {
     const directory = this.pathOf(`s3/${s3Access.bucket}/${prefix}`);
     if (!existsSync(directory)) return 0;

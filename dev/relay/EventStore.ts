@@ -18,7 +18,7 @@ export class EventStore {
     return this.newestFirst;
   }
 
-  /** The event, or a newer one in its place, is already here. */
+  /** Returns whether the event, or a newer one that replaces it, is stored. */
   has(event: Event): boolean {
     const old = this.places.get(placeOf(event));
     return old !== undefined && (old.id === event.id || isNewer(old, event));
@@ -38,7 +38,7 @@ export class EventStore {
     return this.deletions.some((deletion) => deletes(deletion, event));
   }
 
-  /** In the place of an addressable event there is at most one. */
+  /** Returns the newest addressable event with this kind, author and "d" tag. */
   latest(kind: number, author: string, identifier: string): Event | undefined {
     return this.places.get(`${kind}:${author}:${identifier}`);
   }
@@ -70,7 +70,7 @@ export class EventStore {
     this.newestFirst.splice(this.newestFirst.indexOf(event), 1);
   }
 
-  /** By halves: tests fill the store with thousands. */
+  /** Searches by halves, since tests store thousands of events. */
   private positionOf(event: Event): number {
     let [from, to] = [0, this.newestFirst.length];
     while (from < to) {

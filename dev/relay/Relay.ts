@@ -190,7 +190,7 @@ export class Relay {
     return authentication === 'always' || (authentication === 'for gift wraps' && wantsGiftWraps);
   }
 
-  /** Whoever is a member no more hears nothing from now on. */
+  /** Ends the subscriptions of users who are no longer members. */
   private endReading(path: string): void {
     for (const client of this.clients) {
       if (client.path !== path) continue;
@@ -253,7 +253,7 @@ export class Relay {
     return true;
   }
 
-  /** On disk before its sender hears that it was accepted. */
+  /** Stores the event on disk, before its sender reads that it was accepted. */
   private keep(path: string, event: Event): void {
     if (isEphemeral(event.kind)) return;
     appendFileSync(this.options.file, lineOf(path, event));
@@ -269,7 +269,7 @@ export class Relay {
     }
   }
 
-  /** The events that describe the group after the change (none for other events), or the reason for a refusal. */
+  /** Returns the events that describe the changed group (none for other events), or the reason for a refusal. */
   private changeGroup(path: string, event: Event): Event[] | string {
     if (!isGroupChange(event)) return [];
     const id = tagOf(event, 'h');
@@ -310,7 +310,7 @@ export class Relay {
   }
 }
 
-/** Values of the wrong type would match nothing, or fail later, while somebody else publishes. */
+/** A filter with values of the wrong type would fail later, when another client publishes an event. */
 function isFilter(filter: unknown): boolean {
   const isRight = ([name, value]: [string, unknown]) => {
     if (name === 'search') return typeof value === 'string';

@@ -29,19 +29,19 @@ export function isGroupChange({ kind }: Event): boolean {
   return kind >= PUT_USER && kind <= LEAVE_REQUEST;
 }
 
-/** What a group is called, who runs it and who is in it. Only the relay itself says so. */
+/** Returns whether the event tells a group's name, admins or members, which only the relay itself may sign. */
 export function describesGroup({ kind }: Event): boolean {
   return kind >= 39_000 && kind <= 39_003;
 }
 
-/** The changed group, or the reason for a refusal. */
+/** Returns the changed group, or the reason for a refusal. */
 export function changeGroup(
   group: RelayGroup | undefined,
   id: string,
   event: Event,
 ): RelayGroup | string {
   if (event.kind === CREATE_GROUP) {
-    // People keep something of their own in the group that is named by their key.
+    // A group that is named by a key belongs to the owner of that key.
     const isSomebodys = /^[0-9a-f]{64}$/i.test(id) && id !== event.pubkey;
     if (isSomebodys) return 'restricted: this group is for the owner of the key';
     return group ? 'duplicate: group exists' : newGroup(id, event.pubkey);
@@ -60,7 +60,7 @@ export function changeGroup(
     case EDIT_METADATA:
     case EDIT_STATUS:
       return { ...group, metadata: editMetadata(group.metadata, event.tags) };
-    // The store carries out the one, and nobody here misses the other.
+    // EventStore carries out DELETE_EVENT. This relay keeps deleted groups.
     case DELETE_EVENT:
     case DELETE_GROUP:
       return group;
@@ -75,7 +75,7 @@ function valuesOf(tags: string[][]): string[] {
 function newGroup(id: string, creator: string): RelayGroup {
   return {
     metadata: [['name', id], ['public'], ['open']],
-    // Clients know by this role that its holder may do everything.
+    // For clients this role means that its holder may do everything.
     admins: new Map([[creator, ['p', creator, 'king']]]),
     members: new Set([creator]),
   };
@@ -86,7 +86,7 @@ function joined(group: RelayGroup, user: string): RelayGroup {
   return isClosed ? group : { ...group, members: new Set([...group.members, user]) };
 }
 
-/** Who is put in again keeps only the roles that are named now. */
+/** Adds users. Those who are members already have only the new roles afterwards. */
 function withUsers(group: RelayGroup, users: string[][]): RelayGroup {
   const withRoles = users.filter(([, , role]) => role);
   return {

@@ -16,7 +16,7 @@ export interface Event {
   readonly kind: number;
   readonly tags: string[][];
   readonly content: string;
-  /** Empty while nobody has signed. */
+  /** Empty until the event is signed. */
   readonly sig: string;
   /** The event came in a seal, which its author has signed. */
   readonly isSealed?: true;
@@ -75,7 +75,7 @@ export const Event = {
     return { id, pubkey, created_at: createdAt, kind, tags, content, sig };
   },
 
-  /** Fails when a field is missing or of another type. Whether the event is genuine is not looked at. */
+  /** Fails if a field is missing or of another type. Does not check the signature. */
   fromJson(json: unknown): Event {
     const { id, pubkey, created_at, kind, tags, content, sig } = asObject(json);
     return {
@@ -90,7 +90,7 @@ export const Event = {
   },
 };
 
-/** No calendar reaches as far as whole numbers do: a conversation with such a date could not be drawn. */
+/** Larger numbers are no dates: a conversation with such a message could not be drawn. */
 function timeOf(value: unknown): number {
   const time = asInteger(value);
   if (time < 0 || time >= 10_000_000_000) throw new Unreadable('This is no time');

@@ -19,7 +19,7 @@ export interface Filter {
 }
 
 export const Filter = {
-  /** Whether this is what was asked for. How old it may be is left to the relay, which also knows when it came. */
+  /** Returns whether the event matches, whatever its time: relays may go by the time at which they got it. */
   fits(filter: Filter, { id, pubkey, kind, tags }: Event): boolean {
     const { ids = [id], authors = [pubkey], kinds = [kind] } = filter;
     if (!ids.includes(id) || !authors.includes(pubkey) || !kinds.includes(kind)) return false;

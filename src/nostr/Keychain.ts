@@ -7,7 +7,7 @@ export interface Keychain {
   readonly public: string;
 }
 
-/** For private keys, and whatever else nobody may guess. */
+/** For private keys, and all else that must be hard to guess. */
 export function generate64RandomHexChars(): string {
   return bytesToHex(randomBytes(32));
 }

@@ -27,7 +27,7 @@ export interface Wrapping {
   receiver: string;
   /** Now, when it is left out. */
   createdAt?: number;
-  /** Signs the wrap. A new one that nobody knows, when it is left out. */
+  /** Signs the wrap. A new key, when it is left out. */
   privateKey?: string;
 }
 

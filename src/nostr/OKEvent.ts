@@ -3,8 +3,8 @@ export interface OKEvent {
   eventId: string;
   status: boolean;
   message: string;
-  /** No relay has said anything: one may have the event all the same. */
+  /** No relay has answered, but one may have the event. */
   isUnanswered?: true;
-  /** A relay has said no: the message is in its own words. */
+  /** A relay has refused the event. `message` is the relay's own text. */
   isRefusal?: true;
 }

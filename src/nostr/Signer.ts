@@ -1,8 +1,9 @@
 import type { Event } from './Event.ts';
 
 /**
- * Whoever holds the user's key: this device, an app on it, or a remote signer.
- * No answer is an error that may pass; a definite no is an `Unreadable`. Nothing is ever given back unencrypted.
+ * Signs and decrypts with the user's key, which is on this device, in another app, or with a remote signer.
+ * If there is no answer, a method fails and may succeed later. After a refusal it fails with `Unreadable`. `encrypt…`
+ * never returns the plain text.
  */
 export interface Signer {
   readonly publicKey: string;
@@ -11,8 +12,8 @@ export interface Signer {
   decryptNip04(payload: string, peer: string): Promise<string>;
   encryptNip44(text: string, peer: string): Promise<string>;
   decryptNip44(payload: string, peer: string): Promise<string>;
-  /** The event inside, which is from whom it says it is from. */
+  /** Returns the event inside, whose author has been checked. */
   openGiftWrap(wrap: Event): Promise<Event>;
-  /** At logout, for those who are connected with somebody. */
+  /** Called at logout, for signers that have a connection. */
   close?(): Promise<void>;
 }

@@ -1,4 +1,4 @@
-/** Reads what others have written: answers with the value, or fails for good when it is something else. */
+/** Reads what others have written. Each function returns the value, or throws `Unreadable` if it has another type. */
 import { Unreadable } from './Unreadable.ts';
 
 export function parseJson(text: string): unknown {

@@ -1,6 +1,6 @@
 import type { Signer } from './Signer.ts';
 
-/** For a payload that may be of either kind: only those of NIP-04 name their vector. */
+/** Decrypts NIP-04 and NIP-44. Only payloads of NIP-04 contain "?iv=". */
 export function decryptAny(payload: string, peer: string, signer: Signer): Promise<string> {
   return payload.includes('?iv=')
     ? signer.decryptNip04(payload, peer)

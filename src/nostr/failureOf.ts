@@ -1,7 +1,7 @@
 import { Failure } from '../platform/Failure.ts';
 import type { OKEvent } from './OKEvent.ts';
 
-/** For whoever needs a success. People are told what a relay has said; all else is not meant for them. */
+/** Returns the error for an event that was not sent. People read only what a relay has said, not our own messages. */
 export function failureOf({ message, isRefusal, isUnanswered }: OKEvent): Error {
   if (isUnanswered) return new Failure('SilentRelayError', message);
   return isRefusal && message ? new Failure('RefusedByRelayError', message) : new Error(message);

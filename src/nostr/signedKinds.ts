@@ -1,6 +1,6 @@
 /**
- * The events that the user's key signs. Whoever writes one takes its number from here: a signer elsewhere is asked to
- * allow these once, and would have people confirm each of any other kind.
+ * The kinds of all events that the user's key signs. Take the numbers from here: signers outside of the app are asked
+ * to allow these kinds once. For any other kind, people would have to confirm each event.
  */
 
 export const PROFILE = 0;

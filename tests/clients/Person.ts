@@ -25,7 +25,7 @@ export class Person {
     return new Person(client, operator);
   }
 
-  /** The app ends, and starts again on the same device. Answers whether somebody is signed in. */
+  /** The app ends, and starts again on the same device. Returns whether somebody is signed in. */
   async restartApp(operator = this.operator): Promise<boolean> {
     await this.leaveCircle();
     this.client = new Client(this.client.host, operator);
@@ -50,7 +50,7 @@ export class Person {
     return core;
   }
 
-  /** Answers whether the relay is connected. Who comes back finds everything as it was. */
+  /** Returns whether the relay is connected. In a circle where this person was before, all is as it was. */
   async enterCircle(circleRelayUrl: string): Promise<boolean> {
     const { login } = this.client;
     const isConnected = new Promise<boolean>((resolve) => {

@@ -79,7 +79,7 @@ export async function leave({ core }: Person, { privateGroupId }: GroupDBISAR): 
   if (!status) throw new Error(message);
 }
 
-/** Answers when the relay has, or when it is not there. Whoever has just joined hears first what was said before. */
+/** Resolves when the relay has answered, or is not there. Somebody who has just joined first reads what came before. */
 export async function say(
   { core }: Person,
   { privateGroupId }: GroupDBISAR,

@@ -3,7 +3,7 @@ import WebSocket from 'ws';
 import type { Host } from '../../src/app/Host.ts';
 import { algorithmTasks } from '../../src/app/workers/algorithmTasks.ts';
 import { storageTasks } from '../../src/app/workers/storageTasks.ts';
-// The app loads it late. A test that is the first to enter a circle has no time for that.
+// The app loads this module late. The first test that enters a circle would wait too long for it.
 import '../../src/mls/worker/initNostrMls.ts';
 import { ThreadPoolManager } from '../../src/chatcore/common/thread/ThreadPoolManager.ts';
 import { tasks } from '../../src/nostr/worker/tasks.ts';
@@ -14,10 +14,10 @@ import { memoryFiles } from '../support/memoryFiles.ts';
 import { memoryPreferences } from '../support/memoryPreferences.ts';
 import { memorySecureStore } from '../support/memorySecureStore.ts';
 
-// Each feed of a circle hears when the user leaves. Node would take so many listeners for a mistake.
+// Each feed of a circle listens for the end of the stay. Node would warn about so many listeners.
 setMaxListeners(100);
 
-/** There are no workers here, but the same ports: what could not reach a worker fails in these tests too. */
+/** Tests have no workers, but the same ports: data that could not be copied to a worker fails here, too. */
 export function newDevice(): Host {
   const databases = sqliteStore('');
   return {
@@ -41,7 +41,7 @@ export function newDevice(): Host {
   };
 }
 
-/** What begins like this lasts as long as it says. */
+/** A file that begins like this is a sound of the length that it names. */
 async function openVoice(file: Blob) {
   const [, seconds] = /^voice (\d+)/.exec(await file.text()) ?? [];
   if (!seconds) throw new Error('There is no sound in it');

@@ -7,12 +7,12 @@ type Frame = any[];
 
 /** Stands before a real relay, and does with its frames what the test wants. */
 export class MoodyRelay {
-  /** Gives what the relay hears, at once or later. `answer` speaks in its place. */
+  /** Returns the frame that the relay gets, at once or later. `answer` sends a frame to the client instead. */
   toRelay: (
     frame: Frame,
     answer: (...frame: unknown[]) => void,
   ) => Frame | undefined | Promise<Frame> = (frame) => frame;
-  /** Gives what the client hears, at once or later: then all that follows waits, too. */
+  /** Returns the frame that the client gets, at once or later: then all following frames wait, too. */
   toClient: (frame: Frame) => Frame[] | Promise<Frame[]> = (frame) => [frame];
 
   private isAway = false;
@@ -36,7 +36,7 @@ export class MoodyRelay {
     return `ws://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
   }
 
-  /** Whoever was connected is not any more, and nobody gets through until it comes back. */
+  /** Cuts all connections, and refuses new ones until `comeBack`. */
   goAway(): void {
     this.isAway = true;
     for (const client of this.server.clients) client.terminate();

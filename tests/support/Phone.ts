@@ -77,7 +77,7 @@ export class Phone {
     return group;
   }
 
-  /** Those that wait, to whoever is there. */
+  /** Gives the waiting welcomes to those of `others` who are invited. */
   async sendWelcomes(group: TestGroup, others: Phone[]): Promise<void> {
     const engine = await this.engine();
     const { welcomes } = await engine.getUnsent(group.id);

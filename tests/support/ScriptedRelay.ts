@@ -2,7 +2,7 @@ import type { AddressInfo } from 'node:net';
 import { onTestFinished } from 'vitest';
 import { type WebSocket, WebSocketServer } from 'ws';
 
-/** Answers a frame. `say` speaks to whoever has sent it. */
+/** Answers a frame. `say` sends frames to the client from which it came. */
 export type Script = (
   say: (...frame: unknown[]) => void,
   type: string,

@@ -9,7 +9,7 @@ const DIGITS = 12;
 const keys = [...englishTexts().keys()];
 
 /**
- * Builds the app with an invisible number in front of each text, so that whoever looks at the screen knows which texts
+ * Builds the app with an invisible number in front of each text, so that a test can read from the screen which texts
  * are on it. What has none stands in the code, or people have written it.
  * The app is handed out, too, so that its language can be changed on each page.
  */

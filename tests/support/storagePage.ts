@@ -53,7 +53,7 @@ async function openStorage() {
       await older.close();
     },
 
-    /** Gives how many milliseconds it took, and what is there: messages, chats, and older tables. */
+    /** Returns how many milliseconds it took, and how many messages, chats and older tables there are. */
     async enter(circle: string) {
       const start = performance.now();
       const schema = [...coreSchema, schemaOf(ChatSessionModelISAR)];

@@ -3,7 +3,7 @@ import { currentUnixTimestampSeconds } from '../currentUnixTimestampSeconds.ts';
 import type { Event } from '../Event.ts';
 
 export const Nip40 = {
-  /** In seconds. What is no time counts as none. */
+  /** In seconds. Nothing if the tag holds no number. */
   getExpiration({ tags }: Pick<Event, 'tags'>): number | undefined {
     const [, time = ''] = tags.find(([name]) => name === 'expiration') ?? [];
     return /^-?\d+$/.test(time) ? Number(time) : undefined;

@@ -15,7 +15,7 @@ export const Nip42 = {
     return Event.from({ kind: AUTHENTICATION, tags }, signer);
   },
 
-  /** Whether a relay refuses only as long as it does not know who asks. */
+  /** Returns whether a relay refuses something only until it knows who the user is. */
   authRequired(message: string): boolean {
     return message.includes('auth-required:');
   },

@@ -7,14 +7,14 @@ import type { Signer } from '../Signer.ts';
 
 export type Conversion = 'nip04_encrypt' | 'nip04_decrypt' | 'nip44_encrypt' | 'nip44_decrypt';
 
-/** The user's key is somewhere else: whoever holds it is asked for everything that needs it. */
+/** A signer whose key is not in this app: another program does all that needs the key. */
 export abstract class OutsideSigner implements Signer {
   constructor(
     readonly publicKey: string,
     private readonly tasks: Pick<NostrTasks, 'isValid'>,
   ) {}
 
-  /** Gives the signed event in JSON. */
+  /** Returns the signed event in JSON. */
   protected abstract sign(event: Event): Promise<string>;
 
   protected abstract convert(conversion: Conversion, text: string, peer: string): Promise<string>;
@@ -49,7 +49,7 @@ export abstract class OutsideSigner implements Signer {
     });
   }
 
-  /** Some signers answer with nothing, or with what they got, when they could not do it. */
+  /** After a failure, some signers return an empty text, or the one that they got. */
   private async ask(conversion: Conversion, text: string, peer: string): Promise<string> {
     const answer = await this.convert(conversion, text, peer);
     if (answer && answer !== text) return answer;

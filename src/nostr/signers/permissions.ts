@@ -6,7 +6,7 @@ const { all, createInvite } = GroupActionKind;
 const signed = [...Object.values(signedKinds), ...[...all, createInvite].map(({ kind }) => kind)];
 const ciphers = ['nip04_encrypt', 'nip04_decrypt', 'nip44_encrypt', 'nip44_decrypt'];
 
-/** Apps have always been asked for these, too. */
+/** The app has asked for these since its first version. */
 const appKinds = [
   ...[22242, 22456, 24242, 27235, 3, 4, 6, 7, 9, 10, 11, 12, 13, 14, 15, 8, 1059],
   ...[30000, 30001, 30003, 1, 0, 10100, 10101, 10102, 10103, 10104, 25050],

@@ -57,8 +57,8 @@ export function decryptBytes(payload: string, conversationKey: Uint8Array): Uint
 }
 
 /**
- * The first bytes of what `decryptBytes` gives. Nothing proves yet that they are genuine, but they show at once whether
- * the key can be the right one, however long the payload is.
+ * Returns the first bytes of what `decryptBytes` would return. They are not checked, but show quickly whether the key
+ * can be the right one, even for a long payload.
  */
 export function decryptStart(payload: string, conversationKey: Uint8Array): Uint8Array {
   const data = decodeBase64(payload.slice(0, CHARACTERS_OF_START));

@@ -27,7 +27,7 @@ export interface WebPages {
   /** People agree to these two. */
   privacyPolicy: string;
   termsOfService: string;
-  /** Where people reach whoever makes the app. */
+  /** Where people reach the makers of the app. */
   contact?: string;
   sourceCode?: string;
 }
@@ -45,11 +45,11 @@ export interface Badge {
 /** What the app has to know to open its circles to the rest of Nostr. */
 export interface ExtendedFeatures {
   badges: Badge[];
-  /** Takes money for everybody who names no address of their own: "npub…@" and this. */
+  /** The host of the Lightning addresses of people who have none of their own: "npub…@" and this. */
   lightningDomain: string;
 }
 
-/** Who runs the servers behind the app. Decided when it is built. What would need one that is absent is not offered. */
+/** The servers that the app uses, as chosen when it is built. Features whose server is absent are not offered. */
 export interface Operator {
   /** Signs the configuration that all clients follow. */
   publisherKey?: string;
@@ -72,7 +72,7 @@ export interface Operator {
   iceServers?: IceServer[];
   /** Apps for Android that may hold people's keys. */
   signerApps: SignerConfigs;
-  /** The account that people use who look at the app before it is published. */
+  /** The account for people who examine the app before it is published, as app stores do. */
   demo?: Demo;
   /** With them, people also have messages from other apps, public channels and relay groups among their chats. */
   extendedFeatures?: ExtendedFeatures;

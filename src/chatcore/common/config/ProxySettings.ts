@@ -20,7 +20,7 @@ const usualSettings: ProxySettings = {
 };
 
 export const ProxySettings = {
-  /** The usual ones when the text cannot be read. */
+  /** Returns the usual settings if the text cannot be read. */
   fromJsonString(text: string): ProxySettings {
     try {
       return read(asObject(parseJson(text)));

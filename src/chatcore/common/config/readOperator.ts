@@ -8,7 +8,7 @@ import type {
   WrittenOperator,
 } from './Operator.ts';
 
-/** Gives the value back, or fails with a sentence that begins with its name. */
+/** Returns the value, or fails with a sentence that begins with its name. */
 type Reader<Value> = (value: unknown, name: string) => Value;
 type Readers<Type> = { [Name in keyof Type]-?: Reader<Type[Name]> };
 
@@ -100,7 +100,7 @@ const operator = object<WrittenOperator>({
   }),
 });
 
-/** For whoever builds the app: it fails with what is wrong, since an app with a wrong operator could not start. */
+/** Runs while the app is built, and fails with what is wrong: an app with a wrong operator could not start. */
 export function readOperator(json: string): WrittenOperator {
   return operator(JSON.parse(json), '');
 }
@@ -131,7 +131,7 @@ function listOf<Value>(read: Reader<Value>): Reader<Value[]> {
   };
 }
 
-/** Whatever names it has, the value behind each is of one kind. */
+/** Reads an object with any names, whose values are all of one kind. */
 function byName<Value>(read: Reader<Value>): Reader<Record<string, Value>> {
   return (value, name) => {
     const members = membersOf(value, name);

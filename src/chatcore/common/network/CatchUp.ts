@@ -5,7 +5,7 @@ import { Followed } from './catchUp/Followed.ts';
 import { Marks } from './catchUp/Marks.ts';
 import type { Feed } from './Feed.ts';
 
-/** Brings what came since the last time, then whatever comes. */
+/** Brings the events that relays have got since the last time, then those that follow. */
 export class CatchUp {
   private readonly marks: Marks;
 
@@ -22,12 +22,12 @@ export class CatchUp {
     await this.marks.load();
   }
 
-  /** For what is followed only since a later version, or a change of the operator's: see `Marks`. */
+  /** For a feed that a later version of the app has added, or a change of the operator's: see `Marks`. */
   firstDayOf(name: string): number {
     return this.marks.firstDayOf(name);
   }
 
-  /** On every relay that fits, each time it opens. */
+  /** Follows the feed on every relay with one of its roles, each time the relay opens. */
   follow(feed: Feed): Followed {
     return new Followed(feed, this.connect, this.marks, this.work);
   }

@@ -26,22 +26,22 @@ export type ConnectStatusListener = (
 export interface Receivers {
   toRelays?: string[];
   relayKinds?: RelayKind[];
-  /** The event must not go later than now: when the connection is lost, the answer is that there is none. */
+  /** The event is useless later, as a call's: if the connection is lost, it fails and is not sent again. */
   isForNow?: boolean;
 }
 
 /** A user's relays, and all that goes there and comes from there. Once closed it stays closed. */
 export class Connect {
-  /** Hears what relays say to nobody in particular. */
+  /** Gets the notices of relays, which belong to no event and no subscription. */
   noticeCallBack: ((notice: string, relay: string) => void) | undefined;
-  /** Hears why a relay has refused an event or a subscription, whose id stands in the place of the event's. */
+  /** Gets the reason why a relay has refused an event or a subscription. `eventId` may be the subscription's id. */
   relayOkErrorHandler: ((result: OKEvent, relay: string) => void) | undefined;
 
   private readonly sockets = new Map<string, RelaySocket>();
   private readonly connectStatusListeners = new Set<ConnectStatusListener>();
-  /** Look again whenever a relay opens or is given up. */
+  /** Called whenever a relay opens or is given up. */
   private readonly waiting = new Set<() => void>();
-  /** Of temporary relays: how many errands need each. */
+  /** How many errands need each temporary relay. */
   private readonly errands = new Map<string, number>();
   private readonly conversation: Conversation;
   private readonly latencyHelper: ConnectLatencyHelper;
@@ -77,7 +77,7 @@ export class Connect {
     return this.sockets;
   }
 
-  /** Whether one is open, or none after their first attempts. They keep trying, unless they are temporary. */
+  /** Returns whether one of them is open after the first attempts. Relays that are not temporary are tried again. */
   async connectRelays(relays: string[], relayKind: RelayKind): Promise<boolean> {
     if (!relays.length) return true;
     const attempts = relays.map(async (relay) => {
@@ -90,7 +90,7 @@ export class Connect {
     return isConnected;
   }
 
-  /** Whether the relay is open, once the running attempt has ended. */
+  /** Returns whether the relay is open, once the running attempt has ended. */
   async connect(relay: string, relayKind: RelayKind): Promise<boolean> {
     if (!relay || this.isClosed) return false;
     const socket = this.sockets.get(relay) ?? new RelaySocket(relay, this.socketOwner);
@@ -112,7 +112,7 @@ export class Connect {
     this.closeConnects(relays, RelayKind.temp);
   }
 
-  /** Connects relays, unless they are anyway, until this is done. Several errands may need the same ones. */
+  /** Keeps relays connected while `errand` runs. Several errands may need the same ones. */
   async forErrand<Result>(relays: string[], errand: () => Promise<Result>): Promise<Result> {
     const temporary = relays.filter((relay) => !this.isLasting(relay));
     const count = (relay: string, change: number) => {
@@ -136,7 +136,7 @@ export class Connect {
     this.lookAgain();
   }
 
-  /** From here on nothing comes, and whoever waits for an answer gets a failure. */
+  /** Ends all connections for good. Everything that waits for an answer fails. */
   closeAllConnects(): void {
     this.isClosed = true;
     clearInterval(this.heartbeatTimer);
@@ -145,12 +145,12 @@ export class Connect {
     this.conversation.close();
   }
 
-  /** Gives up what seems to be open and calls the relays anew. Without a list: all of them. */
+  /** Closes the sockets of these relays and opens new ones. Without a list: of all relays. */
   resetConnection(relays: Iterable<string> = this.sockets.keys()): void {
     for (const relay of [...relays]) this.sockets.get(relay)?.open();
   }
 
-  /** The open relays with one of these roles, the longest connected first. */
+  /** Returns the open relays with one of these roles, the longest connected first. */
   relays(relayKinds: RelayKind[] = [RelayKind.general]): string[] {
     const open = [...this.sockets].filter(
       ([, socket]) => socket.isOpen && socket.relayKinds.some((kind) => relayKinds.includes(kind)),
@@ -183,7 +183,7 @@ export class Connect {
     });
   }
 
-  /** One-time questions: the same for all relays, or for the circle's when none is named. Gives the subscription's id. */
+  /** Asks once for what relays have: those that are named, or the circle's. Returns the subscription's id. */
   addSubscription(
     filters: Filter[],
     callBack: EventCallBack,
@@ -199,7 +199,7 @@ export class Connect {
     return this.addSubscriptions(filtersByRelay, callBack, { eoseCallBack });
   }
 
-  /** Gives the subscription's id, which is the same on all relays. */
+  /** Returns the subscription's id, which is the same on all relays. */
   addSubscriptions(
     filtersByRelay: Record<string, Filter[]>,
     callBack: EventCallBack,
@@ -210,12 +210,15 @@ export class Connect {
     return id;
   }
 
-  /** Without a relay: wherever the subscription runs. */
+  /** Ends the subscription on this relay, or on all relays if none is named. */
   closeRequests(subscriptionId: string, relay?: string): void {
     this.conversation.subscriptions.closeRequests(subscriptionId, relay);
   }
 
-  /** To the named relays, or else to the open ones with these roles. What the first to accept says, or the last to refuse. */
+  /**
+   * Sends to the named relays, or else to the open ones with these roles. Returns the answer of the first relay that
+   * accepts the event, or of the last one if all refuse it.
+   */
   sendEvent(
     event: Event,
     { toRelays = [], relayKinds = publicRelays, isForNow }: Receivers = {},
@@ -228,12 +231,12 @@ export class Connect {
     return this.latencyHelper.testRelayLatency(relay, timeout);
   }
 
-  /** For the return to the app. */
+  /** Called when the user comes back to the app: the phone may have cut the connections meanwhile. */
   checkAndReconnectIfNeeded(): Promise<void> {
     return this.latencyHelper.checkAndReconnectIfNeeded();
   }
 
-  /** Whether it is wanted for more than an errand. */
+  /** Returns whether the relay is wanted for more than an errand. */
   private isLasting(relay: string): boolean {
     const { relayKinds = [] } = this.sockets.get(relay) ?? {};
     return relayKinds.some((kind) => kind !== RelayKind.temp);
@@ -250,7 +253,7 @@ export class Connect {
 
   private lost(relay: string): void {
     const socket = this.sockets.get(relay);
-    // From now on others are connected longer.
+    // At the end of the map: the others are connected longer now.
     if (socket && this.sockets.delete(relay)) this.sockets.set(relay, socket);
     this.conversation.lost(relay);
   }

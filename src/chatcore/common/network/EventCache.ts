@@ -9,15 +9,15 @@ import { EventDBISAR, type EventStatusISAR } from './EventDBISAR.ts';
 
 const SEVEN_DAYS = 7 * 86_400;
 
-/** Messages and what belongs to them. Others do no harm when they are handled again. */
+/** The kinds of messages and of what belongs to them. Other events may be handled twice without harm. */
 const cachedKinds = [4, 1059, 42, 1, 6, 7, 9, 10, 11, 12, 9735, 445];
 
-/** Which events have been handled, so that their copies from other relays and on other days are not. */
+/** Knows which events have been handled, so that copies from other relays or on other days are ignored. */
 export class EventCache {
-  /** Whoever takes an id out gets the event once more. */
+  /** An event whose id is removed from here is handled once more. */
   readonly seenEventIds = new Set<string>();
 
-  /** Without a database it knows only what came since it was made. */
+  /** Without a database, nothing is known from earlier starts. */
   constructor(private readonly database?: DBISAR) {}
 
   async loadAllEventsFromDB(): Promise<void> {
@@ -27,14 +27,14 @@ export class EventCache {
     for (const { eventId } of events) this.seenEventIds.add(eventId);
   }
 
-  /** For an event that is sent: what comes back is nothing new. The relay is empty then. */
+  /** Notes an event that this device sends, with an empty `relay`: relays send it back, and it is not new. */
   receiveEvent(event: Event, relay = ''): void {
     if (this.seenEventIds.has(event.id) || !cachedKinds.includes(event.kind)) return;
     this.seenEventIds.add(event.id);
     this.save(event, relay);
   }
 
-  /** For events of which nothing is left here: they may come again. */
+  /** Lets these events be handled again, after all that came from them was deleted. */
   async forget(eventIds: readonly string[]): Promise<void> {
     for (const eventId of eventIds) this.seenEventIds.delete(eventId);
     const isOneOf = 'WHERE eventId IN (SELECT value FROM json_each(?))';
@@ -42,9 +42,9 @@ export class EventCache {
   }
 
   /**
-   * Gives the event to `handle` unless that has been done. Only what has been handled is stored: after a failure, or
-   * a crash, the event may come again, unless it can never be read. For an event that was inside another one, call
-   * this while the outer one is being handled: then both may come again.
+   * Calls `handle` unless the event has been handled before. It counts as handled once that succeeds, or if the event
+   * can never be read: after other failures, or a crash, it may come again. For an event that was inside another one,
+   * call this while the outer one is being handled, so that both may come again.
    */
   async handleOnce(event: Event, relay: string, handle: () => void | Promise<void>): Promise<void> {
     if (!cachedKinds.includes(event.kind)) return handle();

@@ -1,9 +1,9 @@
 import type { Event } from '../../../nostr/Event.ts';
 import type { RelayKind } from './RelayKind.ts';
 
-/** What a service wants to get, also what was sent while nobody was there. */
+/** The events that a service wants, also those that were sent while the app was closed. */
 export interface Feed {
-  /** Tells its marks from those of another feed with the same kinds and sources. */
+  /** Only for a feed with the same kinds and sources as another one: each has its own marks. */
   name?: string;
   kinds: number[];
   /** How a relay finds the events of a source: by the tag that names whom or what they are for, or by their author. */
@@ -17,17 +17,17 @@ export interface Feed {
   /** In seconds: how much older than its arrival an event's time may be, when the circle is entered, and later. */
   overlap: { entering: number; returning: number };
   /**
-   * Where anybody may have written for years, only so many of a source's events come by themselves, the newest.
+   * How many of a source's events come by themselves, the newest first: public channels may have years of them.
    * `Followed.fetchSince` brings older ones.
    */
   newest?: number;
   /** Events with the same name are given in turn, the oldest first. Without names: side by side. */
   turnOf?(event: Event): string;
   /**
-   * Gets each event once, and those that waited for the same turn together. When that fails it has changed nothing, and
-   * each comes again by itself, unless it is unreadable.
+   * Gets each event once, and those that waited for the same turn together. A call that fails must have changed
+   * nothing: its events come again, each alone, unless they are unreadable.
    */
   receive(events: Event[], relay: string): Promise<void>;
-  /** What was missed has been handled, or does not come now. */
+  /** Called when all missed events have been handled, or those that are left can't be fetched at the moment. */
   caughtUp?(): void;
 }

@@ -20,7 +20,7 @@ export const RelayKind = {
 
 export type RelayKind = (typeof RelayKind)[keyof typeof RelayKind];
 
-/** Where others leave what the user is to see. */
+/** Where events for the user arrive. */
 export const receivingRelays: RelayKind[] = [
   RelayKind.inbox,
   RelayKind.dm,
@@ -28,7 +28,7 @@ export const receivingRelays: RelayKind[] = [
   RelayKind.circleRelay,
 ];
 
-/** Where the user's events go, unless somebody says otherwise. */
+/** Where the user's events go, unless the caller names other relays. */
 export const publicRelays: RelayKind[] = [
   RelayKind.general,
   RelayKind.outbox,

@@ -3,7 +3,7 @@ import type { Filter } from '../../../nostr/Filter.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import type { Connect } from './Connect.ts';
 
-/** What the circle's relays have at the moment. Fails when none of them tells all it has. */
+/** Returns the events that the circle's relays have at the moment. Fails if none of them sends all it has. */
 export function fetchEvents(connect: Connect, filter: Filter, relays?: string[]): Promise<Event[]> {
   return new Promise((resolve, reject) => {
     const events: Event[] = [];
@@ -20,7 +20,7 @@ export function fetchEvents(connect: Connect, filter: Filter, relays?: string[])
   });
 }
 
-/** Asks the relay itself, also for an event that has been seen here. Fails when it does not answer. */
+/** Returns whether the relay has the event, also if this device knows it. Fails if the relay does not answer. */
 export function isOnRelay(connect: Connect, id: string, relay: string): Promise<boolean> {
   return new Promise((resolve, reject) => {
     let isThere = false;

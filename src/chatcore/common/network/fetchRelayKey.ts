@@ -7,7 +7,7 @@ import type { RunningWork } from '../thread/RunningWork.ts';
 /** In milliseconds. */
 const PATIENCE = 5000;
 
-/** The key with which the relay signs its own events. Nothing when it names none. */
+/** Returns the key with which the relay signs its own events, or nothing if it names none. */
 export async function fetchRelayKey(
   relay: string,
   { needs, work }: { needs: Pick<CoreNeeds, 'httpFetch'>; work: RunningWork },
@@ -19,6 +19,6 @@ export async function fetchRelayKey(
     const { pubkey } = asObject(await response.json());
     return typeof pubkey === 'string' && isValidPubKey(pubkey) ? pubkey.toLowerCase() : undefined;
   } catch {
-    return undefined; // many relays say nothing, or not to web pages
+    return undefined; // many relays have no such document, or none for web pages
   }
 }

@@ -8,9 +8,9 @@ export interface ReducedPhoto {
 
 /** What computes for long, and would hold up all else in its thread. Plain data goes in and out. */
 export interface AlgorithmTasks {
-  /** For storing a private key. It takes a moment, which is what makes guessing hard. */
+  /** For storing a private key. Slow on purpose, so that passwords are hard to guess. */
   encryptPrivateKey(privateKey: string, password: string): Promise<string>;
-  /** With a wrong password the answer is a wrong key. */
+  /** Returns a wrong key for a wrong password. */
   decryptPrivateKey(encrypted: string, password: string): Promise<string>;
   /** For a file that leaves the device. Without a nonce it is all zeros. */
   encryptFile(file: Blob, key: string, nonce?: string): Promise<Blob>;
@@ -21,7 +21,7 @@ export interface AlgorithmTasks {
   reducePicture(picture: Blob, size: number): Promise<Blob>;
   /** For a `<canvas>`, with so many pixels for each of the picture's. */
   drawPicture(picture: Blob, scale: number): Promise<ImageBitmap>;
-  /** As others get it: not too large, the right way up, and without the place. Fails when it cannot be opened. */
+  /** Makes a photo ready to send: smaller, the right way up, and without the place where it was taken. */
   reducePhoto(photo: Blob): Promise<ReducedPhoto>;
   /** Fails when it is no film. */
   lookAtFilm(film: Blob): Promise<FilmFacts>;

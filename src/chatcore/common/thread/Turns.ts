@@ -1,6 +1,6 @@
 import { nextTask } from '../../../platform/threads/nextTask.ts';
 
-/** Quick tasks would otherwise keep the main thread until the last of thousands. */
+/** After so many tasks the browser may draw: thousands of quick ones would hold it up. */
 const MOST_IN_A_ROW = 50;
 
 /** Runs tasks side by side, but only so many at once, and those with the same name one after the other. */

@@ -11,7 +11,7 @@ export async function encryptFile(file: Blob, key: string, nonce = ''): Promise<
   return new Blob([await aesGcm('encrypt', hexToBytes(key), iv, bytes)]);
 }
 
-/** Fails rather than to give half a file, or an empty one. */
+/** Fails if the file is not whole, or the key is wrong. */
 export async function decryptFile(file: Blob, key: string, nonce = ''): Promise<Blob> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const secret = hexToBytes(key);
@@ -19,7 +19,7 @@ export async function decryptFile(file: Blob, key: string, nonce = ''): Promise<
   try {
     return new Blob([await aesGcm('decrypt', secret, iv, bytes)]);
   } catch {
-    // Some clients took the letters of the nonce for its bytes; older ones had no nonce, and another mode.
+    // Some clients use the letters of the nonce as its bytes. Older ones have no nonce, and another mode.
     const plain = nonce
       ? await aesGcm('decrypt', secret, utf8ToBytes(nonce), bytes)
       : await decryptOldFile(secret, bytes);
@@ -63,7 +63,7 @@ async function aesCtr(key: Uint8Array, bytes: Bytes): Promise<Bytes> {
   return new Uint8Array(await crypto.subtle.decrypt(parameters, imported, bytes));
 }
 
-/** By browsers, for its length. */
+/** Browsers have no AES with keys of 192 bits. */
 function isRefused(key: Uint8Array): boolean {
   return key.length === 24;
 }

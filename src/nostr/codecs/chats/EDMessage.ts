@@ -33,7 +33,7 @@ const NIP44_MESSAGES = [14, 44];
 const INNER_MESSAGES = [14, 15];
 
 export const EDMessage = {
-  /** From an event whose content is encrypted. Nothing when it is of another kind. */
+  /** Reads an event whose content is encrypted. Returns nothing for other kinds. */
   async fromEncrypted(event: Event, signer: Signer): Promise<EDMessage | undefined> {
     const isNip04 = event.kind === NIP04_MESSAGE;
     if (!isNip04 && !NIP44_MESSAGES.includes(event.kind)) return undefined;
@@ -56,7 +56,7 @@ export const EDMessage = {
     };
   },
 
-  /** From what was in a gift wrap. Nothing when it is of another kind. */
+  /** Reads an event that was in a gift wrap. Returns nothing for other kinds. */
   fromInnerEvent(event: Event, publicKey: string): EDMessage | undefined {
     if (!INNER_MESSAGES.includes(event.kind)) return undefined;
     const { pubkey: sender, createdAt, tags } = event;
@@ -87,12 +87,12 @@ export const EDMessage = {
   },
 };
 
-/** The same for the same people. */
+/** Returns the same id for the same people. */
 export function generateChatRoomID(members: string[]): string {
   return bytesToHex(md5(utf8ToBytes(members.toSorted().join(''))));
 }
 
-/** What a message quotes it replies to, unless it says otherwise. */
+/** A quoted message counts as the one that is answered, if the event names no other. */
 function quotedId(tags: string[][]): string {
   const ids = allValues(tags, 'q').map((value) =>
     /^(nevent|naddr)/.test(value) ? Nip19.decodeShareableEntity(value).special : value,

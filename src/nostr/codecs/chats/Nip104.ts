@@ -89,7 +89,7 @@ export const Nip104 = {
     };
   },
 
-  /** Nobody signs a welcome: it travels in a gift wrap only. */
+  /** A welcome is not signed. It is only sent inside a gift wrap. */
   encodeWelcomeEvent(
     { welcome, relays }: { welcome: Uint8Array; relays: string[] },
     { publicKey }: Pick<Signer, 'publicKey'>,

@@ -40,7 +40,7 @@ export const Nip17 = {
     return Event.from({ kind, tags: tagsOf(message), content, createdAt }, signer);
   },
 
-  /** Sealed by the signer, and wrapped so that nobody but the receiver sees who that is. */
+  /** Seals and wraps the event, so that only the receiver can see who has written it. */
   async encode(
     innerEvent: Event,
     { receiver, privateKey }: Pick<Wrapping, 'receiver' | 'privateKey'>,
@@ -95,7 +95,7 @@ function fileTags({ mimeType, key, nonce }: EncryptedFile): string[][] {
   ];
 }
 
-/** Nobody should see from the outside when somebody writes. */
+/** Hides when a message was written. */
 function randomTimeUpTo2DaysInThePast(): number {
   return currentUnixTimestampSeconds() - Math.floor(Math.random() * TWO_DAYS);
 }

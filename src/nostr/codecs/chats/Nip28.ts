@@ -84,7 +84,7 @@ export const Nip28 = {
     return Event.from(Nip28.draftChannelMessage(message), signer);
   },
 
-  /** For one that nobody else sees, and nobody signs. */
+  /** Returns the message unsigned. Notices, which only this device has, are stored like this. */
   draftChannelMessage({
     channelId,
     content,
@@ -114,7 +114,7 @@ export const Nip28 = {
     };
   },
 
-  /** What makes no sense gives an empty channel, older than any other. */
+  /** Returns an empty channel, older than any other, if the event cannot be read. */
   getChannelMetadata(event: Event): Channel {
     try {
       return readMetadata(event);

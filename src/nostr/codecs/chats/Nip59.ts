@@ -9,14 +9,14 @@ import { WELCOME } from './Nip104.ts';
 export const GIFT_WRAP = 1059;
 export const SEAL = signedKinds.SEAL;
 
-/** Whoever holds the receiver's key, and can tell genuine events. */
+/** Decrypts with the receiver's key, and checks signatures. */
 export interface Opener {
   decryptNip44(payload: string, peer: string): string | Promise<string>;
   isValid(event: Event): boolean | Promise<boolean>;
 }
 
 export const Nip59 = {
-  /** The innermost event, from whom it says it is from. */
+  /** Returns the innermost event, whose author has been checked. */
   async decode(wrap: Event, opener: Opener): Promise<Event> {
     expectKind(wrap, 'nip59', GIFT_WRAP);
     const event = readEvent(await opener.decryptNip44(wrap.content, wrap.pubkey));
@@ -45,7 +45,7 @@ function readEvent(text: string): Event {
   return Event.fromJson({ id: '', ...asObject(parseJson(text)) });
 }
 
-/** With somebody else's id an event could take the place of another one. */
+/** An event with a false id could replace another one. */
 function withId(event: Event): Event {
   const id = Event.processEventId(event);
   if (event.id && event.id !== id) throw new Unreadable('The event has a wrong id');

@@ -57,7 +57,7 @@ interface Dated {
   createdAt?: number;
 }
 
-/** Of these lists everybody has one, of the others one for each "d" tag. */
+/** Each author has one of these lists, and of the others one for each "d" tag. */
 const onlyLists = new Map([
   [MUTED, 'Mute'],
   [10001, 'Pin'],
@@ -152,7 +152,7 @@ export const Nip51 = {
     return readItems(parseItems(await decryptContent(content, signer).catch(() => '')));
   },
 
-  /** Fails rather than to take half of the user's own list for the whole. */
+  /** Fails if the private items cannot be decrypted: without them the list would seem complete. */
   async getLists(event: Event, signer: Signer): Promise<Lists> {
     expectKind(event, 'nip51', ...listKinds);
     const isOwn = event.pubkey === signer.publicKey;

@@ -15,15 +15,15 @@ interface Arrival {
 interface DeliveriesListener {
   /** Whether older events may still come. */
   isCatchingUp(): boolean;
-  /** Whatever came has been handled, or has failed. */
+  /** Called when all events have been handled, or have failed. */
   idle(): void;
 }
 
 /** Hands a feed's events on, the oldest first where the order matters. */
 export class Deliveries {
-  /** What could not be handled for the moment. */
+  /** Events whose handling has failed, and which may succeed later. */
   private readonly failures = new Map<string, Arrival>();
-  /** By name. */
+  /** By the name that `turnOf` returns. */
   private readonly queues = new Map<string, (arrival: Arrival) => Promise<unknown>>();
   private readonly turns = new Turns(MOST_AT_ONCE);
   private early: { event: Event; start: () => void }[] = [];
@@ -68,7 +68,7 @@ export class Deliveries {
     return queue;
   }
 
-  /** Answers with what has failed, in the order of the arrivals. One of them must not hold up the others. */
+  /** Returns an error or nothing for each arrival. If all fail together, each is tried alone. */
   private async handOn(arrivals: Arrival[]): Promise<unknown[]> {
     const [relay = ''] = arrivals.map((arrival) => arrival.relay);
     const events = arrivals.map(({ event }) => event);
@@ -86,7 +86,7 @@ export class Deliveries {
     }
   }
 
-  /** Nothing older will come. */
+  /** Hands on the events that waited for older ones, since none will come. */
   startEarly(): void {
     const early = this.early.sort((a, b) => byAge(a.event, b.event));
     this.early = [];
@@ -97,7 +97,7 @@ export class Deliveries {
     return [...this.failures.values()].filter((failure) => failure.relay === relay);
   }
 
-  /** For each source that has one. */
+  /** Returns the time of the oldest failed event for each source that has one. */
   oldestFailed(): Map<string, number> {
     const times = new Map<string, number>();
     for (const { event } of this.failures.values()) {
@@ -108,7 +108,7 @@ export class Deliveries {
     return times;
   }
 
-  /** The relay was asked again. What it has not given a second time is not there any more. */
+  /** Called after the relay was asked again: what it did not send a second time is not there any more. */
   forget(failures: Arrival[]): void {
     for (const failure of failures) {
       const { id } = failure.event;

@@ -17,11 +17,11 @@ const LAST_REPETITION = 60_000;
 
 /** A feed on all its relays. */
 export class Followed {
-  /** On those that are open. */
+  /** One for each open relay. */
   private readonly rounds = new Map<string, Round>();
   /** When each relay was last asked with the larger overlap, and has given everything. In seconds. */
   private readonly enteredAt = new Map<string, number>();
-  /** The sources on each open relay from which nothing is missing. */
+  /** By open relay: the sources from which nothing is missing. */
   private readonly upToDate = new Map<string, Set<string>>();
   private readonly deliveries: Deliveries;
   private isCaughtUp = false;
@@ -48,7 +48,7 @@ export class Followed {
     this.beginAll();
   }
 
-  /** The sources have changed. */
+  /** Called when the sources have changed. */
   renew(): void {
     if (this.work.signal.aborted) return;
     this.renewalTimer ??= setTimeout(() => {
@@ -57,12 +57,12 @@ export class Followed {
     }, RENEWAL_DELAY);
   }
 
-  /** Whether all that a source has sent has been handled, and what comes arrives at once. */
+  /** Returns whether all events of a source have been handled, and new ones arrive at once. */
   hasCaughtUp(source: string): boolean {
     return [...this.upToDate.values()].some((sources) => sources.has(source));
   }
 
-  /** Brings what a source has sent from this time on, except for events that have been handled. */
+  /** Fetches a source's events from this time on once more, except for those that have been handled. */
   askAgain(source: string, since: number): void {
     for (const [relay, { relayKinds }] of this.connect.webSockets) {
       if (this.isWanted(relayKinds)) this.marks.moveBack(this.nameOf(relay, source), since);
@@ -72,18 +72,18 @@ export class Followed {
   }
 
   /**
-   * For a source that is not wanted any more, when nothing is left here of what it has sent: should it be wanted again, it
-   * begins anew.
+   * For a source that is not wanted any more, after all that came from it was deleted: if it is wanted again later, all
+   * of its events come again.
    */
   forget(source: string): void {
-    this.beginAll(); // or what is under way would move its marks once more
+    this.beginAll(); // or the running rounds would move its marks once more
     for (const relay of this.connect.webSockets.keys())
       this.marks.moveBack(this.nameOf(relay, source), 0);
   }
 
   /**
-   * Brings older events of a source of which only the newest have come, unless everything since this time is here.
-   * Answers whether there may be still older ones.
+   * Fetches older events of a source of which only the newest have come, unless all since `time` are here. Returns
+   * whether there may be still older ones.
    */
   async fetchSince(source: string, time: number): Promise<boolean> {
     const rounds = [...this.rounds].filter(([, { sources }]) => sources.includes(source));
@@ -93,7 +93,7 @@ export class Followed {
       if (start <= time) return false;
       const { count, oldest, handling } = await round.fetchNewest(source, { until: start });
       await Promise.allSettled(handling);
-      // One second may fill a whole page: what else it has is given up, and not all that is older.
+      // If one second fills a whole page, the rest of that second is given up, or older events would never come.
       this.marks.setStart(name, count ? Math.min(oldest, start - 1) : 0);
       return count > 0;
     });
@@ -101,7 +101,7 @@ export class Followed {
     return answers.some((answer) => answer.status === 'fulfilled' && answer.value);
   }
 
-  /** Whatever is older than what has come is not wanted any more. */
+  /** Called when the events before those that have come are not wanted any more. */
   giveUpOlder(source: string): void {
     for (const relay of this.connect.webSockets.keys())
       this.marks.setStart(this.nameOf(relay, source), 0);
@@ -134,7 +134,7 @@ export class Followed {
     this.rounds.set(relay, round);
     this.isCaughtUp = false;
     this.catchUp(relay, round);
-    // Only now, so that nothing is missed between the two.
+    // The last round ends only now, so that no event is missed between the two.
     last?.end();
   }
 
@@ -158,12 +158,12 @@ export class Followed {
     } catch {
       this.incomplete(relay, round);
     }
-    // What came before the connection was lost waits for the rest.
+    // After a failure, events that came still wait for older ones.
     if (this.rounds.get(relay) === round) this.deliveries.startEarly();
     this.settle();
   }
 
-  /** When nothing is under way, the marks follow what has been handled, and stay before what has failed. */
+  /** Once no event is being handled, moves the marks up to the newest one, or to the oldest that has failed. */
   private settle(): void {
     if (!this.deliveries.isIdle) return;
     const oldestFailed = this.deliveries.oldestFailed();
@@ -181,7 +181,7 @@ export class Followed {
     else if (complete.length === rounds.length) this.repetitionDelay = FIRST_REPETITION;
     if (this.isCaughtUp || !rounds.length || this.isCatchingUp()) return;
     this.isCaughtUp = true;
-    // With a renewal ahead, something is asked for again in a moment.
+    // Before a renewal it is not known whether events are missing.
     if (!this.renewalTimer) {
       for (const [relay, { sources }] of complete)
         this.upToDate.set(relay, new Set([...(this.upToDate.get(relay) ?? []), ...sources]));
@@ -193,7 +193,7 @@ export class Followed {
     return [...this.rounds.values()].some(({ state }) => state === 'catching up');
   }
 
-  /** A relay that comes back is asked anyway. */
+  /** Repeats a round that did not get everything. After a lost connection this happens when the relay opens. */
   private incomplete(relay: string, round: Round): void {
     if (this.rounds.get(relay) === round) this.repeatLater();
   }

@@ -26,8 +26,8 @@ export class Marks {
   }
 
   /**
-   * The day on which this was first wanted here, in seconds: what came earlier has been passed over, and stays so. Zero
-   * where everything is new.
+   * The day on which this device first wanted these events, in seconds: earlier ones are never fetched. Zero in a new
+   * database.
    */
   firstDayOf(name: string): number {
     const known = this.marks.get(name);
@@ -49,7 +49,7 @@ export class Marks {
     if (until < this.get(source)) this.set(source, until);
   }
 
-  /** From this time on nothing is missing; 0 where all is here that the source has ever sent. */
+  /** Returns the time from which on no event is missing, or 0 if all events of the source are here. */
   getStart(source: string): number {
     return this.marks.get(startOf(source)) ?? 0;
   }
@@ -58,7 +58,7 @@ export class Marks {
     this.set(startOf(source), start);
   }
 
-  /** An event could not be handled. If the device is full, the database finds out with this, and when it is over. */
+  /** Called after an event could not be handled: if the disk is full, this write shows it, and later when it is not. */
   saveAgain(source: string): void {
     this.set(source, this.get(source));
   }

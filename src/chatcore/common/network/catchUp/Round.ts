@@ -6,18 +6,18 @@ import { notInFuture } from '../notInFuture.ts';
 
 interface RoundListener {
   callBack: EventCallBack;
-  /** What comes now does not come any more. */
+  /** Called when the relay, or a lost connection, has ended the subscription to new events. */
   ended(): void;
-  /** Of this source only the newest events have come. Before this time there may be others. */
+  /** Called when only the newest events of a source have come: before `oldest` there may be others. */
   cut(source: string, oldest: number): void;
 }
 
-/** What a relay has given. */
+/** What a relay has sent for one question. */
 interface Page {
   count: number;
   /** The time of the oldest one, infinity when there is none. */
   oldest: number;
-  /** Of those that were not known. */
+  /** One promise for each event that was not known. */
   handling: (void | Promise<void>)[];
 }
 
@@ -39,7 +39,7 @@ export class Round {
     private readonly listener: RoundListener,
   ) {}
 
-  /** Fails when the relay does not give everything. */
+  /** Fails if the relay does not send everything. */
   async catchUp(since: (source: string) => number): Promise<void> {
     const bySince = new Map<number, string[]>();
     for (const source of this.sources) {
@@ -49,7 +49,7 @@ export class Round {
       else bySince.set(time, [source]);
     }
     try {
-      // First what comes from now on, so that nothing falls in between.
+      // New events are subscribed to first, so that none is missed between the two questions.
       const answers = this.sources.length ? [this.follow()] : [];
       for (const [time, sources] of bySince) answers.push(...this.fetchMissed(sources, time));
       await Promise.all(answers);
@@ -60,7 +60,7 @@ export class Round {
     }
   }
 
-  /** Gives up: whoever waits for the end of the round waits for ever. */
+  /** Ends the subscriptions. A `catchUp` that still runs never resolves. */
   end(): void {
     for (const id of this.subscriptionIds) this.connect.closeRequests(id);
   }
@@ -97,19 +97,19 @@ export class Round {
     return page;
   }
 
-  /** Asks for the next page as soon as one has arrived: meanwhile that is read. */
+  /** Asks for the next page as soon as one has arrived, while that one is still being read. */
   private async fetch(sources: string[], since: number): Promise<void> {
     const filter = { ...this.filter(sources), since };
     const pages: Promise<void>[] = [];
     const ask = (limits: Filter, options: SubscriptionOptions = {}) => {
       const page = this.ask({ ...filter, ...limits }, options);
-      page.catch(() => {}); // looked at in the end
+      page.catch(() => {}); // `Promise.all` below throws it
       pages.push(page);
       return page;
     };
     let oldest = await arrivalOf(ask);
     while (Number.isFinite(oldest)) {
-      // The last page may have ended in the middle of this second.
+      // The last page may have left out other events of its oldest second.
       ask({ since: oldest, until: oldest });
       const older = await arrivalOf(ask, { until: oldest - 1 });
       if (older >= oldest) break;
@@ -118,7 +118,7 @@ export class Round {
     await Promise.all(pages);
   }
 
-  /** Resolves when what the relay has, or gives at once, has been handed on. */
+  /** Resolves when all stored events that match have been handed on. */
   private ask(
     filter: Filter,
     options: SubscriptionOptions,
@@ -130,7 +130,7 @@ export class Round {
         else reject(new Error(`${this.relay} has not given everything`));
       };
       const timeCallBack = (createdAt: number) => {
-        // The sender's clock may be ahead, which says nothing about what comes after it.
+        // The sender's clock may be ahead: a mark in the future would leave out what comes next.
         this.newest = Math.max(this.newest, notInFuture(createdAt));
         options.timeCallBack?.(createdAt);
       };

@@ -4,7 +4,7 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import type { Signer } from '../../../../nostr/Signer.ts';
 
 /**
- * How one relay learns who the user is. It is told only after it has refused something, and forgets with the socket:
+ * How one relay learns who the user is. The app tells it only after a refusal, and again on each new socket:
  *
  *     anonymous → signing → sent → accepted, or anonymous again
  */
@@ -27,7 +27,7 @@ export class Authentication {
     if (this.isWanted) await this.authenticate();
   }
 
-  /** The relay has refused something until it knows the user. When that cannot be signed, the next refusal tries again. */
+  /** Called when the relay refuses something until it knows the user. If signing fails, the next refusal repeats it. */
   async authenticate(): Promise<void> {
     if (this.state === 'signing' || this.state === 'sent') return;
     this.isWanted = true;
@@ -61,7 +61,7 @@ export class Authentication {
     if (result.status) this.whenAccepted();
   }
 
-  /** The socket is gone: an event that is still being signed answers nobody's challenge. */
+  /** Called when the socket is lost: an event that is still being signed must not be sent on the next one. */
   end(): void {
     this.send = () => {};
   }

@@ -7,14 +7,14 @@ import type { RelaySocket } from './RelaySocket.ts';
 
 const PATIENCE = 2000;
 const PATIENCE_AFTER_SILENCE = 3000;
-/** Networks forget connections on which nothing happens, and tell nobody. */
+/** Networks drop connections on which nothing happens, and neither side is told. */
 const LONGEST_SILENCE = 60_000;
 
 /** A question to which every relay has an answer. */
 const QUESTION = 'still there';
 const NOTHING = { ids: ['0'.repeat(64)], limit: 1 };
 
-/** Measures how long relays take to answer, and gives up sockets on which nobody does. */
+/** Measures how long relays take to answer, and replaces sockets on which no answer comes. */
 export class ConnectLatencyHelper {
   private readonly pendingPings = new Map<string, () => void>();
   private readonly checkingRelays = new Set<string>();
@@ -24,7 +24,7 @@ export class ConnectLatencyHelper {
     private readonly openSocket: (url: string) => Promise<WebSocket>,
   ) {}
 
-  /** In milliseconds, or nothing when no answer comes in time. A relay that is not open is called for it. */
+  /** Returns milliseconds, or nothing if no answer comes in time. Opens a socket for a relay that has none. */
   async testRelayLatency(relay: string, timeout = PATIENCE): Promise<number | undefined> {
     const socket = this.sockets.get(relay);
     if (!socket?.isOpen) return this.callAndPing(relay, timeout);
@@ -35,7 +35,7 @@ export class ConnectLatencyHelper {
     return latency;
   }
 
-  /** Whether the frame only says that the relay is there. Such a one need not wake the worker that reads the others. */
+  /** Returns whether the frame is only the answer to a question of this class. Then no worker has to read it. */
   takeAnswer(relay: string, frame: string): boolean {
     if (frameHead(frame).subscriptionId === QUESTION) return true;
     const answer = this.pendingPings.get(relay);
@@ -45,7 +45,7 @@ export class ConnectLatencyHelper {
     return true;
   }
 
-  /** For the return to the app: whatever is dead is called at once, and waits for no other. */
+  /** Called when the user comes back to the app. Replaces each dead socket without waiting for the other relays. */
   async checkAndReconnectIfNeeded(): Promise<void> {
     const check = async ([relay, socket]: [string, RelaySocket]) => {
       if (!(await this.answers(relay, socket, PATIENCE))) socket.open();
@@ -53,7 +53,7 @@ export class ConnectLatencyHelper {
     await Promise.all([...this.sockets].map(check));
   }
 
-  /** For relays that have left something unanswered, and those that have not been heard for long. */
+  /** Checks relays that have not answered something, or have been silent for long. */
   async checkSilent(unanswering: Set<string>): Promise<void> {
     const longAgo = performance.now() - LONGEST_SILENCE;
     const check = async ([relay, socket]: [string, RelaySocket]) => {
@@ -66,7 +66,7 @@ export class ConnectLatencyHelper {
     await Promise.all([...this.sockets].map(check));
   }
 
-  /** Anything that is heard counts: a relay with much to say answers late, and some do not know the frame. */
+  /** Returns whether the relay sends anything: a busy one answers late, and some don't know the frame PING. */
   private async answers(relay: string, socket: RelaySocket, timeout: number): Promise<boolean> {
     if (!socket.isOpen) return false;
     const start = performance.now();

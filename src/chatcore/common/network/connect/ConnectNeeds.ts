@@ -6,7 +6,7 @@ import type { EventCache } from '../EventCache.ts';
 export interface ConnectNeeds {
   openSocket(url: string): Promise<WebSocket>;
   readFrames(frames: string[]): Promise<Message[]>;
-  /** For relays that serve only those whom they know. */
+  /** For relays that want to know who the user is. */
   readonly signer: Signer;
   readonly eventCache: EventCache;
   readonly work: RunningWork;

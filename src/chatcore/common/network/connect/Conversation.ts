@@ -10,7 +10,7 @@ import { Subscriptions } from './Subscriptions.ts';
 interface ConversationListener {
   noticed(notice: string, relay: string): void;
   refused(result: OKEvent, relay: string): void;
-  /** Something that the relay has said is lost. */
+  /** Called when frames of the relay could not be read, and are lost. */
   missed(relay: string): void;
 }
 
@@ -53,14 +53,14 @@ export class Conversation {
     this.subscriptions.lost(relay);
   }
 
-  /** Answers with the relays that leave something unanswered. */
+  /** Called every few seconds. Returns the relays that have not answered something in time. */
   beat(): Set<string> {
-    // What is missed may be among what has come.
+    // The missing answers may be among the frames that are still being read.
     if (this.incoming.isReading) return new Set();
     return new Set([...this.publishing.beat(), ...this.subscriptions.beat()]);
   }
 
-  /** Whoever waits for an answer gets a failure. */
+  /** Everything that waits for an answer fails. */
   close(): void {
     this.publishing.closeAll();
     this.subscriptions.closeAll();
@@ -86,7 +86,10 @@ export class Conversation {
     }
   }
 
-  /** The answer may have overtaken refusals from before it, which would count for what is asked again. */
+  /**
+   * Waits until all earlier frames are read: there may be refusals among them, which would be taken for answers to what
+   * is asked again now.
+   */
   private authenticated(result: OKEvent, relay: string): void {
     const reading = this.incoming.whenRead(relay);
     const hearing = reading.then(() => this.auths.get(relay)?.answered(result));

@@ -1,7 +1,7 @@
 import type { Message } from '../../../../nostr/Message.ts';
 import { trace } from '../../../../nostr/trace.ts';
 
-/** A short answer does not wait long behind a long list of events, and a screen is drawn between two batches. */
+/** In frames. Small enough for the browser to draw between two batches. */
 const MOST_AT_ONCE = 200;
 /** The worker reads one batch while the next one is already there. */
 const MOST_BATCHES = 2;
@@ -22,7 +22,7 @@ export class FrameReader {
     return this.batches > 0;
   }
 
-  /** Nothing when the worker has failed. */
+  /** Returns nothing if the worker has failed. */
   read(frame: string): Promise<Message | undefined> {
     return new Promise((resolve) => {
       this.unread.push({ frame, resolve });

@@ -8,10 +8,10 @@ import { FrameReader } from './FrameReader.ts';
 import { type EventHead, eventHead, frameHead } from './frameHead.ts';
 import type { Subscriptions } from './Subscriptions.ts';
 
-/** Who hears of everything that is no event. */
+/** Gets all messages that are no events. */
 export interface Listener {
   heard(message: Exclude<Message, { type: 'EVENT' }>, relay: string): void;
-  /** The worker failed: what it had to read is lost. */
+  /** Called when the worker has failed: the frames that it had to read are lost. */
   missed(relay: string): void;
 }
 
@@ -21,7 +21,7 @@ type Reading = Promise<Message | undefined>;
 export class Incoming {
   private readonly reader: FrameReader;
   private readonly answers: FrameReader;
-  /** By relay: settled when everything before has been handed on. */
+  /** By relay: settled when all frames until now have been handed on. */
   private readonly lastTurns = new Map<string, Promise<void>>();
   /** By event. */
   private readonly checks = new Map<string, Reading>();
@@ -39,7 +39,7 @@ export class Incoming {
     return this.reader.isReading || this.answers.isReading;
   }
 
-  /** A subscription ends after its last event. Whatever belongs to none overtakes them all. */
+  /** Frames of subscriptions are handed on in their order. All others don't wait for them. */
   receive(relay: string, frame: string): void {
     const { type, subscriptionId } = frameHead(frame);
     if (type === 'EVENT') {
@@ -52,12 +52,12 @@ export class Incoming {
     }
   }
 
-  /** Resolves when all has been handed on that subscriptions on this relay have got until now. */
+  /** Resolves when all frames of subscriptions that this relay has sent until now have been handed on. */
   async whenRead(relay: string): Promise<void> {
     await this.lastTurns.get(relay);
   }
 
-  /** Spares the worker what is known, and what nobody waits for. */
+  /** Drops known events, and those of ended subscriptions, before the worker has to check them. */
   private receiveEvent(relay: string, frame: string, subscriptionId: string): void {
     const request = this.subscriptions.find(relay, subscriptionId);
     const event = request && eventHead(frame, subscriptionId);
@@ -65,7 +65,7 @@ export class Incoming {
       trace('dropped', frame, 'nobody waits for it any more');
       return;
     }
-    // What people write meanwhile says nothing about whether the relay will ever have sent what it had.
+    // Only stored events show that the relay still works on the question. New ones would come anyway.
     if (event.createdAt < request.askedAt) request.heartbeats = 0;
     request.options.timeCallBack?.(event.createdAt);
     const isKnown = this.needs.eventCache.seenEventIds.has(event.id);
@@ -73,7 +73,7 @@ export class Incoming {
     else this.inTurn(relay, this.check(event.id, frame), event);
   }
 
-  /** A copy takes over the check under way, unless that shows the first one to be forged, or another event. */
+  /** A copy of an event shares the check of the first one, unless that turns out to be forged, or another event. */
   private check(id: string, frame: string): Reading {
     const read = () => this.reader.read(frame);
     const isSame = (message?: Message) => message?.type === 'EVENT' && message.message.id === id;
@@ -102,7 +102,7 @@ export class Incoming {
   private deliver(relay: string, event: Event, subscriptionId: string): void {
     const request = this.subscriptions.find(relay, subscriptionId);
     const { eventCache, work } = this.needs;
-    // Whoever gets what is not for them would take it for handled, and it would not reach the others.
+    // An event that was not asked for would count as handled, and then not reach the feed that wants it.
     if (!request?.filters.some((filter) => Filter.fits(filter, event))) {
       trace('dropped', event, 'nobody has asked for it');
     } else if (eventCache.seenEventIds.has(event.id)) {

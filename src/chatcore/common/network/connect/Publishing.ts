@@ -5,7 +5,7 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { trace } from '../../../../nostr/trace.ts';
 import type { RelayLines } from './RelayLines.ts';
 
-/** Ten to fifteen seconds. Counted in heartbeats, because a phone that sleeps hears no answer either. */
+/** Ten to fifteen seconds. In heartbeats, which stop while a phone sleeps: no answer can arrive then. */
 const PATIENCE = 3;
 
 /** An event on its way. */
@@ -20,7 +20,7 @@ interface Sends {
 }
 
 interface Unanswered {
-  /** The relay wants to know first who sends. When it never accepts, that is its answer. */
+  /** Set when the relay wants to know first who the user is. It is the result if the relay never accepts the event. */
   refusal?: OKEvent;
   wasSentAgain?: boolean;
 }
@@ -36,8 +36,8 @@ export class Publishing {
   ) {}
 
   /**
-   * Answers with the first success, or with the failure of the last relay. What is for now fails with the connection, and
-   * does not go again with the next one.
+   * Returns the first success, or the failure of the last relay. With `isForNow` an event fails when the connection is
+   * lost, and is not sent again on the next one.
    */
   send(event: Event, relays: string[], isForNow = false): Promise<OKEvent> {
     return new Promise((sendCallBack) => {
@@ -59,7 +59,7 @@ export class Publishing {
     });
   }
 
-  /** What a relay makes of an event is the answer for everybody who sends it there. */
+  /** Called with a relay's answer. It counts for all calls that have sent the same event there. */
   answered(result: OKEvent, relay: string): void {
     for (const sends of this.sends) {
       const unanswered = sends.event.id === result.eventId && sends.relays.get(relay);
@@ -76,7 +76,7 @@ export class Publishing {
     }
   }
 
-  /** The relay knows now who sends. */
+  /** Called when the relay knows who the user is. */
   sendAgain(relay: string): void {
     for (const { relays, sendMessage } of this.sends) {
       const unanswered = relays.get(relay);
@@ -93,7 +93,7 @@ export class Publishing {
     }
   }
 
-  /** What was on its way when the last socket was lost goes again: the relay knows an event that it has kept. */
+  /** Sends unanswered events again on a new socket. If the relay has an event already, it says so. */
   opened(relay: string): void {
     for (const { event, relays, sendMessage } of this.sends) {
       if (!relays.has(relay) || isEphemeral(event)) continue;
@@ -102,7 +102,7 @@ export class Publishing {
     }
   }
 
-  /** Answers with the relays that have not answered in time. */
+  /** Returns the relays that have not answered in time. */
   beat(): string[] {
     const late = [...this.sends].filter((sends) => ++sends.heartbeats >= PATIENCE);
     return late.flatMap((sends) =>
@@ -137,7 +137,7 @@ export class Publishing {
   }
 }
 
-/** Relays keep no such events, and would pass them on once more. */
+/** Relays don't store such events, so they would pass on a second copy. */
 function isEphemeral({ kind }: Event): boolean {
   return kind >= 20_000 && kind < 30_000;
 }

@@ -1,8 +1,8 @@
 /** The open ways to relays. */
 export interface RelayLines {
   isOpen(relay: string): boolean;
-  /** Not one that is called for a single errand: anybody may have named it. */
+  /** Returns whether the relay may learn who the user is. Not for an errand: a stranger may have named the relay. */
   mayKnowUser(relay: string): boolean;
-  /** Answers whether it was sent: only an open relay gets something. */
+  /** Returns whether the frame was sent, which needs an open relay. */
   send(relay: string, frame: string): boolean;
 }

@@ -2,7 +2,7 @@ import { ConnectStatus } from '../ConnectStatus.ts';
 import { RelayKind } from '../RelayKind.ts';
 
 const RETRY_DELAY = 3000;
-/** Where a network swallows everything, browsers wait for minutes. */
+/** On networks that drop all packets, browsers wait for minutes. */
 const LONGEST_ATTEMPT = 30_000;
 
 /** What others see of the way to a relay. */
@@ -17,7 +17,7 @@ export interface SocketOwner {
   statusChanged(relay: string, socket: ISocket): void;
   opened(relay: string): void;
   received(relay: string, frame: string): void;
-  /** An open socket is gone, and with it all that the relay knew of us. */
+  /** Called when an open socket is lost. The relay has forgotten the subscriptions, and who the user is. */
   lost(relay: string): void;
 }
 
@@ -32,7 +32,7 @@ export interface SocketOwner {
 export class RelaySocket implements ISocket {
   status: ConnectStatus = ConnectStatus.closed;
   relayKinds: RelayKind[] = [];
-  /** Whether the relay is open, once the running attempt has ended. One that waits for its next attempt is not. */
+  /** Resolves when the running attempt has ended, with whether the relay is open. False between two attempts. */
   outcome = Promise.resolve(false);
   /** When the relay has last said something, by `performance.now()`. */
   lastHeardAt = 0;
@@ -52,19 +52,19 @@ export class RelaySocket implements ISocket {
     return this.status === ConnectStatus.open && this.socket?.readyState === ConnectStatus.open;
   }
 
-  /** Answers whether the frame could be sent. */
+  /** Returns whether the frame could be sent. */
   send(frame: string): boolean {
     if (!this.isOpen) return false;
     this.socket?.send(frame);
     return true;
   }
 
-  /** Begins an attempt unless the relay is open, or will be tried anyway. */
+  /** Adds a role, and begins an attempt if none runs or is planned. */
   want(relayKind: RelayKind): void {
     const isNew = !this.relayKinds.includes(relayKind);
     if (isNew) this.relayKinds = [...this.relayKinds, relayKind];
     if (this.status === ConnectStatus.closed && !this.retryTimer) this.open();
-    // Who listens for relays of this kind has not heard of it yet.
+    // Listeners for relays with this role have not heard of this one yet.
     else if (isNew && this.isOpen) this.owner.statusChanged(this.relay, this);
   }
 
@@ -73,7 +73,7 @@ export class RelaySocket implements ISocket {
     this.relayKinds = this.relayKinds.filter((kind) => !dropped.includes(kind));
   }
 
-  /** A socket that is there makes way for the new one. */
+  /** Begins an attempt. An existing socket is closed. */
   open(): void {
     this.leaveSocket(ConnectStatus.connecting);
     if (!this.endAttempt) {
@@ -81,7 +81,7 @@ export class RelaySocket implements ISocket {
         this.endAttempt = resolve;
       });
     }
-    // Whoever heard of the change may have closed the relay.
+    // A listener may have closed the relay when the status changed.
     if (this.isOver) return;
     const opening = this.owner.openSocket(this.relay);
     this.opening = opening;

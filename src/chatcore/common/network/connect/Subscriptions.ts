@@ -7,15 +7,15 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import type { RunningWork } from '../../thread/RunningWork.ts';
 import type { RelayLines } from './RelayLines.ts';
 
-/** Relays refuse who asks for too much at once. */
+/** Relays refuse more subscriptions at once. */
 const MOST_OPEN = 10;
-/** Ten to fifteen seconds. Counted in heartbeats, because a phone that sleeps hears no answer either. */
+/** Ten to fifteen seconds. In heartbeats, which stop while a phone sleeps: no answer can arrive then. */
 const PATIENCE = 3;
 
 /** An event counts as handled when the promise resolves. */
 export type EventCallBack = (event: Event, relay: string) => void | Promise<void>;
 
-/** Hears once for each relay whether it has sent all it had, and which others are still at it. */
+/** Called once for each relay: whether it has sent all stored events, and which other relays are not finished. */
 export type EoseCallBack = (
   result: OKEvent,
   relay: string,
@@ -23,14 +23,14 @@ export type EoseCallBack = (
 ) => void | Promise<void>;
 
 export interface SubscriptionOptions {
-  /** Whether it ends on a relay that has sent what it had, or stays for what comes. Ends, when left out. */
+  /** With `false`, the subscription stays open for new events. Otherwise it ends after the stored ones. */
   closeSubscription?: boolean;
   eoseCallBack?: EoseCallBack | undefined;
-  /** The time of every event that arrives, also of one that is known and not given again. */
+  /** Gets the time of every event that arrives, also of known ones, which `callBack` does not get. */
   timeCallBack?(createdAt: number): void;
-  /** The relay has sent what it had: all of it has arrived, and is being read. */
+  /** Called when all stored events have arrived. They may still have to be read. */
   sentCallBack?(): void;
-  /** What was to stay open has ended: by the relay, or with the connection. */
+  /** Called when a subscription that was to stay open has ended: by the relay, or with the connection. */
   closedCallBack?(): void;
 }
 
@@ -42,18 +42,18 @@ export interface Requests {
   readonly requestMessage: string;
   readonly callBack: EventCallBack;
   readonly options: SubscriptionOptions;
-  /** On which relays the subscription is not finished: one set for all of them. */
+  /** The relays on which the subscription is not finished. All its requests share this set. */
   readonly unfinished: Set<string>;
   /** Waits for a free place; asked; live, when the relay has sent what it had and now sends what comes. */
   state: 'waiting' | 'asked' | 'live';
   /** In seconds. Zero while it waits. */
   askedAt: number;
-  /** How many have passed since the relay was asked, or has sent something that it had then. */
+  /** How many have passed since the relay was asked, or has last sent a stored event. */
   heartbeats: number;
   wasAskedAgain: boolean;
 }
 
-/** What relays are asked for. On each relay a subscription ends with the socket on which it was asked. */
+/** The subscriptions on all relays. On each relay a subscription ends when its socket is lost. */
 export class Subscriptions {
   /** By relay, then by subscription, the oldest first. */
   private readonly requestsMap = new Map<string, Map<string, Requests>>();
@@ -98,7 +98,7 @@ export class Subscriptions {
     return this.requestsMap.get(relay)?.get(requestId);
   }
 
-  /** As many as there are free places, the oldest first. */
+  /** Asks for as many subscriptions as there are free places, the oldest first. */
   askWaiting(relay: string): void {
     if (!this.lines.isOpen(relay)) return;
     const requests = this.on(relay);
@@ -115,7 +115,7 @@ export class Subscriptions {
     }
   }
 
-  /** The relay has learnt who asks, and may have held back what is not for everybody. */
+  /** Called when the relay knows who the user is: until now it may have left out events. */
   askAgain(relay: string): void {
     for (const request of this.on(relay)) {
       if (request.state === 'waiting') continue;
@@ -124,13 +124,13 @@ export class Subscriptions {
     }
   }
 
-  /** The relay has sent what it had. */
+  /** Called when the relay has sent all stored events. */
   finished(requestId: string, relay: string): void {
     const request = this.find(relay, requestId);
     if (request) this.finish(request, true);
   }
 
-  /** The relay has ended a subscription, or refuses it until it knows who asks. */
+  /** Called when the relay has ended a subscription, or refuses it until it knows who the user is. */
   closed(
     { subscriptionId, message }: { subscriptionId: string; message: string },
     relay: string,
@@ -146,7 +146,7 @@ export class Subscriptions {
     }
   }
 
-  /** Nothing stored will come any more. */
+  /** No more stored events will come. */
   private finish(request: Requests, status: boolean): void {
     if (request.state === 'live') return;
     if (request.options.closeSubscription !== false || request.state === 'waiting') {
@@ -159,7 +159,7 @@ export class Subscriptions {
     this.tellEnd(request, status);
   }
 
-  /** Nothing at all will come any more. */
+  /** No more events will come. */
   private end(request: Requests): void {
     if (!this.forget(request)) return;
     if (request.state === 'live') request.options.closedCallBack?.();
@@ -167,7 +167,7 @@ export class Subscriptions {
     this.askWaiting(request.relay);
   }
 
-  /** Without a relay: wherever it runs. Nobody is told. */
+  /** Ends the subscription on this relay, or on all relays if none is named. Calls none of its callbacks. */
   closeRequests(requestId: string, relay?: string): void {
     for (const url of relay ? [relay] : this.requestsMap.keys()) {
       const request = this.find(url, requestId);
@@ -179,7 +179,7 @@ export class Subscriptions {
     for (const request of this.on(relay)) if (request.state !== 'waiting') this.end(request);
   }
 
-  /** Answers with the relays that have not answered in time. */
+  /** Returns the relays that have not answered in time. */
   beat(): string[] {
     const requests = [...this.requestsMap.keys()].flatMap((relay) => this.on(relay));
     const unanswered = requests.filter(

@@ -11,14 +11,14 @@ export function frameHead(frame: string): FrameHead {
   return { type, subscriptionId };
 }
 
-/** Which event a frame seems to bring. Only reading it tells whether that is true. */
+/** Which event a frame seems to bring. It may be forged: only the worker checks it. */
 export interface EventHead {
   subscriptionId: string;
   id: string;
   createdAt: number;
 }
 
-// Inside of a text quotes are escaped: only a field's name has one on both sides, and a colon after it.
+// Quotes inside a text are escaped, so these can only match the names of fields.
 const ID = /"id"\s*:\s*"([0-9a-f]{64})"/;
 const CREATED_AT = /"created_at"\s*:\s*(\d+)/;
 
