@@ -1,7 +1,12 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { S3Config } from '../../chatcore/circle/hosted/S3Config.ts';
 import { put, remove } from '../../chatcore/common/database/recordType.ts';
-import { FileServerModel, FileServerType, newFileServer } from './FileServerModel.ts';
+import {
+  FileServerModel,
+  FileServerType,
+  newFileServer,
+  readFileServer,
+} from './FileServerModel.ts';
 import type { S3Credentials } from './S3Credentials.ts';
 
 /** Where the files of a circle go. */
@@ -12,8 +17,8 @@ export class FileServerHelper {
   ) {}
 
   /** The servers that the user has added. */
-  fetch(): Promise<FileServerModel[]> {
-    return this.core.circle.database.find(FileServerModel);
+  async fetch(): Promise<FileServerModel[]> {
+    return (await this.core.circle.database.find(FileServerModel)).map(readFileServer);
   }
 
   async create(server: FileServerModel): Promise<void> {

@@ -26,12 +26,23 @@ export const FileServerModel = recordType('FileServerModel', 'id', {
   /** In seconds. */
   expiration: 'integer?',
 });
-export type FileServerModel = RecordWith<typeof FileServerModel.fields>;
+type StoredFileServer = RecordWith<typeof FileServerModel.fields>;
+
+export interface FileServerModel extends StoredFileServer {
+  readonly type: FileServerType;
+}
+
+/** A type that this version does not know reads as `nip96`. */
+export function readFileServer(stored: StoredFileServer): FileServerModel {
+  const known = Object.values(FileServerType).find((type) => type === stored.type);
+  return { ...stored, type: known ?? FileServerType.nip96 };
+}
 
 export function newFileServer(
   values: Partial<FileServerModel> & Pick<FileServerModel, 'type' | 'url'>,
 ): FileServerModel {
-  return newRecord(FileServerModel, { id: 0, name: new URL(values.url).host, ...values });
+  const server = newRecord(FileServerModel, { id: 0, name: new URL(values.url).host, ...values });
+  return { ...server, type: values.type };
 }
 
 export function s3ConfigOf(server: FileServerModel): S3Config {

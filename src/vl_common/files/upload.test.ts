@@ -4,7 +4,8 @@ import { afterEach, expect, onTestFinished, vi } from 'vitest';
 import { s3Access } from '../../../dev/files/s3Signature.ts';
 import { test } from '../../../tests/clients/clients.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
-import { type FileServerModel, FileServerType, newFileServer } from './FileServerModel.ts';
+import { put } from '../../chatcore/common/database/recordType.ts';
+import { FileServerModel, FileServerType, newFileServer } from './FileServerModel.ts';
 import { generateMultiSampleFileKey } from './generateMultiSampleFileKey.ts';
 import { uploadBlossom } from './servers/uploadBlossom.ts';
 import { UploadManager } from './UploadManager.ts';
@@ -147,6 +148,15 @@ test('a chosen server is the only one, until it is gone', async ({ ann, peers })
   await fileServers.delete(stored?.id ?? 0);
   expect(await addresses()).toEqual([peers.fileUrl]);
   expect(ann.core.circleConfig.current.value.selectedFileServerUrl).toBe('');
+});
+
+test('a server of a type that only newer versions know is taken for a NIP-96 server', async ({
+  ann,
+}) => {
+  const { fileServers } = ann.client.filesOf(ann.core);
+  const server = newFileServer({ type: minio, url: 'https://files.example' });
+  await ann.core.circle.database.write(put(FileServerModel, { ...server, type: 7 }));
+  expect(await fileServers.fetch()).toMatchObject([{ type: nip96 }]);
 });
 
 test("what cannot be known of a circle's own storage holds up no file", async ({ ann, peers }) => {

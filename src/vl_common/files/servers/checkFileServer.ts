@@ -9,11 +9,20 @@ interface CheckNeeds extends Pick<CoreNeeds, 'httpFetch'> {
   readonly signal: AbortSignal;
 }
 
-/** For a server that somebody wants to add. Fails with what they can do about it. Blossom servers are taken as they are. */
+type Check = (server: FileServerModel, needs: CheckNeeds) => Promise<void>;
+
+/** Servers without a check are taken as they are. */
+const checks: Record<FileServerType, Check | undefined> = {
+  [FileServerType.nip96]: checkNip96,
+  [FileServerType.blossom]: undefined,
+  [FileServerType.minio]: checkStorage,
+  [FileServerType.filedrop]: undefined,
+};
+
+/** Checks a server that somebody wants to add. Fails with a `Failure` when it cannot be used. */
 export async function checkFileServer(server: FileServerModel, needs: CheckNeeds): Promise<void> {
   try {
-    if (server.type === FileServerType.nip96) await checkNip96(server, needs);
-    if (server.type === FileServerType.minio) await checkStorage(server, needs);
+    await checks[server.type]?.(server, needs);
   } catch (error) {
     if (!isSilence(error)) throw error;
     throw new Failure('UnreachableFileServerError', `${server.url} does not answer`);

@@ -7,27 +7,32 @@ import { uploadBlossom } from './uploadBlossom.ts';
 import { uploadFileDrop, uploadPomf } from './uploadFileDrop.ts';
 import { uploadNip96 } from './uploadNip96.ts';
 
-/** Speaks with each kind of server in its own way. Gives the file's link. */
+/** How files get to each type of server. `MinioUploader` is for storage, which needs keys. */
+const uploaders: Record<Exclude<FileServerType, typeof FileServerType.minio>, Uploader> = {
+  [FileServerType.nip96]: uploadNip96,
+  [FileServerType.blossom]: uploadBlossom,
+  [FileServerType.filedrop]: uploadFileDrop,
+};
+
+/** Returns the file's link. */
 export async function uploadTo(
   server: FileServerModel,
   { file, type, options }: { file: File; type: FileType; options?: UploadOptions | undefined },
   needs: UploadNeeds,
   pomfHost: string | undefined,
 ): Promise<string> {
-  if (server.type === FileServerType.minio) {
+  const { type: serverType, url } = server;
+  if (serverType === FileServerType.minio) {
     const storage = new MinioUploader(s3ConfigOf(server), needs);
     const key = await storage.uploadFile(file, type, options);
     // Only members of a hosted circle get keys, for its own storage.
     return server.id ? addressOf(s3ConfigOf(server), key) : `s3://${server.bucketName}/${key}`;
   }
-  const upload = uploaderFor(server, pomfHost);
-  const link = await upload(server.url, file, needs, options?.onProgress);
-  if (!isLink(link)) throw new Error(`${new URL(server.url).host} gives no link to the file`);
+  const { host } = new URL(url);
+  // Pomf servers are stored as `nip96`, too: only their host tells them apart.
+  const isPomf = serverType === FileServerType.nip96 && pomfHost && host.includes(pomfHost);
+  const upload = isPomf ? uploadPomf : uploaders[serverType];
+  const link = await upload(url, file, needs, options?.onProgress);
+  if (!isLink(link)) throw new Error(`${host} gives no link to the file`);
   return link;
-}
-
-function uploaderFor({ type, url }: FileServerModel, pomfHost: string | undefined): Uploader {
-  if (type === FileServerType.blossom) return uploadBlossom;
-  if (type === FileServerType.filedrop) return uploadFileDrop;
-  return pomfHost && new URL(url).host.includes(pomfHost) ? uploadPomf : uploadNip96;
 }
