@@ -6,7 +6,7 @@ import type { ChatSessionModelISAR } from './hub/ChatSessionModelISAR.ts';
 export interface OpenChatOptions {
   /** The chat opens at this message instead of the newest one. */
   anchorMsgId?: string;
-  /** The page on top goes. */
+  /** The chat takes the place of the page on top. */
   isPushWithReplace?: boolean;
   /** The chat is opened to write something, not to read: the field has the cursor. */
   isForWriting?: boolean;
@@ -38,7 +38,7 @@ export interface ChatCard {
   link?: string;
 }
 
-/** What each feature module offers to the others. A page is a function that answers when it closes. */
+/** What each feature module offers to the others. A page is a function that resolves when the page closes. */
 export interface FeatureModules {
   vl_login: {
     /** Into another circle: one of the account's own, if there are any to restore, or a new one. */
@@ -64,7 +64,7 @@ export interface FeatureModules {
     ChatVideoPlayPage?(film: { videoUrl: string }): Promise<void>;
   };
   vl_call: {
-    /** Leads whoever is in a call already back to it. What is in the way is said on the screen. */
+    /** Starts a call, or returns to the one that is on. If there is a problem, the screen says it. */
     startCall(call: CallWish): Promise<void>;
   };
   vl_usercenter: {

@@ -31,7 +31,7 @@ import type { AppConfigHelper } from './utils/AppConfigHelper.ts';
 
 /** The app behind the screens, as they know it. */
 export interface VLClient {
-  /** Of the device, what screens use themselves. */
+  /** The parts of the device that screens use themselves. */
   readonly host: {
     readonly threads: ThreadPoolManager;
     readonly openPicture: OpenPicture;
@@ -78,7 +78,7 @@ export function useApp(): VLApp {
   return app;
 }
 
-/** Of the circle in which the component was first drawn: it never shows another one's data. */
+/** Returns the services of the circle in which the component was first drawn: it never shows another one's data. */
 export function useCore(): ChatCoreManager {
   const { login } = useApp().client;
   const [core] = useState(() => login.state.value.core);

@@ -21,16 +21,16 @@ interface Place {
   threads: ThreadPoolManager;
 }
 
-/** What people send beside texts: to the circle's servers, and from them. It ends with the stay in the circle. */
+/** Uploads, downloads and keeps a circle's pictures, films and voices. It ends with the stay in the circle. */
 export class CircleFiles {
   readonly fileServers: FileServerHelper;
   readonly uploads: UploadUtils;
-  /** By the file's id, for `UploadManager`. That comes with the first chat, not with the first screen. */
+  /** Uploads by their file's id, for `UploadManager`, which is loaded with the first chat only. */
   readonly chatUploads = new Map<string, ChatUpload>();
-  /** By the file's id: what has a place in its chat already, but is not on the disk yet. */
+  /** The ids of films that have a bubble in their chat already, while they are being made smaller. */
   readonly inTheMaking = new ValueNotifier<ReadonlySet<string>>(new Set());
   readonly imageCache: KnCacheManager;
-  /** The code for films comes with the first of them, not with the first screen. */
+  /** Loads the code for films with the first film, not with the first screen. */
   readonly films: () => Promise<Films>;
   readonly pictures: Pictures;
 
@@ -59,7 +59,7 @@ export class CircleFiles {
     this.pictures = new Pictures(this.imageCache, this.films, threads, openPicture, work.signal);
   }
 
-  /** Gives the link under which others see the picture; here it is there at once. */
+  /** Returns the link under which others see the picture. This device keeps it, and need not download it. */
   async uploadPicture(picture: File): Promise<string> {
     const link = await this.uploads.uploadFile(picture, 'image');
     await this.imageCache.putFile(link, picture);

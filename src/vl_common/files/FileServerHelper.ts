@@ -9,7 +9,7 @@ import {
 } from './FileServerModel.ts';
 import type { S3Credentials } from './S3Credentials.ts';
 
-/** Where the files of a circle go. */
+/** Knows the file servers of a circle. */
 export class FileServerHelper {
   constructor(
     private readonly core: ChatCoreManager,
@@ -29,7 +29,7 @@ export class FileServerHelper {
     await this.core.circle.database.write(remove(FileServerModel, 'WHERE id = ?', [id]));
   }
 
-  /** In the order in which they are tried. There is always one. */
+  /** Returns the servers for an upload, in the order in which they are tried. There is always one. */
   async currentUploadCandidates(): Promise<FileServerModel[]> {
     const { circleConfig } = this.core;
     const { selectedFileServerUrl } = circleConfig.current.value;

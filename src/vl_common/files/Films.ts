@@ -5,14 +5,14 @@ import type { KnCacheManager } from './KnCacheManager.ts';
 import { nameOfStill } from './lockedFiles.ts';
 import { RemoteFilm } from './RemoteFilm.ts';
 
-/** In bytes. More is fetched only for whoever wants to see the film, not for its first picture. */
+/** In bytes. Larger films are not downloaded whole only to show their first picture. */
 const LARGEST_FOR_STILL = 10 * 2 ** 20;
 /** In hexadecimal letters, as a nonce is written. */
 const NONCE = 32;
 
 export interface FilmSource {
   url: string;
-  /** In place of an address: the name of a film that was put into the circle's cache here. */
+  /** Used instead of `url`: the film's name in the circle's cache on this device. */
   fileId?: string;
   /** Without it the film is not locked. */
   decryptKey?: string;
@@ -21,7 +21,7 @@ export interface FilmSource {
 
 /** Films in chats. They begin at once where their server gives parts, and are fetched whole everywhere else. */
 export class Films {
-  /** Whoever taps a film has seen its first picture, and need not ask for its size again. */
+  /** Films whose size is known since their first picture was shown: a tap on them needs no further request. */
   private readonly found = new Map<string, RemoteFilm>();
 
   constructor(
@@ -30,7 +30,9 @@ export class Films {
     private readonly serveParts: ServeParts,
   ) {}
 
-  /** For a `<video>`. What comes in parts is not proven: with a wrong key it is noise, which the player refuses. */
+  /**
+   * Returns an address for a `<video>`. Parts are not checked: with a wrong key they are noise, which players refuse.
+   */
   async open(source: FilmSource): Promise<ServedFile> {
     if (await this.isHere(source)) return this.openWhole(source);
     const film = await this.findRemote(source).catch(() => undefined);
@@ -38,13 +40,13 @@ export class Films {
     return served || this.openWhole(source);
   }
 
-  /** For films that come in one piece, and for when the player refuses the parts: some clients lock in other ways. */
+  /** Opens a film once all of it is here: for servers without parts, and for films that are locked in another way. */
   async openWhole(source: FilmSource): Promise<ServedFile> {
     const address = URL.createObjectURL(await this.fetchWhole(source));
     return { address, close: () => URL.revokeObjectURL(address) };
   }
 
-  /** Unlocked, and proven to be what its sender has locked. */
+  /** Returns the unlocked film. Fails when it is not what its sender has locked. */
   async fetchWhole({ url, fileId, decryptKey, decryptNonce }: FilmSource): Promise<Blob> {
     const { decryptFile } = this.threads.runAlgorithmTask;
     const unlock = async (film: Blob) =>
@@ -55,7 +57,7 @@ export class Films {
     return unlock(film);
   }
 
-  /** The film's first picture. Fails when the device cannot show it, or would have to fetch much for it. */
+  /** Returns the film's first picture. Fails when the device cannot show it, or would have to download much for it. */
   async stillOf(source: FilmSource): Promise<Blob> {
     const kept = await this.findStill(source).catch(console.warn);
     if (kept) return kept;
@@ -64,7 +66,7 @@ export class Films {
     return still;
   }
 
-  /** Locked like its film, but with a nonce of its own: used twice, it would betray both. */
+  /** Stores the film's first picture. It has a nonce of its own: one for both files would reveal parts of them. */
   async keepStill(film: FilmSource, still: Blob): Promise<void> {
     const { decryptKey } = film;
     const nonce = generate64RandomHexChars().slice(NONCE);
@@ -92,7 +94,7 @@ export class Films {
       if (!film.hasParts) throw new Error('The film is too large for a still');
       const read = async (start: number, end: number) => readPart(film, start, end);
       return lookAtParts(film.size, read).catch((error) => {
-        // The film may be locked in another way, which only the whole of it can tell.
+        // The film may be locked in another way, and then only the whole of it can be unlocked.
         if (isSmall && error.name === 'UnsupportedInputFormatError') return lookAtWhole();
         throw error;
       });

@@ -6,12 +6,12 @@ import type { S3Credentials } from './S3Credentials.ts';
 import { whileMoving } from './servers/whileMoving.ts';
 
 const MOST_DOWNLOADS = 10;
-/** In milliseconds. After that, others need not wait for a download any longer. */
+/** In milliseconds. A download that takes longer lets the next one begin. */
 const SLOW = 10_000;
-/** In bytes. Whoever names an address may name one that never ends. */
+/** In bytes. Larger downloads are given up: a hostile server may send data without end. */
 export const LARGEST_FILE = 100 * 2 ** 20;
 
-/** Files from elsewhere, kept in a folder of the circle until the circle goes. */
+/** Downloads files, and keeps them in a folder of the circle until the circle is deleted. */
 export class KnCacheManager {
   private readonly downloads = new Map<string, Promise<Blob>>();
   private readonly waiting: (() => void)[] = [];
@@ -25,8 +25,8 @@ export class KnCacheManager {
   ) {}
 
   /**
-   * Opens the file as it was stored, whatever its age, or else from its server. Fails when it is nowhere. What cannot be
-   * opened is not stored: servers may answer with anything, and have the right file the next time.
+   * Opens the stored file, or else downloads it. A file that cannot be opened is not stored: the server may have sent
+   * an error page, and may send the right file the next time.
    */
   async getSingleFile<Opened>(url: string, open: (file: Blob) => Promise<Opened>): Promise<Opened> {
     const stored = await this.getCacheFile(url);
@@ -37,7 +37,7 @@ export class KnCacheManager {
     try {
       const file = await download;
       const opened = await open(file);
-      void this.putFile(url, file).finally(forget); // nobody waits for the disk before they see a photo
+      void this.putFile(url, file).finally(forget); // a photo is shown before it is on the disk
       return opened;
     } catch (error) {
       forget();
@@ -45,13 +45,12 @@ export class KnCacheManager {
     }
   }
 
-  /** Nothing when it is not stored. */
   async getCacheFile(url: string): Promise<Blob | undefined> {
     const file = await this.files.read(this.pathOf(url)).catch(() => undefined);
     return file?.size ? file : undefined;
   }
 
-  /** For what has been made here: nobody needs to download it. With a full disk it is only not kept. */
+  /** Stores a file that can be downloaded or made again. Does not fail on a full disk. */
   async putFile(url: string, file: Blob): Promise<void> {
     if (this.core.circle.work.signal.aborted) return; // the folder may be deleted by now, and would come back
     await this.keepFile(url, file).catch((error) => {
@@ -59,7 +58,7 @@ export class KnCacheManager {
     });
   }
 
-  /** For what is nowhere else. When this resolves it is on the disk, and with a full one it fails. */
+  /** Stores a file that exists nowhere else. When this resolves it is on the disk. Fails on a full disk. */
   keepFile(name: string, file: Blob): Promise<void> {
     return this.core.circle.work.track(this.files.write(this.pathOf(name), file));
   }
@@ -68,7 +67,7 @@ export class KnCacheManager {
     await this.files.remove(this.pathOf(name));
   }
 
-  /** `range` in HTTP's words: "bytes=0-". Nothing of it is stored. */
+  /** Requests a part of a file, which is not stored. `range` is written as in HTTP: "bytes=0-". */
   async askForPart(url: string, range: string): Promise<Response> {
     const { needs, work } = this.core.circle;
     const address = await this.addressOf(url);
@@ -119,7 +118,7 @@ export class KnCacheManager {
     }
   }
 
-  /** An address can hold anything, a file's name cannot. */
+  /** Returns a hash as the file's name, since not every character of an address can stand there. */
   private pathOf(url: string): string {
     return `${this.folder}/${bytesToHex(sha256(utf8ToBytes(url)))}`;
   }

@@ -4,16 +4,16 @@ import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import type { Films } from './Films.ts';
 import type { KnCacheManager } from './KnCacheManager.ts';
 
-/** Decoded, so that nobody can fill the phone's memory with one message. */
+/** In bytes, when decoded. Otherwise a single message could fill the phone's memory. */
 const LARGEST_INLINE_PICTURE = 10_485_760;
-/** Of those that nobody looks at any more: enough for the way back through a long list, or past some photos. */
+/** Pictures that stay in memory after they were shown: enough to scroll back in a long list, or past some photos. */
 const MOST_THUMBNAILS = 200;
 const MOST_WHOLE = 20;
 
 export interface PictureSource {
   /** An address, or the picture itself as "data:image/…;base64,…". Anything else is refused. */
   url: string;
-  /** In place of an address: the name of a file that was put into the circle's cache here. */
+  /** Used instead of `url`: the file's name in the circle's cache on this device. */
   fileId?: string;
   decryptKey?: string;
   decryptNonce?: string;
@@ -24,9 +24,9 @@ export interface PictureSource {
 }
 
 export interface ShownPicture {
-  /** For an `<img>`. Fails when there is no picture; whoever comes next tries again. */
+  /** For an `<img>`. Fails when there is no picture; the next call of `show` tries again. */
   readonly address: Promise<string>;
-  /** For when it is not on the screen any more. */
+  /** Has to be called when the picture is no longer on the screen. */
   leave(): void;
 }
 
@@ -36,7 +36,7 @@ interface Known {
   viewers: number;
 }
 
-/** Gives pictures as addresses that an `<img>` can show. Nothing is loaded from outside by the page itself. */
+/** Makes addresses of pictures for `<img>`. So the page itself loads nothing from other servers. */
 export class Pictures {
   private readonly shown = new Map<string, Known>();
   private readonly inTurn = oneAfterTheOther();
@@ -51,7 +51,7 @@ export class Pictures {
     signal.addEventListener('abort', () => this.forgetAll());
   }
 
-  /** The same address for everybody who shows the picture. Whoever has just made it has its `file`, unlocked. */
+  /** Returns the same address wherever the picture is shown. `file` is the unlocked picture, if the caller has it. */
   show(source: PictureSource, file?: Blob): ShownPicture {
     const { url, fileId = '', decryptKey = '', decryptNonce = '', thumbnail = 0 } = source;
     const id = [url, fileId, decryptKey, decryptNonce, thumbnail, source.isFilm].join(' ');
@@ -82,7 +82,7 @@ export class Pictures {
     return thumbnail ? this.openThumbnail(source, thumbnail) : this.open(source, this.openPicture);
   }
 
-  /** For whoever needs the picture itself. */
+  /** Opens the picture's file, to save or copy it for example. */
   async open<Opened>(
     source: PictureSource,
     open: (picture: Blob) => Promise<Opened>,
@@ -104,7 +104,7 @@ export class Pictures {
     return this.cache.getSingleFile(url, unlock);
   }
 
-  /** Thumbnails of locked pictures are made anew each time: nothing lies unlocked on the device. */
+  /** Makes thumbnails of locked pictures anew each time, so that none is stored unlocked. */
   private async openThumbnail(source: PictureSource, size: number): Promise<string> {
     const name = `${source.url}_thumb_${size}x${size}`;
     const isKept = !source.decryptKey && /^(https?|s3):/.test(source.url);
@@ -124,12 +124,12 @@ export class Pictures {
     });
   }
 
-  /** For a `<canvas>`, with so many pixels for each of the picture's. */
+  /** Draws a picture for a `<canvas>`, `scale` times as wide and high as it is. */
   draw(picture: Blob, scale: number): Promise<ImageBitmap> {
     return this.inTurn(() => this.threads.runAlgorithmTask.drawPicture(picture, scale));
   }
 
-  /** An address holds its picture in memory until it is revoked. */
+  /** Revokes the oldest addresses: until then each keeps its picture in memory. */
   private forgetOldest(): void {
     const unseen = [...this.shown].filter(([, { viewers }]) => !viewers);
     const whole = unseen.filter(([, { isWhole }]) => isWhole);

@@ -5,7 +5,7 @@ import { type AskForPart, RemoteFilm } from './RemoteFilm.ts';
 const KEY = 'a1'.repeat(32);
 const film = Uint8Array.from({ length: 1000 }, (_, i) => i % 251);
 
-/** Knows ranges, and sends a few bytes at a time. */
+/** A server that knows ranges, and sends a few bytes at a time. */
 function serve(file: Blob): AskForPart {
   return async (range) => {
     const [, from = '0', to] = /^bytes=(\d+)-(\d*)$/.exec(range) ?? [];

@@ -8,7 +8,7 @@ const PROOF = 16;
 /** Asks the server for a part, in HTTP's words: "bytes=0-". */
 export type AskForPart = (range: string) => Promise<Response>;
 
-/** A film on its server. Only those parts are fetched that somebody looks at. */
+/** A film on its server. Only the parts that are watched are downloaded. */
 export class RemoteFilm implements PartedFile {
   private constructor(
     /** 0 when the server does not tell. */
@@ -21,7 +21,8 @@ export class RemoteFilm implements PartedFile {
 
   /** Without a key it is not locked. */
   static async find(ask: AskForPart, key?: string, nonce?: string): Promise<RemoteFilm> {
-    // Other sites are not told how large the whole is, only how much follows: so this asks for all, and hangs up.
+    // Browsers hide the header with the whole size from other sites, and show only how much follows. So this requests
+    // all of the film, and cancels it.
     const { ok, status, headers, body } = await ask('bytes=0-');
     await body?.cancel();
     if (!ok) throw new Error(`The film is not there (${status})`);

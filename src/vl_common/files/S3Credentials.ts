@@ -6,19 +6,19 @@ import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSec
 
 const MARGIN = 300;
 
-/** What opens the files of a hosted circle. It lasts for some hours, and is renewed before it runs out. */
+/** The keys to the storage of a hosted circle. They last for some hours, and are renewed before they run out. */
 export class S3Credentials {
   private renewal: Promise<S3Config | undefined> | undefined;
 
   constructor(private readonly core: ChatCoreManager) {}
 
-  /** Nothing where the circle has no files of its own. */
+  /** Returns nothing when the circle has no storage of its own. */
   async current(): Promise<S3Config | undefined> {
     const stored = await this.core.accountCircle.loadS3ConfigFromCircleDB();
     const { relay, needs } = this.core.circle;
     if ((stored && !isS3ConfigExpired(stored)) || !isPaidRelay(relay, needs.operator))
       return stored;
-    // Ten pictures that need new ones ask once.
+    // Ten pictures that need new keys cause one request.
     this.renewal ??= this.renew().finally(() => {
       this.renewal = undefined;
     });
@@ -28,7 +28,7 @@ export class S3Credentials {
   private async renew(): Promise<S3Config | undefined> {
     const { accountCircle, circle, tenant } = this.core;
     try {
-      // Whoever has just come in for the first time may be quicker than the service.
+      // Right after the user has joined, the service may not have named the tenant yet.
       if (!tenant.info.value) await tenant.refresh();
       const tenantId = (await accountCircle.getCircle())?.tenantId;
       if (!tenantId) return undefined;

@@ -5,18 +5,18 @@ import type { FileType } from './FileType.ts';
 export interface ChatUpload {
   /** From 0 to 1. */
   readonly progress: ValueNotifier<number>;
-  /** While it is on its way, and afterwards. */
+  /** Set when the upload begins. After a failure it is empty again. */
   link?: Promise<string> | undefined;
 }
 
 interface ChatFile {
-  /** Of the picture or video, whatever becomes of its message. No two messages share one. */
+  /** Stays the same when the message changes. No two messages share one. */
   fileId: string;
   file: File;
   type: FileType;
 }
 
-/** The files of messages. One that is there already is not uploaded again, and bubbles see how far each one is. */
+/** Uploads the files of messages, each of them once, and tells their bubbles how far it is. */
 export const UploadManager = {
   uploadFile(files: CircleFiles, { fileId, file, type }: ChatFile): Promise<string> {
     const upload = uploadOf(fileId, files);

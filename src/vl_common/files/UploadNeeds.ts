@@ -16,11 +16,11 @@ export type OnProgress = (share: number) => void;
 
 export interface UploadOptions {
   onProgress?: OnProgress;
-  /** Of a message. The hosted storage keeps those in its own way. */
+  /** Whether the file belongs to a message: hosted storage marks those. */
   isChatFile?: boolean;
 }
 
-/** Gives the link under which others find the file. Fails with what the server says. */
+/** Returns the link under which others find the file. Fails with what the server says. */
 export type Uploader = (
   serverUrl: string,
   file: File,

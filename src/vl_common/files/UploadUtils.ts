@@ -9,16 +9,16 @@ export class UploadUtils {
   constructor(
     private readonly fileServers: FileServerHelper,
     private readonly needs: UploadNeeds,
-    /** A host in whose words pomf servers are spoken to, although people add it as another kind. */
+    /** The host of a server that speaks the pomf protocol, although it is stored as a NIP-96 server. */
     private readonly pomfHost?: string,
   ) {}
 
-  /** Tries one server after the other. Gives the file's link, or fails with what the last server said. */
+  /** Tries one server after the other. Returns the file's link, or fails with what the last server said. */
   async uploadFile(file: File, type: FileType, options?: UploadOptions): Promise<string> {
     let failure = new Error('No file server configured.');
     for (const server of await this.fileServers.currentUploadCandidates()) {
       try {
-        // What speaks with servers comes with the first file, not with the first screen.
+        // The code for uploads is loaded with the first file, not with the first screen.
         const { uploadTo } = await import('./servers/uploadTo.ts');
         return await uploadTo(server, { file, type, options }, this.needs, this.pomfHost);
       } catch (error) {
@@ -31,7 +31,7 @@ export class UploadUtils {
   }
 }
 
-/** How a server has answered wrongly, or why the browser has not reached it, says nothing to them. */
+/** Replaces errors that people can do nothing with: about connections and unreadable answers. */
 function forPeople(error: unknown): Error {
   if (error instanceof Error && !(error instanceof TypeError || isUnreadable(error))) return error;
   const message = 'Unable to connect to the file storage server.';

@@ -8,7 +8,7 @@ import type { KnCacheManager } from './KnCacheManager.ts';
 interface VoiceSource {
   /** Where others get it. */
   url: string;
-  /** In place of a link: the name of a file that was put into the circle's cache here. */
+  /** Used instead of `url`: the file's name in the circle's cache on this device. */
   fileId: string;
   encrypted: string;
   encryptedNonce: string;
@@ -16,10 +16,10 @@ interface VoiceSource {
   mimeType: string;
 }
 
-/** Ours are always locked, and say this. */
+/** The type of this app's own voice messages, which are always locked. */
 export const LOCKED_VOICE = 'audio/mp4';
 
-/** Opens what people have said in a circle. It comes with the first chat, not with the first screen. */
+/** Opens the voice messages of a circle. It is loaded with the first chat, not with the first screen. */
 export class Voices {
   private readonly durations = new Map<string, ValueNotifier<number | undefined>>();
 
@@ -37,14 +37,14 @@ export class Voices {
     private readonly openVoice: OpenVoice,
   ) {}
 
-  /** In seconds, once somebody has opened it or knows it otherwise. A voice keeps its key when it gets a link. */
+  /** The length in seconds, once it is known. It is kept by the voice's key, which stays when it gets a link. */
   durationOf({ encrypted }: VoiceSource): ValueNotifier<number | undefined> {
     const known = this.durations.get(encrypted) ?? new ValueNotifier(undefined);
     this.durations.set(encrypted, known);
     return known;
   }
 
-  /** Fails when it is nowhere, or no voice. */
+  /** Fails when the file is missing, or is no voice. */
   async open(source: VoiceSource): Promise<VoiceNote> {
     const { url, fileId } = source;
     const open = async (file: Blob) => {
@@ -59,8 +59,8 @@ export class Voices {
   }
 
   /**
-   * Other clients name a key and send the voice as it is. One of ours has to open with its key: otherwise a file server
-   * could put words into somebody's mouth.
+   * Other clients may name a key, and yet send the voice unlocked. A voice from this app has to open with its key:
+   * otherwise a file server could replace it by another one.
    */
   private async unlock(
     file: Blob,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { hidePlace } from './hidePlace.ts';
 
-/** As films are made of them: a length, a name and what is inside. */
+/** Returns a box, the part of which films are made: a length, a name and what is inside. */
 function box(name: string, ...inside: Buffer[]): Buffer {
   const content = Buffer.concat(inside);
   const head = Buffer.alloc(8, `....${name}`);

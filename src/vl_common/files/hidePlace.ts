@@ -1,4 +1,4 @@
-/** Boxes that hold others, of which some tell where the film was taken. */
+/** Boxes that contain others. Some of these tell where the film was taken. */
 const HOLDERS = ['moov', 'trak'];
 const TELLTALES = ['udta', 'meta'];
 const HEADER = 8;
@@ -6,8 +6,8 @@ const HEADER = 8;
 const LARGEST_INDEX = 32 * 2 ** 20;
 
 /**
- * A film without what the camera tells beside sound and picture, such as the place. Nothing moves in it: phones note
- * there at which byte each picture is. Only MP4 and QuickTime tell, and anything else stays as it is.
+ * Returns the film without what the camera notes beside sound and picture, such as the place. These bytes are blanked,
+ * not removed: the film's index says at which byte each picture begins. Only MP4 and QuickTime films are changed.
  */
 export async function hidePlace(film: Blob): Promise<Blob> {
   const parts: BlobPart[] = [];
@@ -24,7 +24,7 @@ export async function hidePlace(film: Blob): Promise<Blob> {
   return new Blob([...parts, film.slice(position)], { type: film.type });
 }
 
-/** Changes the bytes of a box that holds others. */
+/** Blanks what tells the place, in `box` itself. */
 function blank(box: Bytes): Bytes {
   let position = readBox(box, 0, box.length)?.start ?? box.length;
   while (position < box.length) {

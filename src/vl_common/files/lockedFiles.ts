@@ -1,4 +1,4 @@
-/** Files of messages on their way out. Only who is in the chat gets the key; the servers never do. */
+/** Locks the files of messages before they are uploaded. The members of the chat get the key, and servers never do. */
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
 import { Failure } from '../../platform/Failure.ts';
@@ -13,7 +13,7 @@ export interface LockedFile {
   encryptedNonce: string;
 }
 
-/** A name and a key, for one file only. */
+/** Returns a new name and key, for one file only. */
 export function newLock(): LockedFile {
   return {
     fileId: crypto.randomUUID(),
@@ -22,7 +22,7 @@ export function newLock(): LockedFile {
   };
 }
 
-/** When this resolves the file is on the disk: a note to oneself has no other copy. Fails when the device is full. */
+/** Locks a file and stores it. When this resolves it is on the disk: a note to oneself has no other copy. */
 export async function keepLocked(
   file: Blob,
   { imageCache }: CircleFiles,
@@ -35,12 +35,12 @@ export async function keepLocked(
   return lock;
 }
 
-/** In the circle's cache: a film's first picture. `film` is its `fileId`, or its link once it has one. */
+/** Returns the name of a film's first picture in the circle's cache. `film` is its `fileId`, or later its link. */
 export function nameOfStill(film: string): string {
   return `${film}_varloThumbnailSnapshot`;
 }
 
-/** Gives the link under which others find the file. */
+/** Returns the link under which others find the file. */
 export async function uploadLocked(
   fileId: string,
   type: FileType,
@@ -48,12 +48,12 @@ export async function uploadLocked(
 ): Promise<string> {
   const locked = await files.imageCache.getCacheFile(fileId);
   if (!locked) throw new Failure('LostFileError', 'The file is not on this device any more');
-  // No server takes it for a picture, which it might want to improve.
+  // Some servers change what they take for a picture, and then it could not be unlocked.
   const file = new File([locked], crypto.randomUUID(), { type: 'application/octet-stream' });
   return UploadManager.uploadFile(files, { fileId, file, type });
 }
 
-/** For when its message names the link: the file is here under it, too, and nobody has to download it. */
+/** Stores the file under its link, too, which is all that its message names from then on. */
 export async function linkLocked(
   fileId: string,
   link: string,

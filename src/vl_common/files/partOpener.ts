@@ -6,8 +6,9 @@ export const BLOCK = 16;
 type Bytes = Uint8Array<ArrayBuffer>;
 
 /**
- * Opens parts of what `encryptFile` has locked, each from the start of a block on. It can, because AES-GCM is counter
- * mode with a proof at the end. But without the end nothing is proven: a wrong key gives noise. Keep nothing of it.
+ * Returns a function that unlocks parts of what `encryptFile` has locked. `position` has to be the start of a block.
+ * This works since AES-GCM is counter mode with a proof at the end. Without the end nothing is proven, and a wrong key
+ * makes noise: don't store these parts.
  */
 export async function partOpener(
   key: string,
@@ -35,7 +36,7 @@ export async function partOpener(
   return async (position, locked) => {
     const counter = Uint8Array.from(first);
     const end = new DataView(counter.buffer, 12);
-    end.setUint32(0, end.getUint32(0) + 1 + position / BLOCK); // goes round, as it has to
+    end.setUint32(0, end.getUint32(0) + 1 + position / BLOCK); // begins at 0 again after 32 bits, as in AES-GCM
     const mode = { name: 'AES-CTR', counter, length: 32 };
     return new Uint8Array(await crypto.subtle.decrypt(mode, aes, locked));
   };

@@ -5,9 +5,9 @@ import { drawAnew } from './reducePicture.ts';
 const LONGER_SIDE = 2048;
 /** In bytes. A PNG is mostly a picture of a screen, whose small letters must stay readable. */
 const LARGEST_WHOLE_PNG = 5 * 2 ** 20;
-/** In bytes. Nobody can open more, and locking it adds some. */
+/** In bytes. Larger files cannot be opened, and locking adds 16 bytes. */
 const LARGEST_MOVING = 100 * 2 ** 20 - 16;
-/** In bytes. There a file says what it is. */
+/** In bytes. So much of a file is read to find its format. */
 const BEGINNING = 64 * 1024;
 const WEBP_MOVES = 2;
 
@@ -31,7 +31,7 @@ export async function reducePhoto(photo: Blob): Promise<ReducedPhoto> {
   return { file, width: canvas.width, height: canvas.height };
 }
 
-/** By what is in the file, whatever it is called. Drawn anew, one that moves would stand still. */
+/** Finds the format by the content, not by the name. Drawn anew, pictures that move would stand still. */
 async function formatOf(photo: Blob): Promise<Format> {
   const bytes = new Uint8Array(await photo.slice(0, BEGINNING).arrayBuffer());
   const text = new TextDecoder().decode(bytes);

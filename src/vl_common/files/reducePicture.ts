@@ -22,7 +22,7 @@ export async function redrawPicture(whole: ImageBitmap, size: number): Promise<B
   return canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });
 }
 
-/** Only what can be seen: files of photos also tell where and when they were taken. */
+/** Draws only what can be seen: files of photos also tell where and when they were taken. */
 export function drawAnew(whole: ImageBitmap, scale: number): OffscreenCanvas {
   const scaled = (side: number) => Math.max(1, Math.round(side * scale));
   const canvas = new OffscreenCanvas(scaled(whole.width), scaled(whole.height));

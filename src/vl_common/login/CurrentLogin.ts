@@ -9,7 +9,7 @@ import type { AccountModel } from './account/AccountModel.ts';
 import { LoginFailure, LoginFailureType } from './LoginFailure.ts';
 import type { LoginState } from './LoginState.ts';
 
-/** Who is signed in. What changes about them is stored before anybody hears of it. */
+/** Who is signed in. Changes are stored before observers are told of them. */
 export class CurrentLogin {
   readonly state = new ValueNotifier<LoginState>({});
   private database: DBISAR | undefined;
@@ -19,7 +19,7 @@ export class CurrentLogin {
     return ofSomebody(this.state.value.account);
   }
 
-  /** `database` is the account's own, which is closed in the end. */
+  /** `database` is the account's own, which `end` closes. */
   begin(account: AccountModel, signer: Signer, database: DBISAR): void {
     this.database = database;
     this.state.value = { account, signer };
@@ -42,7 +42,7 @@ export class CurrentLogin {
     this.publish({ account });
   }
 
-  /** A new one, or one that has changed. */
+  /** Stores a new circle, or one that has changed. */
   async saveCircle(circle: Circle): Promise<void> {
     await ofSomebody(this.database).write(put(CircleISAR, Circle.toISAR(circle)));
     this.publishCircle(circle);

@@ -6,7 +6,7 @@ import { LoginType } from './account/AccountModel.ts';
 import type { LoginManager } from './LoginManager.ts';
 import type { LoginManagerObserver } from './LoginManagerObserver.ts';
 
-/** Gives the demo account somebody to talk to. Nothing happens for any other account. */
+/** Fills the demo account with a contact and a chat. For all other accounts nothing happens. */
 export class DemoReview implements LoginManagerObserver {
   constructor(
     private readonly demo: Demo,
@@ -37,7 +37,7 @@ export class DemoReview implements LoginManagerObserver {
   private async seed(core: ChatCoreManager): Promise<void> {
     const done = `demo_review_seed_done_${core.circle.id}`;
     if (this.cache.getForeverData(done, false)) return;
-    // Hardly anybody has this account.
+    // Loaded only when it is needed, since hardly anybody has this account.
     const { fillDemoCircle } = await import('./fillDemoCircle.ts');
     const session = await fillDemoCircle(core, this.demo);
     await this.cache.saveForeverData(done, true);

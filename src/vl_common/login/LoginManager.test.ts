@@ -258,13 +258,13 @@ describe('an account', () => {
     }
     expect(phone.queries.map(({ type }) => type)).toEqual(['get_public_key', 'sign_event']);
 
-    // Whoever takes the key over from the app needs that no more.
+    // After a login with the key itself, the app is not needed any more.
     const login = start();
     await login.loginWithSigner('nostr_aegis');
     await login.loginWithPrivateKey(key);
     phone.isInstalled = false;
     expect(await login.hasLostSigner()).toBe(false);
-    // A key may be stored nowhere else.
+    // The key stays on the device, since it may be stored nowhere else.
     phone.isInstalled = true;
     await login.loginWithSigner('nostr_aegis');
     expect(login.state.value.account?.encryptedPrivKey).not.toBe('');

@@ -14,8 +14,8 @@ import type { LoginNeeds } from './LoginNeeds.ts';
 import type { LoginState } from './LoginState.ts';
 
 /**
- * Who is signed in, and in which circle. What changes that happens one after the other: each method waits for its turn,
- * and what it calls behind this class belongs to the same turn.
+ * Signs people in and out, and takes them into circles. Changes happen one after the other: each method waits for its
+ * turn, and what it calls in other classes belongs to the same turn.
  */
 export class LoginManager {
   private readonly current = new CurrentLogin();
@@ -49,7 +49,7 @@ export class LoginManager {
     return this.state.value.circle;
   }
 
-  /** Whether `autoLogin` has somebody to sign in. A guess until `recallAccount` has answered. */
+  /** Whether `autoLogin` has somebody to sign in. Until `recallAccount` has ended it may be wrong. */
   get remembersAccount(): boolean {
     return this.needs.lastAccount.likelyPubkey !== '';
   }
@@ -66,12 +66,12 @@ export class LoginManager {
     return pubkey === this.currentPubkey;
   }
 
-  /** Gives the function that ends it. */
+  /** Returns the function that removes the observer. */
   addObserver(observer: LoginManagerObserver): () => void {
     return this.observers.add(observer);
   }
 
-  /** Starts what every login needs. Whoever waits for it later, or types meanwhile, waits less. */
+  /** Starts early what every login needs, so that the login takes less time. */
   getReady(): void {
     const { databases, lastAccount, lastChats, threads } = this.needs;
     lastChats.recall(lastAccount.read()).catch(console.error);
@@ -79,24 +79,24 @@ export class LoginManager {
     threads.initialize();
   }
 
-  /** In hexadecimal. This and all other logins answer whether somebody is signed in now; observers hear why not. */
+  /** `privateKey` is in hexadecimal. Logins return whether somebody is signed in now; observers are told why not. */
   loginWithPrivateKey(privateKey: string): Promise<boolean> {
     return this.logIn(() => this.accounts.loginWithPrivateKey(privateKey));
   }
 
-  /** With the address that a remote signer shows: "bunker://…". */
+  /** `uri` is the address that a remote signer shows: "bunker://…". */
   loginWithNostrConnect(uri: string): Promise<boolean> {
     return this.logIn((signal) => this.accounts.loginWithNostrConnect(uri, signal));
   }
 
-  /** With an app on this phone, by its key among the operator's `signerApps`. */
+  /** Logs in with an app on this phone. `signerKey` is the app's key in the operator's `signerApps`. */
   loginWithSigner(signerKey: string): Promise<boolean> {
     return this.logIn((signal) => this.accounts.loginWithSigner(signerKey, signal));
   }
 
   /**
-   * When the app starts: whoever was signed in when it ended is so again, in the same circle. Everything is fetched and
-   * opened at once, but nobody hears of them before `isReady`.
+   * Signs in the account that was signed in when the app ended, in the same circle. Its data is opened at once, but
+   * `state` changes only after `isReady`.
    */
   autoLogin(isReady: Promise<unknown> = Promise.resolve()): Promise<boolean> {
     return this.inTurn(() => this.accounts.autoLogin(isReady));
@@ -113,7 +113,7 @@ export class LoginManager {
     return this.inTurn(() => this.accounts.logoutAccount());
   }
 
-  /** Logs out, and deletes everything of the account on this device. Answers whether nothing is left. */
+  /** Logs out, and deletes everything of the account on this device. Returns whether nothing is left. */
   deleteAccount(): Promise<boolean> {
     return this.inTurn(() => this.accounts.deleteAccount());
   }
@@ -127,7 +127,7 @@ export class LoginManager {
     });
   }
 
-  /** To another circle of the account. If it cannot be entered, the user is back in the last one. Throws LoginFailure. */
+  /** Enters another circle of the account. If that fails, the user is back in the last one. Throws LoginFailure. */
   switchToCircle({ id }: Circle): Promise<void> {
     return this.inTurn(() => this.circles.switchTo(id));
   }
@@ -137,19 +137,19 @@ export class LoginManager {
   }
 
   /**
-   * With all of its chats. A hosted circle ends for everybody if it is the user's own. Answers whether it is gone, and
-   * fails when its service has not ended it: then nothing is deleted.
+   * Deletes a circle with all of its chats. A hosted circle of the user's own ends for all members: if its service has
+   * not ended it, this fails and deletes nothing. Returns whether the circle is gone.
    */
   deleteCircle(circleId: string): Promise<boolean> {
     return this.inTurn(() => this.circleRemoval.deleteCircle(circleId));
   }
 
-  /** With all of its chats, also when it is the user's own: the others keep it. Answers whether it is gone. */
+  /** Deletes a circle with its chats on this device only, also the user's own. Returns whether it is gone. */
   removeCircleFromDevice(circleId: string): Promise<boolean> {
     return this.inTurn(() => this.circleRemoval.removeFromDevice(circleId));
   }
 
-  /** A hosted circle's is changed for everybody. Fails when the name is empty, or another circle has it. */
+  /** Renames a circle, and a hosted one for all members. Fails when the name is empty, or another circle has it. */
   updateCircleName(circleId: string, name: string): Promise<void> {
     return this.inTurn(() => this.circleService.updateCircleName(circleId, name));
   }
@@ -174,7 +174,7 @@ export class LoginManager {
     };
   }
 
-  /** The user may have left since the core has said something, or the circle has another name now. */
+  /** Runs `change` with the circle as it is now, unless the user has left it meanwhile. */
   private whileIn({ id }: Circle, change: (circle: Circle) => Promise<void>): void {
     const changing = this.inTurn(async () => {
       if (this.currentCircle?.id === id) await change(this.currentCircle);
@@ -193,7 +193,7 @@ export class LoginManager {
     });
   }
 
-  /** A signer may leave people waiting for minutes: whoever tries another way gives up the one before. */
+  /** Gives up the login before this one: a signer may take minutes to answer, and people try another way. */
   private logIn(login: (signal: AbortSignal) => Promise<boolean>): Promise<boolean> {
     this.lastLogin.abort();
     this.lastLogin = new AbortController();

@@ -13,7 +13,7 @@ import type { SignerAppLogin } from './account/SignerAppLogin.ts';
 /** What it takes to sign in and to enter circles. */
 export interface LoginNeeds {
   readonly core: CoreNeeds;
-  /** For what the core tells in whatever circle. */
+  /** What the core calls in every circle. */
   readonly callBacks: AppCallBacks;
   readonly threads: ThreadPoolManager;
   readonly databases: Pick<SqlStore, 'open' | 'list'>;

@@ -7,7 +7,7 @@ import type { AccountModel } from './account/AccountModel.ts';
 /** Who is signed in, and in which circle. Never changed, only replaced. */
 export interface LoginState {
   readonly account?: AccountModel;
-  /** Whoever holds the account's key, from login to logout. */
+  /** Signs with the account's key. It is the same from login to logout. */
   readonly signer?: Signer | RemoteSigner;
   readonly circle?: Circle;
   /** The services of this circle. There are none while the user goes from one circle to the next. */

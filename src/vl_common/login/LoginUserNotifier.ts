@@ -3,7 +3,7 @@ import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { LoginState } from './LoginState.ts';
 
-/** The signed-in user for whatever lies around the circles: on the way from one to the next nothing changes. */
+/** The signed-in user, for screens that stay when the circle changes. Until the next one is open nothing changes. */
 export class LoginUserNotifier {
   readonly user = new ValueNotifier<UserDBISAR | undefined>(undefined);
   /** Never empty while there is a user. */
@@ -21,7 +21,7 @@ export class LoginUserNotifier {
     });
   }
 
-  /** Only here, for what has not been published yet. */
+  /** Changes the name on this device only, before it is published. */
   updateNickname(name: string): void {
     const user = this.user.value;
     if (user) this.show({ ...user, name });

@@ -1,7 +1,7 @@
 import type { LoginFailure } from './LoginFailure.ts';
 import type { LoginManager } from './LoginManager.ts';
 
-/** Answers whether somebody is signed in now, and fails with what is in the way. */
+/** Returns whether somebody is signed in now. Fails with the reason that observers are told. */
 export async function attemptLogin(
   manager: LoginManager,
   login: () => Promise<boolean>,

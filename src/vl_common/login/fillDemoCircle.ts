@@ -9,7 +9,7 @@ import { ChatSessionModelISAR, getDefaultSession } from '../hub/ChatSessionModel
 const CONTACT = 'Sovna Demo';
 const PRIVATE_MESSAGE = 4;
 
-/** Gives the conversation that is there from then on. */
+/** Stores a contact and a conversation with them. Returns its row in the list of chats. */
 export async function fillDemoCircle(
   { account, circle }: ChatCoreManager,
   { accountPicture, contactKey, contactPicture }: Demo,

@@ -9,9 +9,9 @@ interface Playing {
   readonly isPaused: boolean;
 }
 
-/** The one player of a circle's voices: the next one ends the last. It plays on when its chat is left. */
+/** Plays the voice messages of a circle, one at a time. It plays on when the user leaves the chat. */
 export class AudioPlayerSingleton {
-  /** None at rest. */
+  /** Undefined when nothing plays. */
   readonly playing = new ValueNotifier<Playing | undefined>(undefined);
   /** In seconds. */
   readonly position = new ValueNotifier(0);
@@ -30,11 +30,11 @@ export class AudioPlayerSingleton {
       this.position.value = player.currentTime;
     };
     player.onplay = () => this.tell(false);
-    player.onpause = () => this.tell(true); // the phone may do so, too
+    player.onpause = () => this.tell(true); // the phone may pause it, too
     player.onended = this.stop;
   }
 
-  /** Goes on where the same one was paused. Fails when there is nothing to hear, or a call is on. */
+  /** Plays a voice, or goes on where it was paused. Fails when it cannot be loaded, or during a call. */
   async play(id: string, load: () => Promise<Blob>): Promise<void> {
     if (!this.turn.take(this.pause)) throw new Failure('CallIsOnError', 'The call has the speaker');
     const isCurrent = () => this.playing.value?.id === id;
@@ -56,7 +56,7 @@ export class AudioPlayerSingleton {
 
   readonly pause = (): void => {
     if (this.player.src) this.player.pause();
-    else this.stop(); // it is not there yet
+    else this.stop(); // it is still loading
   };
 
   readonly stop = (): void => {

@@ -1,6 +1,6 @@
 type Camera = 'user' | 'environment';
 
-/** The device's own way to choose files. None when people change their mind. */
+/** Opens the device's own dialog for choosing files. The result is empty when people cancel it. */
 export const ImagePickerUtils = {
   /** One picture from the album, as large as it is there. */
   pickImage: async (): Promise<File | undefined> => (await pick({}))[0],

@@ -2,7 +2,7 @@ import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 
 /** Decides whose turn it is to use camera, microphone and loudspeaker. */
 export class MediaTurn {
-  /** From the first ring on. Until the call is over nothing else plays, records or looks. */
+  /** True from the first ring until the call is over. Meanwhile nothing else may play, record or use the camera. */
   readonly isCallOn = new ValueNotifier(false);
   private giveWay = () => {};
 
@@ -13,8 +13,8 @@ export class MediaTurn {
   }
 
   /**
-   * Whatever plays or records gives way to who comes now, and `giveWay` is called when the next one comes. False during
-   * a call, which gives way to nobody.
+   * Stops what plays or records now. `giveWay` is called when something else begins. Returns false during a call, which
+   * is never stopped.
    */
   take(giveWay: () => void): boolean {
     if (giveWay !== this.giveWay) this.endTurn();

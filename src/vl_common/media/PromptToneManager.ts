@@ -1,6 +1,6 @@
 /** Times are in seconds, pitches in hertz. */
 interface PromptTone {
-  /** After so long the tone begins anew. */
+  /** After this time the tone is repeated. */
   readonly period: number;
   readonly notes: readonly { start: number; length: number; pitch: number }[];
 }
@@ -12,21 +12,21 @@ const chime = (start: number) => [
 ];
 
 export const promptTones = {
-  /** For whoever is called. */
+  /** For the person who is called. */
   ringing: { period: 3, notes: [...chime(0), ...chime(0.9)] },
-  /** For whoever calls, while it rings over there. */
+  /** For the caller, while the other phone rings. */
   calling: { period: 4, notes: [{ start: 0, length: 1, pitch: 425 }] },
 } satisfies Record<string, PromptTone>;
 
 const VOLUME = 0.2;
-/** A note that began or ended at once would click. */
+/** Each note fades in and out: without that it would click. */
 const FADING = 0.02;
 
-/** Plays one tone at a time, which the browser makes itself: there is no file. Before the first tap it is silent. */
+/** Plays one tone at a time, which is computed: there are no sound files. Browsers are silent before the first tap. */
 export class PromptToneManager {
   private context: AudioContext | undefined;
 
-  /** Until `stopPlay`, over and over. */
+  /** Repeats the tone until `stopPlay`. */
   play(tone: PromptTone): void {
     this.stopPlay();
     this.context = new AudioContext();

@@ -7,7 +7,7 @@ const KINDS = [
   { ending: 'bmp', beginning: /^BM/ },
 ];
 
-/** By what is in the file: whoever sent it could call a program a photo. */
+/** Names the file by its content: the sender's name for it could be that of a program. */
 export async function nameOfPicture(picture: Blob): Promise<string> {
   const bytes = new Uint8Array(await picture.slice(0, 12).arrayBuffer());
   const start = String.fromCharCode(...bytes);

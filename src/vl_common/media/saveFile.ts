@@ -1,4 +1,4 @@
-/** Into the device's downloads. A browser shows by itself what it saves, and nobody else hears whether it did. */
+/** Saves a file in the device's downloads. The browser shows it, and does not tell the app whether it worked. */
 export function saveFile(file: Blob, name: string): void {
   const link = document.createElement('a');
   link.download = name;

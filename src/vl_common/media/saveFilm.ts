@@ -6,7 +6,7 @@ import { explainFailure } from '../utils/explainFailure.ts';
 import type { VLApp } from '../VLApp.ts';
 import { saveFile } from './saveFile.ts';
 
-/** All of it, opened and proven. */
+/** Saves the whole film in the device's downloads, unlocked and checked. */
 export async function saveFilm(
   { client, localized, overlays }: VLApp,
   core: ChatCoreManager,
@@ -24,7 +24,7 @@ export async function saveFilm(
   }
 }
 
-/** By what is in the file: whoever sent it could call a program a film. */
+/** Names the file by its content: the sender's name for it could be that of a program. */
 async function nameOfFilm(film: Blob): Promise<string> {
   const start = await film.slice(0, 12).text();
   if (start.endsWith('ftypqt  ')) return 'video.mov';

@@ -42,7 +42,7 @@ export class TorNetworkHelper {
     );
   }
 
-  /** Starts Tor unless it runs. Whoever comes while it starts waits for the same start. */
+  /** Starts Tor unless it runs. Calls during a start wait for the same one. */
   async initialize(): Promise<void> {
     if (!this.tor) throw new Failure('NoTorError', 'Tor cannot run in a browser.');
     this.starting ??= this.start(this.tor).finally(() => {
@@ -51,7 +51,7 @@ export class TorNetworkHelper {
     await this.starting;
   }
 
-  /** Unless it is wanted. */
+  /** Stops Tor, unless it is still wanted. */
   async stop(): Promise<void> {
     const isRunning = await this.initializeWaiting;
     if (!this.tor || !isRunning || this.isWanted()) return;
@@ -60,8 +60,8 @@ export class TorNetworkHelper {
   }
 
   /**
-   * What needs Tor starts it, and never takes another way. Where the user has not wanted Tor it only fails: with a
-   * picture at an onion address, any stranger could make the phone show its network that it uses Tor.
+   * Returns connections through Tor, and fails without it. It starts Tor only if the user wants it: otherwise a
+   * stranger could send a picture at an onion address, and the phone's network would see that it uses Tor.
    */
   async connections(): Promise<Connections> {
     if (this.isWanted()) await this.initialize();

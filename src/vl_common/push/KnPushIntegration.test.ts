@@ -27,7 +27,7 @@ function setVisibility(state: DocumentVisibilityState): void {
   page.dispatchEvent(new Event('visibilitychange'));
 }
 
-/** The app on somebody's phone, whose texts are the keys and values of what it says. */
+/** Starts notices for a person. Their texts are the names of the texts, with the values in them. */
 function follow(person: Person) {
   keepChats(person);
   const kit = new MadeUpPushKit();
@@ -43,7 +43,7 @@ function follow(person: Person) {
 
 let count = 0;
 
-/** As if it had just come. */
+/** Makes a message that has just come. */
 function receive(person: Person, sender: string, values: Partial<MessageDBISAR> = {}) {
   const message = newMessage({
     messageId: `message ${++count}`,
@@ -144,7 +144,7 @@ test('a notice goes with its message, its chat and the circle', async ({ ann }) 
   const { kit } = follow(ann);
   const { hub } = ann.client;
   const messages = [receive(ann, bob), receive(ann, cid), receive(ann, dan)];
-  receive(ann, ann.signer.publicKey, { receiver: bob }); // of which nobody has to hear
+  receive(ann, ann.signer.publicKey, { receiver: bob }); // the user's own message gets no notice
   await pass(1000);
   const threads = () => [...kit.shown.keys()];
   expect(threads()).toEqual([bob, cid, dan]);

@@ -17,7 +17,7 @@ import type { KnUserPushNotificationManager } from './KnUserPushNotificationMana
 const DEBOUNCE = 1000;
 const LONGEST_NAME = 60;
 
-/** In the place of a chat's id, for the one call that rings. */
+/** Used instead of a chat's id for the notice of a call. */
 export const CALL_THREAD = 'call';
 
 /** Messages of one chat that came in quick succession. */
@@ -29,9 +29,9 @@ interface Burst {
 
 type PushApp = Pick<VLApp, 'client' | 'localized'>;
 
-/** While people look at something else the device tells them what has come: one notice for each chat. */
+/** Shows notices of new messages while the app is hidden: one for each chat. */
 export class KnPushIntegration implements VLChatObserver {
-  /** By chat: those that wait for their notice, and those whose notice is there. */
+  /** By the chat's id: messages that wait for their notice, and those whose notice is shown. */
   private readonly bursts = new Map<string, Burst>();
   private core: ChatCoreManager | undefined;
 
@@ -49,7 +49,7 @@ export class KnPushIntegration implements VLChatObserver {
       this.core = login.state.value.core;
     });
     whenSeenAgain(() => this.cancelAll());
-    if (!isHidden()) this.cancelAll(); // of a page that was closed meanwhile
+    if (!isHidden()) this.cancelAll(); // notices of an earlier page
   }
 
   didReceiveMessageCallback(message: MessageDBISAR): void {
@@ -69,7 +69,7 @@ export class KnPushIntegration implements VLChatObserver {
       for (const [chatId, burst] of this.bursts) {
         if (!burst.messageIds.delete(messageId)) continue;
         if (!burst.messageIds.size) this.forget(chatId);
-        // The row of the chat may still have its text.
+        // The notice waits again, since the chat's row may still have the deleted text.
         else if (burst.timer) this.showSoon(chatId, burst);
       }
     }
@@ -79,7 +79,7 @@ export class KnPushIntegration implements VLChatObserver {
     for (const chatId of chatIds) this.forget(chatId);
   }
 
-  /** For what cannot wait, in muted chats, too. */
+  /** Shows a notice at once, also for muted chats: a call cannot wait. */
   async showNow(notice: LocalNotice): Promise<void> {
     if (!isHidden() || !this.settings.allowReceiveNotification) return;
     await this.kit.showInstant({ ...notice, title: shorten(notice.title, LONGEST_NAME) });
@@ -142,7 +142,7 @@ export class KnPushIntegration implements VLChatObserver {
   }
 }
 
-/** Whether it makes its chat unread. The line that tells of an invitation is written on this device. */
+/** Whether a message makes its chat unread. Lines about invitations do, although this device has written them. */
 function isNews({ decryptContent, read, sender, type }: MessageDBISAR, me: string): boolean {
   if (sender !== me) return !read;
   const kind = type === MessageType.system && noticeContent.read(decryptContent)?.kind;

@@ -9,13 +9,13 @@ import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import type { NotificationSwitches } from '../hub/NotificationSwitches.ts';
 import type { VLApp } from '../VLApp.ts';
 
-/** The switches of whatever circle the user is in. Only what people choose is stored: a default would undo their "off". */
+/** Switches for notices in the current circle. Only people's choices are stored: a default would undo their "off". */
 export class KnUserPushNotificationManager implements NotificationSwitches {
   readonly send: ValueNotifier<boolean> | undefined;
   readonly receive: ValueNotifier<boolean> | undefined;
   private readonly pushService: PushService | undefined;
   private core: ChatCoreManager | undefined;
-  /** The circle from which the push relay has heard that the user wants to be woken. */
+  /** The circle in which the push relay has accepted this device. */
   private registeredIn: ChatCoreManager | undefined;
 
   constructor(
@@ -44,12 +44,12 @@ export class KnUserPushNotificationManager implements NotificationSwitches {
     return this.receive?.value ?? false;
   }
 
-  /** People can take the permission back in their browser, which tells nobody. */
+  /** Reads the permission again: people can take it back in their browser, which doesn't tell the app. */
   checkAndUpdatePermissionStatus(): void {
     const config = this.core?.circleConfig.current.value;
     if (this.send) this.send.value = config !== undefined && config.allowSendNotification !== false;
     if (!this.receive) return;
-    // Without a choice it depends on what works: a phone that nobody wakes would promise too much.
+    // Until people choose, the switch is on only if notices work: with a push service the device has to be registered.
     const isWorking = !this.pushService || this.registeredIn === this.core;
     this.receive.value = this.mayReceive && (config?.allowReceiveNotification ?? isWorking);
   }
@@ -70,7 +70,7 @@ export class KnUserPushNotificationManager implements NotificationSwitches {
     if (!isOn) this.unregister(core);
   }
 
-  /** For whoever has just entered a circle, or allowed notices. */
+  /** Has to be called when the user has entered a circle or allowed notices. */
   begin(): void {
     if (this.core && this.mayReceive) this.registerSoon(this.core);
     this.checkAndUpdatePermissionStatus();
@@ -107,7 +107,7 @@ export class KnUserPushNotificationManager implements NotificationSwitches {
     this.checkAndUpdatePermissionStatus();
   }
 
-  /** Off is off, whatever the relay answers. */
+  /** Ends notices on this device, also when the relay does not answer. */
   private unregister({ circle, notifications }: ChatCoreManager): void {
     this.registeredIn = undefined;
     this.stopService();

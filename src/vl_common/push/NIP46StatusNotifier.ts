@@ -7,7 +7,7 @@ import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import type { Overlays, ShownOverlay } from '../component/overlay/Overlays.ts';
 import type { LoginState } from '../login/LoginState.ts';
 
-/** In milliseconds. What lasts no longer than this is not worth a word. */
+/** In milliseconds. A status that lasts no longer is not shown. */
 const SETTLING = 500;
 const READING = 3000;
 
@@ -18,7 +18,7 @@ const texts = {
   [NIP46ConnectionStatus.waitingForSigning]: 'vl_common.signer_waiting',
 };
 
-/** Tells people how things stand with their remote signer, if they have one. */
+/** Shows people whether their remote signer is connected, if they have one. */
 export class NIP46StatusNotifier {
   private status: ValueNotifier<NIP46ConnectionStatus> | undefined;
   private leaveStatus = () => {};
@@ -70,7 +70,7 @@ export class NIP46StatusNotifier {
   private show(status: NIP46ConnectionStatus): void {
     const { connected, connecting, disconnected } = NIP46ConnectionStatus;
     const wasLost = this.shown === disconnected;
-    // A lost connection is tried again and again: nobody needs to hear of each time.
+    // A lost connection is tried again and again, and only the first loss is shown.
     if (wasLost && (status === connecting || status === disconnected)) return;
     this.shown = status;
     this.dialog?.close();

@@ -6,8 +6,8 @@ import type { VLApp } from '../VLApp.ts';
 const IS_ASKED = 'notices_are_asked_for';
 
 /**
- * Whoever has written to somebody waits for an answer: with the tap that leads back from there they are asked, once,
- * whether the device may tell them of it. `decided` is called when they have said something.
+ * Asks people once whether the device may show notices: when they go back to the list after their first message, since
+ * they wait for an answer then. `decided` is called when they have chosen.
  */
 export function askForNotices(
   { client, navigator }: Pick<VLApp, 'client' | 'navigator'>,
@@ -19,7 +19,7 @@ export function askForNotices(
   let hasWritten = false;
   const askOnceBack = () => {
     const isBack = !navigator.stack.canPop;
-    // A page may also close by itself, and browsers want a tap.
+    // Browsers ask only after a tap, and a page may also close without one.
     if (!hasWritten || !isBack || !window.navigator.userActivation.isActive) return;
     stopObserving();
     stopFollowing();
@@ -28,7 +28,7 @@ export function askForNotices(
   };
   const stopObserving = hub.addObserver({
     didReceiveMessageCallback({ status, type }) {
-      // What others have sent has another status, and so has what the user has written elsewhere.
+      // Messages from others have another status, and so have the user's own from another device.
       if (status !== MessageStatus.sending || type === MessageType.system) return;
       hasWritten = true;
       askOnceBack(); // a slow phone stores the text only now

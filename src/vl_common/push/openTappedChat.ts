@@ -2,7 +2,7 @@ import { isValidElement } from 'react';
 import type { PageEntry } from '../navigator/PageStack.ts';
 import type { VLApp } from '../VLApp.ts';
 
-/** For a tap on the notice of a chat. One that is open comes back, and where there is none any more people see the list. */
+/** Opens the chat whose notice was tapped, or closes the pages above it. If it was deleted, people see the list. */
 export async function openTappedChat(
   chatId: string,
   { client, modules, navigator, overlays }: VLApp,
@@ -23,7 +23,7 @@ export async function openTappedChat(
   await modules.module('vl_chat')?.ChatMessagePage(session, { isPushWithReplace });
 }
 
-/** The page of a conversation has its id as its key, and other pages have none. */
+/** Returns the id of the chat that a page shows. It is the page's key, and other pages have none. */
 function chatOf({ page }: PageEntry): string | undefined {
   return (isValidElement(page) && page.key) || undefined;
 }

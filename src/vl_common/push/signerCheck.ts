@@ -2,7 +2,7 @@ import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import type { VLApp } from '../VLApp.ts';
 
-/** Whoever signs with an app on this phone is logged out when it is gone: they could not write a word. */
+/** Logs the user out when their signer app is no longer on this phone: they could not send anything. */
 export async function signerCheck({ client, localized, overlays }: VLApp): Promise<void> {
   if (!(await client.login.hasLostSigner())) return;
   await client.login.logoutAccount();

@@ -4,7 +4,7 @@ import { CALL_THREAD, KnPushIntegration } from './KnPushIntegration.ts';
 import { KnUserPushNotificationManager } from './KnUserPushNotificationManager.ts';
 import { openTappedChat } from './openTappedChat.ts';
 
-/** From now on people hear of what comes while they look at something else. Gives nothing where the device has no notices. */
+/** Starts notices of new messages and calls. Returns nothing where the device has no notices. */
 export async function startNotices(app: VLApp): Promise<KnPushIntegration | undefined> {
   const { hub, host, login } = app.client;
   const kit = await host.openPushKit?.();

@@ -15,7 +15,7 @@ const texts = {
   },
 };
 
-/** Says why a circle is gone, in a place that does not belong to it. */
+/** Says why a circle is gone, after its pages have closed. */
 export async function tellCircleLoss(
   { name }: Circle,
   reason: CircleLoss,

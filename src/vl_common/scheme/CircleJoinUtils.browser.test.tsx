@@ -10,7 +10,7 @@ import { CircleJoinUtils } from './CircleJoinUtils.tsx';
 
 const LOCAL = 'ws://local';
 
-/** Everybody can be reached but those whose address says "gone". */
+/** Reaches all relays but those with "gone" in their address. */
 async function openSocket(url: string): Promise<WebSocket> {
   const socket = { close() {} } as WebSocket;
   setTimeout(() => {

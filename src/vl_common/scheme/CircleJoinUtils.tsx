@@ -21,11 +21,11 @@ import { ScanUtils } from './ScanUtils.ts';
 
 const meshNames = ['meshchat', 'mesh@'];
 
-/** From what people type to a circle that they are in. */
+/** Joins the circle that people have typed. */
 export class CircleJoinUtils {
   constructor(private readonly app: VLApp) {}
 
-  /** For what needs a circle. Answers whether the user has joined one. */
+  /** Asks people to join a circle, for what needs one. Returns whether they have joined. */
   async showJoinCircleGuideDialog(): Promise<boolean> {
     const text = await this.texts('vl_usercenter', 'vl_home');
     const actions = [KnAlertAction.cancel, { label: text('vl_home.join_circle'), value: true }];
@@ -36,7 +36,7 @@ export class CircleJoinUtils {
     return goesOn ? this.showJoinCircleDialog() : false;
   }
 
-  /** Answers whether the user has joined a circle. */
+  /** Returns whether the user has joined a circle. */
   async showJoinCircleDialog(): Promise<boolean> {
     const text = await this.texts('vl_home');
     const [suggestion] = Object.keys(this.app.client.needs.operator.presetRelays);
@@ -55,10 +55,7 @@ export class CircleJoinUtils {
     return input !== undefined;
   }
 
-  /**
-   * Takes a relay's address or a short name for one, with `supportInvite` also an invitation, which then goes its own
-   * way.
-   */
+  /** Joins the circle of a relay, by its address or short name. With `supportInvite` an invitation is followed, too. */
   async processJoinCircle(
     input: string,
     { supportInvite = false, usePreCheck = true } = {},
@@ -100,7 +97,7 @@ export class CircleJoinUtils {
     if (!goesOn) throw new Failure('NotJoinedError', `${relayUrl} does not answer`);
   }
 
-  /** Gives the texts of modules that may not have been opened yet. */
+  /** Loads the texts of modules that may not have been opened yet. */
   private async texts(...moduleNames: string[]): Promise<Localized['text']> {
     await Promise.all(moduleNames.map((name) => this.app.localized.registerLocale(name)));
     return this.app.localized.text;

@@ -26,12 +26,12 @@ export const InviteLink = {
     return `${origin}${INVITE_PATH}?${query.join('&')}`;
   },
 
-  /** Whether it looks like one: that it can be used is another question. */
+  /** Whether the text looks like an invitation. It may still be damaged. */
   isOne(text: string, origin: string): boolean {
     return urlOf(text, origin) !== undefined;
   },
 
-  /** Gives nothing when the link does not say where, or for what. */
+  /** Returns nothing when the link lacks the relay, or what it invites to. */
   read(text: string, origin: string): InviteLink | undefined {
     const query = urlOf(text, origin)?.searchParams;
     const relay = withoutSlash(query?.get('relay') ?? '');
@@ -56,7 +56,7 @@ function urlOf(text: string, origin: string): URL | undefined {
   return isOurs && paths.includes(withoutSlash(url.pathname)) ? url : undefined;
 }
 
-/** Codes hold less the longer they are. */
+/** Makes the link shorter, which makes its QR code easier to scan. */
 function shorten(hex: string): string {
   try {
     const short = base64url.encode(hexToBytes(hex));

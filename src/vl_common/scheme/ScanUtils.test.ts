@@ -14,7 +14,7 @@ import { ScanUtils } from './ScanUtils.ts';
 
 const ORIGIN = 'http://localhost:5173';
 
-/** A phone whose owner agrees to every question. Tells whose page it shows, and what it says. */
+/** A phone whose owner agrees to every question, with the page that it opens and what it says. */
 async function scanner(person: Person) {
   const app = appOf(person);
   const ContactUserInfoPage = vi.fn(async () => {});
@@ -161,7 +161,7 @@ test('nobody learns who opens a link to a circle before they agree to join', asy
   expect(bob.client.login.currentCircle?.relayUrl).toBe(relay);
   expect(question).toHaveBeenCalledTimes(1);
 
-  await scan.analysis(link); // which asks nothing of whoever is there
+  await scan.analysis(link); // in the circle itself there is no question
   expect(question).toHaveBeenCalledTimes(1);
 });
 

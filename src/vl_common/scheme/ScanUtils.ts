@@ -15,15 +15,15 @@ import { InviteLink } from './InviteLink.ts';
 import { identifierIn } from './identifierIn.ts';
 import { contactOfModuleAction, isModuleActionURI } from './moduleActionLink.ts';
 
-/** Does what a scanned, typed or opened text is for: it leads to a person, into a chat or into a circle. */
+/** Follows a scanned, typed or opened text: to a person, into a chat or into a circle. */
 export class ScanUtils {
   constructor(
     private readonly app: VLApp,
-    /** What is wrong with a typed text stands at its field. */
+    /** Shows what is wrong with the text. For a typed one the caller shows it at the field. */
     private readonly showFault = (fault: string) => CommonToast.show(app.overlays, fault),
   ) {}
 
-  /** Answers whether the text means anything here. */
+  /** Returns whether the text is of a kind that the app knows. */
   async analysis(text: string): Promise<boolean> {
     const { extendedFeatures, webOrigin } = this.app.client.needs.operator;
     if (InviteLink.isOne(text, webOrigin)) {
@@ -45,7 +45,7 @@ export class ScanUtils {
     return true;
   }
 
-  /** Answers whether the text leads to one. */
+  /** Returns whether the text leads to a channel. */
   private async openChannel(identifier: string): Promise<boolean> {
     const { login, needs } = this.app.client;
     const { core } = login.state.value;

@@ -17,7 +17,7 @@ type PersonLink = Exclude<InviteLink, CircleLink>;
 
 const LONGEST_WAIT = 10_000;
 
-/** Leads into a circle, once the user agrees, and to the person who has invited them. Fails where the link is no good. */
+/** Enters the circle once the user agrees, and shows who has invited them. Fails when the link does not work. */
 export async function acceptInvitation(
   link: InviteLink,
   signer: Signer,
@@ -44,7 +44,7 @@ async function joinCircle(link: CircleLink, signer: Signer, app: VLApp): Promise
 
 async function meetPerson(link: PersonLink, app: VLApp): Promise<void> {
   const { state } = app.client.login;
-  // Nobody leaves their circle for a false one. Without a circle nothing here can check it yet.
+  // A false link fails here, before the user leaves their circle. Without a circle it cannot be checked yet.
   if (link.type === 'oneTime')
     await state.value.core?.groups.inviteLinks.checkOneTimeInviteLink(link);
   if (!(await mayEnter(link.relay, app)) || !(await enter(link.relay, app))) return;
@@ -55,7 +55,7 @@ async function meetPerson(link: PersonLink, app: VLApp): Promise<void> {
   await app.modules.module('vl_chat')?.ContactUserInfoPage?.({ pubkey });
 }
 
-/** Whom the next chat can be started with. Fails before anything changes when the key package is not theirs. */
+/** Stores the link's key package for the next chat, and returns its owner. Fails when it is somebody else's. */
 async function takeKeyPackage(
   link: PersonLink,
   { circle, groups: { inviteLinks } }: ChatCoreManager,
@@ -91,7 +91,7 @@ async function confirm(title: string, content: string, { overlays }: VLApp): Pro
   return (await KnAlertDialog.show(overlays, actions, { title, content })) === true;
 }
 
-/** Answers whether the user is in the circle now, and has told them if not. */
+/** Returns whether the user is in the circle now. If not, a dialog has told them why. */
 async function enter(relayUrl: string, app: VLApp): Promise<boolean> {
   const { client, localized, overlays } = app;
   if (isHere(relayUrl, app)) return true;
@@ -113,7 +113,7 @@ function isHere(relayUrl: string, { client }: VLApp): boolean {
   return currentCircle !== undefined && isSameRelay(currentCircle.relayUrl, relayUrl);
 }
 
-/** Among those that the account has. */
+/** Returns the account's circle with this relay, if it has one. */
 function findCircle(relayUrl: string, { client }: VLApp): Circle | undefined {
   const { account } = client.login.state.value;
   return account?.circles.find((circle) => isSameRelay(circle.relayUrl, relayUrl));

@@ -12,7 +12,7 @@ interface CircleQuestion extends Omit<InputOptions, 'description'> {
   question: string;
 }
 
-/** Answers with the address that `onConfirm` has accepted. */
+/** Returns the address that `onConfirm` has accepted. */
 export async function askForCircle(
   app: Pick<VLApp, 'localized' | 'navigator' | 'overlays'>,
   circleQuestion: CircleQuestion,

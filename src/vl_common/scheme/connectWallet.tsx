@@ -29,7 +29,7 @@ export async function connectWallet(
   if (!(await KnAlertDialog.showWithWidget(overlays, content, actions, { title }))) return;
   await VLLoading.during(overlays, async () => {
     await zaps.updateNWC(uri);
-    // Whatever pays takes this wallet, without another question.
+    // Payments use this wallet from now on, without asking which one.
     const { currentPubKey: me } = account;
     await client.cache.saveForeverData(`${me}.isShowWalletSelector`, false);
     await client.cache.saveForeverData(`${me}.defaultWallet`, 'NWC');

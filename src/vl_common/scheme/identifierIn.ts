@@ -1,6 +1,6 @@
 /**
- * What a link or a code is about: `npub1…` for "npub1…", "nostr:npub1…", "sovna:npub1…", "sovna://nostr?value=npub1…"
- * and for web pages whose address ends in it. Browsers do not take most of these for addresses, so they cannot help.
+ * Returns the identifier in a link or a code: `npub1…` for "npub1…", "nostr:npub1…", "sovna:npub1…",
+ * "sovna://nostr?value=npub1…" and for web pages whose address ends in it. `URL` does not parse most of these.
  */
 export function identifierIn(text: string): string {
   const [address = '', query] = text

@@ -5,7 +5,7 @@ const ACTION = 'varlo://moduleaction';
 const MODULE = 'vl_chat';
 const CONTACT_PAGE = 'contactUserInfoPage';
 
-/** For a card that shows somebody: a tap on it opens their page. */
+/** Returns the link for a card that shows a person: a tap on it opens their page. */
 export function createModuleActionURI(pubkey: string): string {
   const params = encodeURI(JSON.stringify({ pubkey }));
   return `${ACTION}?${new URLSearchParams({ module: MODULE, action: CONTACT_PAGE, params })}`;
@@ -15,7 +15,7 @@ export function isModuleActionURI(text: string): boolean {
   return text.toLowerCase().startsWith(ACTION);
 }
 
-/** The person whose page the link opens. Anybody can send such links, so all others do nothing. */
+/** Returns whose page the link opens. Anybody can send such links, so all other actions are ignored. */
 export function contactOfModuleAction(text: string): string | undefined {
   try {
     const query = new URLSearchParams(text.split('?')[1]);

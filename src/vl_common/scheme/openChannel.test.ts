@@ -13,7 +13,7 @@ import { ChatSessionUtils } from '../hub/ChatSessionUtils.ts';
 import { kindOf } from '../hub/chatKinds.ts';
 import { ScanUtils } from './ScanUtils.ts';
 
-/** As other apps write it. */
+/** Returns a link to a channel, as other apps write it. */
 function linkTo(id: string, relay: string, kind = 40): string {
   const relayBytes = new TextEncoder().encode(relay);
   const bytes = [0, 32, ...Buffer.from(id, 'hex'), 1, relayBytes.length, ...relayBytes];
@@ -21,7 +21,7 @@ function linkTo(id: string, relay: string, kind = 40): string {
   return `nostr:${bech32.encode('nevent', words, false)}`;
 }
 
-/** By somebody whose clock is ahead. */
+/** Creates a channel with a clock that is ahead. */
 async function createChannel({ core, signer }: Person, relay: string, name: string) {
   const content = JSON.stringify({ name });
   const createdAt = currentUnixTimestampSeconds() + 600;
@@ -31,7 +31,7 @@ async function createChannel({ core, signer }: Person, relay: string, name: stri
   return event;
 }
 
-/** Answers with the chats that it opens, and with what it says. */
+/** Returns a scanner, with the chats that it opens and what it says. */
 async function scanner(person: Person) {
   const app = appOf(person);
   const opened: ChatSessionModelISAR[] = [];
@@ -59,7 +59,7 @@ test('a link leads into its channel, which then stays in the list', async ({ ann
   const row = () => bob.client.hub.sessions?.getSessionModel(here.id);
   await eventually(async () => expect(await row()).toMatchObject({ content: 'All aboard' }));
 
-  // Nobody learns of a reader who does not want to be seen there.
+  // Without the user's consent the channel's relay is not connected.
   expect(await scan.analysis(linkTo(there.id, relayUrl))).toBe(true);
   expect(bob.core.circle.connect.webSockets.has(relayUrl)).toBe(false);
   question.mockResolvedValue(true);
@@ -75,7 +75,7 @@ test('a link leads into its channel, which then stays in the list', async ({ ann
   expect(question).not.toHaveBeenCalled();
   expect(await scan.analysis(linkTo(here.id, relayUrl, 1))).toBe(false);
 
-  // Also where the operator has closed its circles again, and to all that is there.
+  // The chats keep their names after the operator has closed its circles to other apps.
   await bob.restartApp(reducedOperator(peers));
   keepChats(bob);
   await bob.enterCircle(peers.relayUrl);

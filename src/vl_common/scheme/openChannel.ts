@@ -11,7 +11,7 @@ import { VLLoading } from '../component/overlay/VLLoading.ts';
 import { getDefaultSession } from '../hub/ChatSessionModelISAR.ts';
 import type { VLApp } from '../VLApp.ts';
 
-/** From then on the channel is among the user's chats. Fails when nobody has it, or nobody answers. */
+/** Adds a channel to the user's chats and opens it. Fails when no relay has it, or none answers. */
 export async function openChannel(
   { channelId, relays }: ChannelLink,
   app: VLApp,
@@ -37,7 +37,7 @@ function isAmong(relay: string, relays: readonly string[]): boolean {
   return relays.some((one) => isSameRelay(one, relay));
 }
 
-/** Asks first: the channel's relay learns from where somebody reads. */
+/** Asks whether to connect to the channel's relay, since it learns the user's network address. */
 async function mayConnect(relay: string, { localized, overlays }: VLApp): Promise<boolean> {
   const { text } = localized;
   const actions = [KnAlertAction.cancel, { label: text('vl_common.confirm'), value: true }];

@@ -1,7 +1,7 @@
 import { newUser, type UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 
-/** People nearby, like those whom relays know. They are stored once they write. */
+/** Returns people nearby in the form of other users. They are stored once they write. */
 export const MeshChatUserHelper = {
   getCurrentUsers({ mesh }: Pick<ChatCoreManager, 'mesh'>): UserDBISAR[] {
     const peers = mesh?.getPeers() ?? [];

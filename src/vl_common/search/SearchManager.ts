@@ -15,7 +15,7 @@ export interface SearchResult<Found> {
 
 const IDLE = { results: [], state: 'idle', hasMore: false } as const;
 
-/** Searches while people type. Only the last search has a say. */
+/** Searches while people type. Results of earlier searches are dropped. */
 export abstract class SearchManager<Found> {
   readonly resultNotifier = new ValueNotifier<SearchResult<Found>>(IDLE);
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -23,7 +23,7 @@ export abstract class SearchManager<Found> {
 
   protected abstract searchLocally(query: string): readonly Found[];
 
-  /** For what is not on this device. What was found here is not shown twice. */
+  /** Searches outside of this device. What `searchLocally` has found, too, is shown once. */
   protected abstract searchRemotely(query: string): Promise<readonly Found[]>;
 
   search(text: string): void {

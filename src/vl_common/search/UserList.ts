@@ -7,7 +7,7 @@ export type { User };
 /** In milliseconds. Names come many at once. */
 const GATHERING = 100;
 
-/** People to choose from, and a field that searches everybody. Whoever is found there may stay in the list. */
+/** A list of people to choose from, with a search. `whoStays` decides who of those found is added to the list. */
 export class UserList {
   readonly users = new ValueNotifier<readonly User[]>([]);
   readonly query = new ValueNotifier('');
@@ -52,7 +52,7 @@ export class UserList {
     this.manager.dispose();
   }
 
-  /** Where somebody stands in it depends on their name, which may come later. */
+  /** Has the list drawn again when a name has come, since it is sorted by name. */
   private showAgain(): void {
     this.timer ??= setTimeout(() => {
       this.timer = undefined;

@@ -26,7 +26,7 @@ export class UserSearchManager extends SearchManager<User> {
     super();
   }
 
-  /** Without `users`: everybody known in the circle. Nobody finds the excluded, by their key neither. */
+  /** Without `users` it searches everybody known in the circle. The excluded are never found, not even by their key. */
   async initialize(
     users?: readonly User[],
     excludedPubkeys: readonly string[] = [],

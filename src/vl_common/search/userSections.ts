@@ -8,13 +8,13 @@ export interface Section<Item> {
   readonly items: Item[];
 }
 
-/** Where people are looked for: by the name they have chosen, with the user's own name for them. */
+/** The name by which people are sorted: the one they have chosen, with the user's own name for them. */
 export function listedName(user: UserDBISAR): string {
   const [name, nickName] = [user.name.trim(), user.nickName.trim()];
   return name && nickName ? `${name}(${nickName})` : getUserShowName(user);
 }
 
-/** As in a phone book of that language. What begins with no letter comes last. */
+/** Sorts people under letters, as in a phone book of that language. Names that begin with no letter come last. */
 export function userSections<Item>(
   items: readonly Item[],
   userOf: (item: Item) => UserDBISAR,

@@ -1,10 +1,10 @@
 type CallBack = (...values: unknown[]) => void;
 
-/** Who wants to hear of something, in the order in which they came. Each observer takes the callbacks it needs. */
+/** Observers, in the order in which they were added. Each has only the callbacks that it needs. */
 export class Observers<Observer extends object> {
   private readonly observers = new Set<Observer>();
 
-  /** Gives the function that ends it. */
+  /** Returns the function that removes the observer. */
   add(observer: Observer): () => void {
     this.observers.add(observer);
     return () => this.remove(observer);
@@ -14,7 +14,7 @@ export class Observers<Observer extends object> {
     this.observers.delete(observer);
   }
 
-  /** An observer that fails keeps nobody else from hearing it. */
+  /** Calls all observers, also when one of them fails. */
   tell<Name extends keyof Observer>(
     name: Name,
     ...values: Parameters<Extract<Observer[Name], (...values: never[]) => void>>

@@ -38,7 +38,7 @@ export function formatDuration(seconds: number): string {
   return hours ? `${twoDigits(hours)}:${rest}` : rest;
 }
 
-/** Rounded days between two of them are right also when the clocks were changed. */
+/** Returns when the day has begun. Days between two dates have to be rounded: some have 23 or 25 hours. */
 function midnight(date: Date): number {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
 }

@@ -1,13 +1,13 @@
 import { type LocaleType, localeTags } from '../../vl_localizable/localeTags.ts';
 
-/** The calendar of most chat apps, whatever the state has. Iran reads its own days and digits everywhere. */
+/** Dates have the calendar and digits of most chat apps, in every country. Only Persian keeps its own. */
 const calendarOf = (locale: LocaleType) =>
   locale === 'fa' ? {} : ({ calendar: 'gregory', numberingSystem: 'latn' } as const);
 
 /** Chromium knows no months and days of these languages: it would write "M03 4" and "Wed". */
 export const isNameless = (locale: LocaleType): boolean => locale === 'az';
 
-/** "Mar 4", as the language writes it. To be kept: making one takes longer than drawing a message. */
+/** "Mar 4", as the language writes it. Keep the format: making one takes longer than drawing a message. */
 export function dayFormat(locale: LocaleType, withYear = false): Intl.DateTimeFormat {
   const calendar = calendarOf(locale);
   const year = withYear ? ({ year: 'numeric' } as const) : {};

@@ -1,7 +1,7 @@
 import { plainName } from '../../chatcore/common/plainName.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 
-/** What people can do something about, by the failure's name. Where a text has `words`, the message is somebody's own. */
+/** Texts for failures that people can do something about, by name. `words` in a text is the failure's message. */
 const TEXTS: Record<string, string> = {
   // This device
   BusyCallDevicesError: 'vl_chat.call_devices_are_busy',
@@ -78,8 +78,8 @@ const TEXTS: Record<string, string> = {
 const LONGEST_QUOTATION = 80;
 
 /**
- * What people read when something has failed. For what they can do nothing about it is `otherwise`, and the reason goes
- * to the console.
+ * Returns the text that people read when something has failed. If they can do nothing about it, that is `otherwise`,
+ * and the reason goes to the console.
  */
 export function explainFailure(
   error: unknown,
@@ -93,7 +93,7 @@ export function explainFailure(
   return text(otherwise);
 }
 
-/** What lies deepest says most. */
+/** Returns the innermost known error, which says most. */
 function findKnown(error: unknown): Error | undefined {
   if (!(error instanceof Error)) return undefined;
   return findKnown(error.cause) ?? (Object.hasOwn(TEXTS, error.name) ? error : undefined);

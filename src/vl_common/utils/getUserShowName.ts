@@ -5,7 +5,7 @@ export function getUserShowName({ nickName, name, pubKey }: UserDBISAR): string 
   return nickName.trim() || name.trim() || shortEncodedPubkey(pubKey);
 }
 
-/** For texts that others get: what the user calls somebody is for their own eyes. */
+/** For texts that others read: the user's own name for somebody is private. */
 export function getPublicName(user: UserDBISAR): string {
   return getUserShowName({ ...user, nickName: '' });
 }

@@ -4,7 +4,7 @@ import { getPublicName } from './getUserShowName.ts';
 
 type People = Pick<Account, 'getUserNotifier'>;
 
-/** What stands in a text for somebody. Not what the user calls them: others may get to see it. */
+/** Returns what stands in a text for a person. It is never the user's own name for them, since others may read it. */
 export function mentionText(pubKey: string, account: People): string {
   return `@${getPublicName(account.getUserNotifier(pubKey).value)}`;
 }

@@ -10,7 +10,7 @@ import {
 const LONG_PRESS_MS = 500;
 const TREMOR_PX = 10;
 
-/** For the element around what is pressed. A right click counts too, and Enter. What follows a long press is no tap. */
+/** Handlers for the element around what is pressed. Right clicks and Enter count. The click afterwards is ignored. */
 export function useLongPress(onLongPress: () => void) {
   const timer = useRef(0);
   const start = useRef({ x: 0, y: 0 });

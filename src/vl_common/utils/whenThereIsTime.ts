@@ -1,9 +1,9 @@
 import { whenIdle } from '../../platform/whenIdle.ts';
 
-/** How long a slow phone takes to show the chats. It also pauses then, while it waits for the databases. */
+/** In milliseconds. A slow phone takes so long to show the chats, and is idle at times while it waits for databases. */
 const START = 1500;
 
-/** For what is not on the screen yet, and should be there when somebody taps. Gives the function that prevents it. */
+/** Runs later what the first screen does not need, but the next tap may. Returns the function that cancels it. */
 export function whenThereIsTime(run: () => void): () => void {
   let prevent = () => clearTimeout(timer);
   const timer = setTimeout(() => {

@@ -13,14 +13,14 @@ const SEVEN_DAYS = 604_800;
 const CHAT_TAG =
   '<Tagging><TagSet><Tag><Key>FileType</Key><Value>chat</Value></Tag></TagSet></Tagging>';
 
-/** Files in a bucket of S3-compatible storage. This comes with the first of them, not with the first screen. */
+/** Uploads files to a bucket of S3-compatible storage. It is loaded with the first file, not with the first screen. */
 export class MinioUploader {
   constructor(
     private readonly config: S3Config,
     private readonly needs: Omit<UploadNeeds, 'signer'>,
   ) {}
 
-  /** Gives the file's key in the bucket. The same content is stored once. */
+  /** Returns the file's key in the bucket. The same content is stored once. */
   async uploadFile(
     file: File,
     type: FileType,
@@ -60,7 +60,7 @@ export class MinioUploader {
   }
 }
 
-/** What a request for this object is sent with. */
+/** Returns the address and the headers of a signed request for an object. */
 export async function signed(
   config: S3Config,
   key: string,
@@ -72,7 +72,7 @@ export async function signed(
   return { url: request.url, headers: sent };
 }
 
-/** A link that opens the file for a while, for everybody. */
+/** Returns a link with which everybody can open the file for a while. */
 export async function getPresignedUrl(config: S3Config, key: string): Promise<string> {
   const url = new URL(addressOf(config, key));
   url.searchParams.set('X-Amz-Expires', String(calculateMaxExpiration(config)));
@@ -80,13 +80,13 @@ export async function getPresignedUrl(config: S3Config, key: string): Promise<st
   return (await client.sign(url, { aws: { signQuery: true } })).url;
 }
 
-/** Opens the object for everybody where the bucket does. */
+/** Returns an object's address. If the bucket is public, everybody can open it. */
 export function addressOf(config: S3Config, key: string): string {
   const server = S3Config.getS3FileServerUrl(config).replace(/\/$/, '');
   return new URL(`${server}/${config.bucket}/${key}`).href;
 }
 
-/** Links go with the credentials that made them. */
+/** In seconds. A link ends no later than the credentials that have signed it. */
 function calculateMaxExpiration({ expiration }: S3Config): number {
   if (!expiration) return SEVEN_DAYS;
   const left = Math.floor((expiration - currentUnixTimestampSeconds()) * 0.9);
@@ -102,7 +102,7 @@ export function s3Client(config: Omit<S3Config, 'bucket'>): AwsClient {
 
 const folders: Record<FileType, string> = { image: 'images', voice: 'voice', video: 'video' };
 
-/** Gives nothing when the text is no such link. No ".." in it leads to another bucket. */
+/** Returns nothing when the text is no such link. No ".." in it leads to another bucket. */
 export function parseS3Url(text: string): { bucket: string; objectName: string } | undefined {
   const [, bucket, path] = /^s3:\/\/([^/]+)(\/.+)$/.exec(text) ?? [];
   const objectName = path && new URL(`http://bucket${path}`).pathname.slice(1);

@@ -3,7 +3,7 @@ import { base64url } from '@scure/base';
 import { Event, type EventDraft } from '../../../nostr/Event.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
 
-/** The header with which servers know who asks. */
+/** Returns the header that tells a server who sends the request. */
 export async function authorisation(
   draft: EventDraft,
   signer: Signer,

@@ -70,7 +70,7 @@ function refusal({ status, text }: Answer): Failure {
   return new Failure(isAboutKeys ? 'StorageKeysError' : 'UnreachableFileServerError', words);
 }
 
-/** To a browser, a server that lets no other site in looks the same. */
+/** Whether no answer has come. Browsers report the same for a server that refuses requests from other sites. */
 function isSilence(error: unknown): boolean {
   return error instanceof TypeError || Object(error).name === 'SilentFileServerError';
 }

@@ -3,7 +3,7 @@ import { Failure } from '../../../platform/Failure.ts';
 import type { OnProgress, UploadNeeds } from '../UploadNeeds.ts';
 import { whileMoving } from './whileMoving.ts';
 
-/** Gives what the server answers, as JSON when it is some. Fails when nothing has moved for a minute. */
+/** Returns the server's answer, which is parsed if it is JSON. Fails when nothing has moved for a minute. */
 export async function sendFile(
   url: string,
   upload: Pick<HttpUpload, 'method' | 'headers' | 'body'>,

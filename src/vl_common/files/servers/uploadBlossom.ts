@@ -11,7 +11,7 @@ export const uploadBlossom: Uploader = async (serverUrl, file, needs, onProgress
   const now = currentUnixTimestampSeconds();
   const draft = {
     kind: BLOSSOM_AUTHORISATION,
-    // By the server's clock it has to be valid already, and still.
+    // The server's clock may be ahead or behind, and the event has to be valid by it.
     createdAt: now - LARGEST_CLOCK_FAULT,
     content: `Upload ${file.name}`,
     tags: [

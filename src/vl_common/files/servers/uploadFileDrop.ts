@@ -3,7 +3,7 @@ import type { Uploader } from '../UploadNeeds.ts';
 import { isLink } from './isLink.ts';
 import { sendFile } from './sendFile.ts';
 
-/** Servers that ask nobody for anything. Each words its answer in its own way. */
+/** For servers that want no signature. The link stands in another place in the answer of each. */
 export const uploadFileDrop: Uploader = async (serverUrl, file, needs, onProgress) => {
   const body = new FormData();
   body.append('file', file);
@@ -17,7 +17,7 @@ export const uploadFileDrop: Uploader = async (serverUrl, file, needs, onProgres
   return typed.href;
 };
 
-/** The same with other names. */
+/** Like `uploadFileDrop`, with other names for the fields. */
 export const uploadPomf: Uploader = async (serverUrl, file, needs, onProgress) => {
   const body = new FormData();
   body.append('files[]', file);

@@ -31,7 +31,7 @@ export const uploadNip96: Uploader = async (serverUrl, file, needs, onProgress) 
   return asText(described.find(([name]) => name === 'url')?.[1]);
 };
 
-/** Asks where the server takes files, which also tells whether there is one at all. */
+/** Asks the server where it takes files. Fails when it is no NIP-96 server. */
 export async function pullServerAdaptation(
   serverUrl: string,
   { httpFetch, signal }: Pick<UploadNeeds, 'httpFetch' | 'signal'>,

@@ -25,7 +25,7 @@ export async function uploadTo(
   if (serverType === FileServerType.minio) {
     const storage = new MinioUploader(s3ConfigOf(server), needs);
     const key = await storage.uploadFile(file, type, options);
-    // Only members of a hosted circle get keys, for its own storage.
+    // A link with `s3://` is for members of a hosted circle: they have the keys to its storage.
     return server.id ? addressOf(s3ConfigOf(server), key) : `s3://${server.bucketName}/${key}`;
   }
   const { host } = new URL(url);

@@ -2,7 +2,7 @@ import { Failure } from '../../../platform/Failure.ts';
 
 const LONGEST_STANDSTILL = 60_000;
 
-/** For a file on its way, or a question about one: fails when `moved` has not been called for a minute. */
+/** Runs a request. Fails when `moved` has not been called for a minute. */
 export async function whileMoving<Result>(
   url: string,
   ending: AbortSignal,

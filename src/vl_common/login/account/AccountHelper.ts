@@ -8,7 +8,7 @@ import { type AccountModel, LoginType } from './AccountModel.ts';
 
 /** Keeps an account in its database: a row for each value, and one for each circle. */
 export const AccountHelper = {
-  /** Everything but the circles. What the account no longer has is forgotten. */
+  /** Stores everything but the circles. Values that the account no longer has are deleted. */
   async save(db: DBISAR, account: AccountModel): Promise<void> {
     const updatedAt = Date.now();
     const rows = Object.entries(valuesOf(account)).map(([keyName, value]) =>
@@ -20,7 +20,7 @@ export const AccountHelper = {
     await db.write(put(AccountDataISAR, ...rows), remove(AccountDataISAR, isEmpty));
   },
 
-  /** Nothing when nobody has signed in here, or not to the end. */
+  /** Returns nothing when no login has been completed here. */
   async load(db: DBISAR): Promise<AccountModel | undefined> {
     const rows = new Map((await db.find(AccountDataISAR)).map((row) => [row.keyName, row]));
     const text = (keyName: string) => rows.get(keyName)?.stringValue;

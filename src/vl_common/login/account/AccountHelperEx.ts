@@ -4,7 +4,7 @@ import { Failure } from '../../../platform/Failure.ts';
 import type { AccountModel } from './AccountModel.ts';
 
 export const AccountHelperEx = {
-  /** The key as it was stored. It takes a moment: do it once, and keep it in memory. */
+  /** Returns the stored private key. Decrypting it takes a moment: do it once, and keep the key in memory. */
   async getPrivateKey(
     { pubkey, encryptedPrivKey, defaultPassword }: AccountModel,
     { runAlgorithmTask, runOtherTask }: ThreadPoolManager,
@@ -15,7 +15,7 @@ export const AccountHelperEx = {
     throw new Failure('ForeignKeyError', 'The stored key does not belong to this account');
   },
 
-  /** As people write it down: "nsec1…". Empty when a signer holds the key. */
+  /** Returns the private key as people write it down: "nsec1…". Empty when a signer holds the key. */
   getEncodedPrivkey({ privateKey }: AccountModel): string {
     return privateKey ? Nip19.encodePrivkey(privateKey) : '';
   },

@@ -16,13 +16,13 @@ import { AccountSigners } from './AccountSigners.ts';
 import { generateStrongPassword } from './generateStrongPassword.ts';
 import { initAccountDatabase } from './initAccountDatabase.ts';
 
-/** Under this name stands whose data is to go, until nothing is left of it. */
+/** The entry with the key of a deleted account. It stays until nothing is left of the account's data. */
 const DELETED_PUBKEY = 'login_manager_deleted_pubkey';
 
-/** In milliseconds, for the push relay. */
+/** In milliseconds. A logout waits no longer for the push relay. */
 const LONGEST_GOODBYE = 2000;
 
-/** Whoever gets the device later finds nothing to sign with. */
+/** What an account has after a logout, so that nothing on the device can sign for it. */
 const NO_ACCESS = {
   encryptedPrivKey: '',
   defaultPassword: '',
@@ -30,10 +30,10 @@ const NO_ACCESS = {
   nostrConnectClientPrivkey: undefined,
 };
 
-/** How somebody signs in this time. What else is stored about them stays. */
+/** What a login changes in an account that is stored already. */
 type Access = Partial<AccountModel> & Pick<AccountModel, 'loginType'>;
 
-/** Signing in and out. Whoever calls hears whether it succeeded, the observers also why not. */
+/** Signs accounts in and out. Each login returns whether it has succeeded; observers are told why not. */
 export class AccountLogin {
   private readonly signers: AccountSigners;
 
@@ -83,8 +83,8 @@ export class AccountLogin {
   }
 
   /**
-   * Whoever was signed in when the app ended. When there was nobody the observers hear nothing. `isReady` says that the
-   * screens can show somebody.
+   * Signs in the account that was signed in when the app ended. If there was none, observers are not told. `isReady`
+   * resolves when the screens can show the account.
    */
   async autoLogin(isReady: Promise<unknown>): Promise<boolean> {
     const { keys, lastAccount } = this.needs;
@@ -123,10 +123,10 @@ export class AccountLogin {
     });
   }
 
-  /** Fails when the key cannot leave the device: then its owner is still logged in. */
+  /** Fails when the key cannot be deleted: then the user is still logged in. */
   async logoutAccount(): Promise<void> {
     const { account } = this.current.state.value;
-    // The key goes first: should the app end right then, the next start does the rest.
+    // The key is deleted first: if the app ends right after that, the next start does the rest.
     if (account && hasAccess(account)) await this.current.updateAccount(NO_ACCESS);
     await this.leave();
   }
@@ -143,25 +143,25 @@ export class AccountLogin {
     this.observers.tell('onLogout');
   }
 
-  /** Nobody wakes this device for somebody who has logged out. */
+  /** Has the push relay forget this device, so that it is not woken after the logout. */
   private async endPush(): Promise<void> {
     const notifications = this.current.state.value.core?.notifications;
     if (notifications?.isRegistrationWanted)
       await notifications.removeNotification().catch(console.error);
   }
 
-  /** Everything of the account on this device. Answers whether nothing is left. */
+  /** Deletes everything of the account on this device. Returns whether nothing is left. */
   async deleteAccount(): Promise<boolean> {
     const { account } = this.current.state.value;
     if (!account) return false;
     const { pubkey } = account;
-    // On a full device it has to succeed at once.
+    // A full device cannot store this. If the app ends during the deletion there, the next start does not finish it.
     await this.needs.secureStore.set(DELETED_PUBKEY, pubkey).catch(console.error);
-    await this.logoutAccount().catch(() => this.leave()); // the key goes with all the rest
+    await this.logoutAccount().catch(() => this.leave()); // `deleteData` deletes the key, too
     return this.deleteData(pubkey);
   }
 
-  /** The app may have ended in the middle of a deletion. */
+  /** Finishes a deletion during which the app has ended. Returns whether there was one. */
   private async finishDeletion(): Promise<boolean> {
     const { lastAccount, secureStore } = this.needs;
     const pubkey = await secureStore.get(DELETED_PUBKEY).catch(console.error);
@@ -178,7 +178,7 @@ export class AccountLogin {
     return isGone;
   }
 
-  /** Nobody hears why a login has failed that was given up. */
+  /** Runs a login and tells observers how it has ended, unless people have given it up. */
   private async attempt(
     complaint: string,
     login: () => Promise<boolean>,
@@ -198,7 +198,7 @@ export class AccountLogin {
     }
   }
 
-  /** Succeeds once all is stored that the next start needs: a new key exists nowhere else. */
+  /** Resolves once everything is stored that the next start needs: a new key exists nowhere else. */
   private async signIn(signer: Signer, access: Access): Promise<boolean> {
     try {
       await this.signOut();
@@ -246,7 +246,7 @@ export class AccountLogin {
     await signer.close?.();
   }
 
-  /** Once: browsers delete what belongs to pages that were not open for long, but not everything. */
+  /** Reports once that the account is gone: browsers delete the databases of pages that were not opened for long. */
   private async sayThatItIsGone(): Promise<never> {
     await this.needs.lastAccount.forget();
     const cause = new Failure('LostAccountError', 'The account is no longer on this device');
@@ -255,20 +255,20 @@ export class AccountLogin {
 
   private async remember(pubkey: string): Promise<void> {
     const { lastAccount, secureStore } = this.needs;
-    // Somebody who is back keeps what is left.
+    // If the account was being deleted, it keeps what is left.
     if ((await secureStore.get(DELETED_PUBKEY)) === pubkey)
       await secureStore.remove(DELETED_PUBKEY);
     await lastAccount.save(pubkey);
   }
 
-  /** The key is decrypted once, and stays in memory until logout. Empty when somebody else holds it. */
+  /** Returns the private key, which stays in memory until logout. Empty when a signer holds it. */
   private async unlock(account: AccountModel): Promise<string> {
     if (account.loginType !== LoginType.nesc) return '';
     return AccountHelperEx.getPrivateKey(account, this.needs.threads);
   }
 }
 
-/** Whether the app ended while they logged out. What a signer app keeps is never here. */
+/** Whether the app ended during a logout. Accounts with a signer app never have a key here, so it is false for them. */
 function hasLeft(account: AccountModel): boolean {
   return account.loginType !== LoginType.androidSigner && !hasAccess(account);
 }
@@ -278,7 +278,7 @@ function hasAccess({ encryptedPrivKey, defaultPassword, nostrConnectUri }: Accou
   return Boolean(encryptedPrivKey || defaultPassword || nostrConnectUri);
 }
 
-/** A signer that answers too late is not listened to. */
+/** Waits for a signer until the login is given up. If the signer answers later, its connection is closed. */
 async function unlessGivenUp<Found extends Signer>(
   signal: AbortSignal,
   finding: Promise<Found>,

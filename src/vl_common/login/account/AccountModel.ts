@@ -17,18 +17,18 @@ export interface AccountModel {
   readonly loginType: LoginType;
   /** In memory only. */
   readonly privateKey?: string | undefined;
-  /** Empty when somebody else holds the key. */
+  /** Empty when a signer holds the key. */
   readonly encryptedPrivKey: string;
   readonly defaultPassword: string;
   /** Where the remote signer is found; empty without one. */
   readonly nostrConnectUri: string;
-  /** What the remote signer knows this device by. */
+  /** The key by which the remote signer knows this device. */
   readonly nostrConnectClientPrivkey?: string | undefined;
   readonly circles: readonly Circle[];
   readonly createdAt: number;
   readonly lastLoginAt: number;
   readonly lastLoginCircleId?: string | undefined;
-  /** While it is still among the circles, its removal has not come to its end. */
+  /** The circle that was removed last. If it is still in `circles`, the removal was interrupted. */
   readonly removedCircleId?: string | undefined;
   readonly pushToken?: string | undefined;
 }

@@ -5,9 +5,9 @@ import { getAccountDatabaseName } from './initAccountDatabase.ts';
 
 const ACCOUNTS = 'accounts';
 
-/** Where accounts and circles have their files, and how these go: a folder for each account, in it one for each circle. */
+/** Names and deletes the folders of accounts and circles. An account's folder has one for each circle in it. */
 export class AccountPathManager {
-  /** `here` tells who is signed in, and in which circle. */
+  /** `here` returns who is signed in, and in which circle. */
   constructor(
     private readonly files: Files,
     private readonly databases: Pick<SqlStore, 'list' | 'remove'>,
@@ -34,12 +34,12 @@ export class AccountPathManager {
     return `${this.getCircleCachePath(publicKey, circleId)}/Video`;
   }
 
-  /** For what people say about themselves, until they log out. */
+  /** The folder for the user's own profile, which is deleted at logout. */
   getProfilePath(publicKey: string): string {
     return `${ACCOUNTS}/${publicKey}/profile`;
   }
 
-  /** Gives the path of a new, empty file in the circle where the user is. It goes when the user leaves. */
+  /** Returns the path of a new, empty file in the current circle. It is deleted when the user leaves the circle. */
   async createTempFile(extension = ''): Promise<string> {
     try {
       const { publicKey, circleId } = this.here();
@@ -54,7 +54,7 @@ export class AccountPathManager {
     }
   }
 
-  /** Gives how many files there were. Folders among them stay. */
+  /** Returns how many files were deleted. Folders among them stay. */
   async clearCircleTempFolder(publicKey: string, circleId: string): Promise<number> {
     const folder = this.getTempPath(publicKey, circleId);
     const { files } = await this.list(folder);
@@ -78,13 +78,13 @@ export class AccountPathManager {
     await this.files.remove(this.getProfilePath(publicKey));
   }
 
-  /** With its database, which must be closed. Answers whether nothing is left. */
+  /** Deletes a circle's files and its database, which must be closed. Returns whether nothing is left. */
   deleteCircleFolder(publicKey: string, circleId: string): Promise<boolean> {
     const database = getDatabaseName(publicKey, circleId);
     return this.delete(circleFolder(publicKey, circleId), (name) => name === database);
   }
 
-  /** With its databases and those of its circles, which must be closed. Answers whether nothing is left. */
+  /** Deletes an account's files and all of its databases, which must be closed. Returns whether nothing is left. */
   deleteAccountFolder(publicKey: string): Promise<boolean> {
     const database = getAccountDatabaseName(publicKey);
     const circles = getDatabaseName(publicKey, '');
@@ -106,7 +106,7 @@ export class AccountPathManager {
     }
   }
 
-  /** What cannot be looked at cannot be cleared either, and tries again next time. */
+  /** Returns an empty list for a folder that cannot be read: it is cleared the next time. */
   private async list(folder: string): ReturnType<Files['list']> {
     try {
       return await this.files.list(folder);

@@ -6,7 +6,7 @@ import { LoginFailure, LoginFailureType } from '../LoginFailure.ts';
 import type { LoginNeeds } from '../LoginNeeds.ts';
 import { type AccountModel, LoginType } from './AccountModel.ts';
 
-/** Finds whoever holds an account's key. */
+/** Makes the signer for an account: with a key here, in an app or elsewhere. */
 export class AccountSigners {
   constructor(private readonly needs: Pick<LoginNeeds, 'core' | 'signerApps'>) {}
 
@@ -21,9 +21,9 @@ export class AccountSigners {
     return new KeySigner({ private: privateKey, public: publicKey }, nostr);
   }
 
-  /** With a known `publicKey` it is there at once. */
+  /** Returns a remote signer. If `publicKey` is known, this needs no answer from it. */
   async elsewhere(access: RemoteAccess, publicKey?: string): Promise<RemoteSigner> {
-    // Most people have their key here, and need nothing of this.
+    // Loaded only when it is needed, since most people have their key on this device.
     const { RemoteSigner } = await import('../../../chatcore/remoteSigner/RemoteSigner.ts');
     return RemoteSigner.loginWithNip46URI(access, this.needs.core, publicKey);
   }

@@ -6,7 +6,7 @@ import type { SqlStore } from '../../../platform/SqlStore.ts';
 const ENTRY = 'varlo_db_enc_key';
 const LENGTH = 32;
 
-/** Whoever has their private key can begin anew. */
+/** The databases can never be opened again. People who have their private key can log in anew. */
 export class LostKeyError extends Error {
   override name = 'LostKeyError';
 
@@ -25,8 +25,8 @@ export class DBKeyManager {
   ) {}
 
   /**
-   * As databases take it: 64 hexadecimal digits. Made when there is nothing yet that needs it, and never because one
-   * cannot be read. Throws LostKeyError.
+   * Returns the key as 64 hexadecimal digits. It is made only while there are no databases, and never because the
+   * stored one cannot be read. Throws LostKeyError.
    */
   getKey(): Promise<string> {
     this.key ??= this.readOrMake().catch((error) => {
@@ -36,10 +36,10 @@ export class DBKeyManager {
     return this.key;
   }
 
-  /** For somebody who signs in: databases whose key is lost make room, since they would never open again. */
+  /** Deletes databases whose key is lost, since they can never be opened again. Called when somebody signs in. */
   async forgetLost(): Promise<void> {
     if (this.key) return;
-    const names = await this.databases.list(); // first: until this tab has them, another one may make the key
+    const names = await this.databases.list(); // first, since it fails while another tab has the databases: that one may be making the key
     if (await this.secureStore.get(ENTRY)) return;
     for (const name of names) await this.databases.remove(name);
   }

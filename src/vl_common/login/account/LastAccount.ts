@@ -4,8 +4,8 @@ import type { VLCacheManager } from '../../../vl_cache_manager/VLCacheManager.ts
 const ENTRY = 'login_manager_last_pubkey';
 
 /**
- * Who was signed in when the app ended. The secure store knows it: a browser writes settings to the disk seconds later,
- * and when it is killed before, somebody new would not find their account again, and whoever has left would be back.
+ * Who was signed in when the app ended. It stands in the secure store, since a browser writes settings to the disk
+ * seconds later. If it were killed before, a new account would not be found again, and a logout would be undone.
  */
 export class LastAccount {
   constructor(
@@ -22,7 +22,7 @@ export class LastAccount {
   /** Empty when there was nobody. */
   async read(): Promise<string> {
     const pubkey = await this.secureStore.get(ENTRY).catch(console.error);
-    if (pubkey === undefined) return this.likelyPubkey; // settings were there first
+    if (pubkey === undefined) return this.likelyPubkey; // earlier versions had it in the settings only
     if (pubkey !== this.likelyPubkey) await this.cache.saveForeverData(ENTRY, pubkey);
     return pubkey;
   }
@@ -34,7 +34,7 @@ export class LastAccount {
 
   async forget(): Promise<void> {
     await this.cache.saveForeverData(ENTRY, undefined);
-    // A full device takes nothing new.
+    // A full device cannot store an empty text, but can delete the entry.
     await this.secureStore.set(ENTRY, '').catch(() => this.secureStore.remove(ENTRY));
   }
 }

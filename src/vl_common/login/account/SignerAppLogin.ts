@@ -10,11 +10,11 @@ import type { SignerApps } from '../../../platform/SignerApps.ts';
 import type { VLCacheManager } from '../../../vl_cache_manager/VLCacheManager.ts';
 import { LoginFailure, LoginFailureType } from '../LoginFailure.ts';
 
-/** Signing in with an app on this phone that holds the key. Each account remembers its app. */
+/** Logs in with an app on this phone that holds the key, and remembers which app each account has. */
 export class SignerAppLogin {
   private tool: ExternalSignerTool | undefined;
 
-  /** A browser has no such apps. */
+  /** `apps` is undefined in a browser, which has no signer apps. */
   constructor(
     private readonly apps: SignerApps | undefined,
     private readonly cache: VLCacheManager,
@@ -23,7 +23,7 @@ export class SignerAppLogin {
     private readonly signers: SignerConfigs,
   ) {}
 
-  /** The user allows it in the app. Throws LoginFailure. */
+  /** Asks the app for the user's key, which the user allows there. Throws LoginFailure. */
   async login(signerKey: string): Promise<AppSigner> {
     const config = this.signers[signerKey];
     if (!config) throw failure('NoSignerAppError', `Signer configuration not found: ${signerKey}`);
@@ -41,7 +41,7 @@ export class SignerAppLogin {
     throw new LoginFailure(LoginFailureType.invalidKeyFormat, 'Invalid npub format');
   }
 
-  /** The app that the account has signed in with, or else one that is there. */
+  /** Returns the signer with which the account has logged in, or else another one on this phone. */
   async signerOf(pubkey: string): Promise<AppSigner> {
     const signerKey = this.getSignerForPubkey(pubkey) ?? (await this.detectAvailableSigner());
     if (!this.apps || !signerKey)
@@ -60,12 +60,12 @@ export class SignerAppLogin {
     return config !== undefined && !(await this.apps?.isAppInstalled(config.packageName));
   }
 
-  /** Keeps which key the signer app has for this user. Without one the entry is forgotten. */
+  /** Stores which app signs for this user. Without a `signerKey` the entry is deleted. */
   async remember(pubkey: string, signerKey?: string): Promise<void> {
     await this.cache.saveForeverData(entryOf(pubkey), signerKey);
   }
 
-  /** Most people have their key here, and need nothing of this. */
+  /** Loads the code for signer apps only when it is needed: most people have their key on this device. */
   private async reach(apps: SignerApps, signerKey: string): Promise<ExternalSignerTool> {
     const { ExternalSignerTool } = await import('../../../nostr/signers/ExternalSignerTool.ts');
     this.tool ??= new ExternalSignerTool(apps, this.preferences, this.signers);

@@ -9,7 +9,7 @@ export function getAccountDatabaseName(publicKey: string): string {
   return `account_${publicKey}`;
 }
 
-/** What belongs to an account and to none of its circles. It stays open beside that of the circle. */
+/** Opens the database for what belongs to no single circle. It stays open beside that of the circle. */
 export async function initAccountDatabase(
   databases: Pick<SqlStore, 'open'>,
   keys: Pick<DBKeyManager, 'getKey'>,
@@ -18,8 +18,8 @@ export async function initAccountDatabase(
   const tables = [schemaOf(AccountDataISAR), schemaOf(CircleISAR)];
   const name = getAccountDatabaseName(publicKey);
   const database = await databases.open(name, await keys.getKey(), tables);
-  // Each change goes from the log into the database at once, so that a full device has room for the next one: whoever
-  // logs out there takes their key along, too.
+  // Moves each change from the log into the database at once, so that a full device has room for the next one. Without
+  // that a logout could not delete the key there.
   await database.read('PRAGMA wal_autocheckpoint = 1');
   return new DBISAR(database);
 }

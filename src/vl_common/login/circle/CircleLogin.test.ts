@@ -8,7 +8,7 @@ import { Event } from '../../../nostr/Event.ts';
 
 const namesOf = ({ client }: Person) =>
   client.login.state.value.account?.circles.map(({ name }) => name);
-/** Whatever is stored in the circle where this person is. */
+/** Returns the texts that are stored in the person's current circle. */
 const readAll = async ({ core }: Person) => {
   const messages = await core.messages.loadMessagesFromDB({ messageTypes: ['text'] });
   return messages.map(({ decryptContent }) => decryptContent).sort();
@@ -66,7 +66,7 @@ test('who leaves in the middle of a catch-up finds each circle with its own mess
   const texts = Array.from({ length: 40 }, (_, i) => `plain ${String(i).padStart(2, '0')}`);
   for (const text of texts) await say(bob, plainChat, text);
 
-  // Nobody waits in between, and the last one counts.
+  // Of several switches at once, the last one counts.
   await Promise.all([plain, hosted, plain, hosted].map((circle) => login.switchToCircle(circle)));
   expect(login.currentCircle?.id).toBe(hosted.id);
   await expect.poll(() => readAll(ann)).toEqual(['hosted']);

@@ -12,7 +12,7 @@ import type { LoginNeeds } from '../LoginNeeds.ts';
 
 const { errorEnvironment, circleDbFailed } = LoginFailureType;
 
-/** Into circles and out of them. The user is in one with all of its services, or in none. */
+/** Enters and leaves circles. The user is in one with all of its services, or in none. */
 export class CircleLogin {
   constructor(
     private readonly needs: LoginNeeds,
@@ -45,7 +45,7 @@ export class CircleLogin {
     throw new LoginFailure(circleDbFailed, 'Login circle failed', { circleId, cause });
   }
 
-  /** Answers whether the account did not have this circle before. Throws LoginFailure. */
+  /** Enters the circle of a relay. Returns whether it is new to the account. Throws LoginFailure. */
   async join(relayUrl: string, type: CircleType): Promise<boolean> {
     const { circles } = this.current.account;
     const isMeant = (circle: Circle) =>
@@ -68,17 +68,17 @@ export class CircleLogin {
     this.current.publish({ circle: undefined });
   }
 
-  /** With everything that is stored in it, which the user must have left. Answers whether nothing is left. */
+  /** Deletes a circle that the user has left, with everything that is stored in it. Returns whether nothing is left. */
   async delete(circleId: string): Promise<boolean> {
     const { pubkey } = this.current.account;
     await this.current.updateAccount({ removedCircleId: circleId }).catch(console.error);
     const isDeleted = await this.needs.paths.deleteCircleFolder(pubkey, circleId);
     if (isDeleted) await this.current.removeCircle(circleId);
-    else await this.current.updateAccount({ removedCircleId: undefined }); // people go on in it
+    else await this.current.updateAccount({ removedCircleId: undefined }); // the circle can still be used
     return isDeleted;
   }
 
-  /** The app may have ended in the middle of it: the circle would be there, without its chats. */
+  /** Finishes a removal during which the app has ended: otherwise the circle would be there without its chats. */
   private async finishRemoval(): Promise<void> {
     const { circles, removedCircleId } = this.current.account;
     const removed = circles.find(({ id }) => id === removedCircleId);
@@ -114,7 +114,7 @@ export class CircleLogin {
     }
   }
 
-  /** Answers what is in the way, or nothing when the user is in the circle now. */
+  /** Returns the error that has prevented it, or nothing when the user is in the circle now. */
   private async enter(circle: Circle): Promise<unknown> {
     try {
       const core = await this.startCore(circle);
@@ -146,7 +146,7 @@ export class CircleLogin {
     });
   }
 
-  /** The circle stays the current one until there is another. The next start shows nothing of it. */
+  /** Ends the services of the circle. It stays the current one until another is entered. */
   private async end(): Promise<void> {
     const { account, circle, core } = this.current.state.value;
     if (core) this.current.publish({ core: undefined });

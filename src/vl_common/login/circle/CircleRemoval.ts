@@ -11,7 +11,7 @@ import type { CircleLogin } from './CircleLogin.ts';
 
 const LONGEST_WAIT = 10_000;
 
-/** Taking a circle off this device. A hosted one ends for everybody when its administrator does so. */
+/** Deletes circles from this device. A hosted one ends for all members when its administrator deletes it. */
 export class CircleRemoval {
   constructor(
     private readonly needs: LoginNeeds,
@@ -19,7 +19,7 @@ export class CircleRemoval {
     private readonly circles: CircleLogin,
   ) {}
 
-  /** Answers whether it is gone. Fails when its service has not ended it: then nothing is deleted. */
+  /** Returns whether the circle is gone. Fails when its service has not ended it: then nothing is deleted. */
   async deleteCircle(circleId: string): Promise<boolean> {
     const circle = this.find(circleId);
     if (!circle) return false;
@@ -27,13 +27,13 @@ export class CircleRemoval {
     return this.removeCircle(circle);
   }
 
-  /** The others in the circle never notice. Answers whether it is gone. */
+  /** Deletes the circle on this device only. Returns whether it is gone. */
   async removeFromDevice(circleId: string): Promise<boolean> {
     const circle = this.find(circleId);
     return circle !== undefined && this.removeCircle(circle);
   }
 
-  /** The first of the others takes its place. If that cannot be entered, the user stays and nothing is deleted. */
+  /** Deletes a circle. If the user is in it, they enter another one first; if that fails, nothing is deleted. */
   async removeCircle(circle: Circle): Promise<boolean> {
     const next = this.current.account.circles.find(({ id }) => id !== circle.id);
     if (this.isIn(circle)) {
@@ -51,7 +51,7 @@ export class CircleRemoval {
     return this.current.account.circles.find(({ id }) => id === circleId);
   }
 
-  /** Fails when nobody knows it: the others would go on in a circle that nobody looks after. */
+  /** Whether the user is the administrator. Fails when that is unknown: the members could be left without one. */
   private async isAdministrator(circle: Circle): Promise<boolean> {
     if (!isPaidRelay(circle.relayUrl, this.needs.core.operator)) return false;
     const known = this.isIn(circle) ? this.current.state.value.core?.tenant.info.value : undefined;
@@ -72,7 +72,7 @@ export class CircleRemoval {
     return new CircleApi(signer, this.needs.core).getTenantInfo(relayUrl, tenantId);
   }
 
-  /** Deletes a hosted circle for everybody. The circle's own relay has to hear it. */
+  /** Ends a hosted circle for all members. The user has to be in it, since the request goes to its own relay. */
   private async deleteTenant(circle: Circle): Promise<void> {
     const last = this.current.state.value.circle;
     if (!this.isIn(circle)) await this.circles.switchTo(circle.id);

@@ -8,14 +8,14 @@ import { Failure } from '../../../platform/Failure.ts';
 import { LoginType } from '../account/AccountModel.ts';
 import type { CurrentLogin } from '../CurrentLogin.ts';
 
-/** What the signed-in user's circles are called, and what lets others in. */
+/** Changes the names and invitation codes of the user's circles. */
 export class CircleService {
   constructor(
     private readonly needs: Pick<CoreNeeds, 'httpFetch' | 'operator'>,
     private readonly current: CurrentLogin,
   ) {}
 
-  /** A hosted circle's is its administrator's to change. Fails when the name is empty, or another circle has it. */
+  /** Renames a circle, a hosted one only for its administrator. Fails when the name is empty or taken. */
   async updateCircleName(circleId: string, newName: string): Promise<void> {
     const name = plainName(newName);
     const circle = this.find(circleId);
@@ -29,14 +29,14 @@ export class CircleService {
     await this.current.saveCircle({ ...circle, name });
   }
 
-  /** The new code counts at once, also when it cannot be stored: the one before lets nobody in any more. */
+  /** Takes over a new code, also when it cannot be stored: the old one does not work any more. */
   async updateInvitationCode(circleId: string, invitationCode: string): Promise<void> {
     const circle = { ...this.find(circleId), invitationCode };
     this.current.publishCircle(circle);
     await this.current.saveCircle(circle);
   }
 
-  /** What hosted circles are called there. A signer would have to be asked for it, so it is left alone. */
+  /** Returns the service's names of hosted circles. Empty with a signer, which would have to ask the user. */
   async fetchRemoteCircleInfo(): Promise<RelayAddressInfo[]> {
     const { account, signer } = this.current.state.value;
     const isHosted = ({ relayUrl }: Circle) => isPaidRelay(relayUrl, this.needs.operator);
@@ -52,7 +52,7 @@ export class CircleService {
     if (circle && name && name !== circle.name) await this.current.saveCircle({ ...circle, name });
   }
 
-  /** Only whoever is in the circle reaches it. */
+  /** Renames a hosted circle for all members. The user has to be in it, since the request goes to its own relay. */
   private async renameTenant({ id }: Circle, name: string): Promise<void> {
     const { circle, core } = this.current.state.value;
     if (circle?.id !== id || !core) throw new Error('The user is in another circle');

@@ -31,7 +31,7 @@ async function newAnn(peers: Peers): Promise<Person> {
   return ann;
 }
 
-/** Of another plain circle. */
+/** Starts the relay of another plain circle. */
 async function newRelay(): Promise<string> {
   const { close, relayUrl } = await startPeers();
   onTestFinished(close);
@@ -175,7 +175,7 @@ test('a profile that is there stays, however late the relay tells of it', async 
   const before = asked.length;
   await expect.poll(() => asked.length).toBeGreaterThan(before + 1);
   for (const answer of asked.slice(before)) answer();
-  // That is kept after everything has been done for the user here.
+  // The profile is kept last: once it is there, nothing else is under way.
   const said = () => ownProfile.read(ann.signer.publicKey);
   await expect.poll(said).toMatchObject({ name: 'Dr. Ann', link: '' });
   expect(loginUser.name.value).toBe('Dr. Ann');

@@ -8,14 +8,14 @@ import type { CircleFiles } from '../../files/CircleFiles.ts';
 import type { OwnProfile } from './OwnProfile.ts';
 
 /**
- * Lets the people of a circle know who the user is. Where the user has said nothing yet, that is what they last said
- * elsewhere; and what they say here is kept for the next circle.
+ * Publishes the user's profile in a circle. If they have none there yet, it is the last one from another circle; and
+ * changes here are kept for the next circle.
  */
 export class Introduction {
   private readonly turns = new Turns();
-  /** Of the profile that the relay has taken from here. It may keep none: it gets each of them once. */
+  /** The time of the last profile that the relay has accepted. Relays that store none get each profile once. */
   private acceptedTime = 0;
-  /** Of the picture, once it has been uploaded. */
+  /** The link of the picture, once it has been uploaded. */
   private link = '';
 
   constructor(
@@ -25,7 +25,7 @@ export class Introduction {
     private readonly newAvatar: (photo: Blob) => Promise<File>,
   ) {}
 
-  /** Before the first relay is connected. */
+  /** Has to be called before the first relay is connected. */
   start(): void {
     const { account, circle, circleConfig } = this.core;
     const keep = () => this.inTurn('Keeping the profile', () => this.keep());
@@ -43,14 +43,14 @@ export class Introduction {
     });
   }
 
-  /** To the user alone, who may be known here by another one. */
+  /** Shows the last name on this device only: in this circle the user may already have another one. */
   private async showLastName(): Promise<void> {
     const { account } = this.core;
     const { name } = await this.ownProfile.read(account.currentPubKey);
     if (name && !account.me.lastUpdatedTime) await account.syncMe({ name });
   }
 
-  /** Fails when the relay does not tell what it knows. It is asked again with the next connection. */
+  /** Publishes what the relay lacks of the profile. Fails when it does not answer; the next connection tries again. */
   private async introduce(): Promise<void> {
     const { account, circleConfig } = this.core;
     const { profile } = account;
@@ -64,10 +64,10 @@ export class Introduction {
     if (picture && circleConfig.current.value.awaitsPicture) await this.addPicture(picture);
   }
 
-  /** The name does not wait for it. */
+  /** Uploads and publishes the picture. The name was published before, so that it need not wait. */
   private async addPicture(picture: File): Promise<void> {
     const { account } = this.core;
-    // Not once more for each connection that is lost before the relay has answered.
+    // The picture is uploaded once, also if the connection is lost before the relay has answered.
     this.link ||= await this.files.uploadPicture(picture);
     const { link } = this;
     // Another device may have been quicker.
@@ -83,7 +83,7 @@ export class Introduction {
     if (accepted) this.acceptedTime = accepted.lastUpdatedTime;
   }
 
-  /** Unless the user has said something newer elsewhere. */
+  /** Keeps this circle's profile for the next circle, unless a newer one is kept already. */
   private async keep({ isPictureRemoved = false } = {}): Promise<void> {
     const { pubKey, name, picture: link, lastUpdatedTime } = this.core.account.me;
     if (!lastUpdatedTime || name === shortEncodedPubkey(pubKey)) return;

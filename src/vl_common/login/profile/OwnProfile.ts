@@ -4,7 +4,7 @@ import type { AccountPathManager } from '../account/AccountPathManager.ts';
 
 const WORDS = 'profile.json';
 
-/** How people last called themselves, and what they last looked like, whatever circle they were in. */
+/** The last name and picture of the user, from any circle. */
 interface Said {
   readonly name: string;
   readonly picture?: File | undefined;
@@ -16,14 +16,14 @@ interface Said {
 
 const NOTHING: Said = { name: '', link: '', time: 0 };
 
-/** What people say about themselves, kept on this device for circles that do not know them yet. It goes with the logout. */
+/** Keeps the user's profile on this device, for circles that do not have it yet. It is deleted at logout. */
 export class OwnProfile {
   constructor(
     private readonly files: Files,
     private readonly paths: AccountPathManager,
   ) {}
 
-  /** The name is empty when they have said nothing yet, or when it was lost with the phone's power. */
+  /** The name is empty when no profile was kept, or when its file is damaged. */
   async read(pubkey: string): Promise<Said> {
     const folder = this.paths.getProfilePath(pubkey);
     const { files } = await this.files.list(folder);
@@ -34,7 +34,7 @@ export class OwnProfile {
     });
   }
 
-  /** In place of what was kept before. The words come last: they name a picture that is there. */
+  /** Replaces what was kept before. The text is written last, so that the picture it names is always there. */
   async keep(pubkey: string, { picture, ...words }: Said): Promise<void> {
     const folder = this.paths.getProfilePath(pubkey);
     const { files } = await this.files.list(folder);
