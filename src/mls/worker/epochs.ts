@@ -92,36 +92,83 @@ export function withoutOldest(epochs: readonly Epoch[]): Epoch[] {
 }
 
 /**
- * Of several commits for one epoch that of the first in the list of admins counts, and any admin's before another
- * member's. With this alone, whoever was removed could undo it with a rival of an earlier change, made by somebody who
- * stands behind them. So a way also has the rank of those who have removed the maker of a rival on it. And of two
- * commits by the same admin, or by members who are none, no date makes one count from which the admins have not gone on.
+ * The epoch that comes after this one. Members may have made several commits for it at the same time, and a removed
+ * member can add one later: they still have the keys of this epoch, and can write any date.
  */
 function followerOf(epoch: Epoch, epochs: readonly Epoch[]): Epoch | undefined {
   const rivals = epochs.filter(({ commit }) => commit?.follows === epoch.id);
   if (rivals.length < 2) return rivals[0];
-  const ranked = rivals.map((rival) => {
-    const way = withFollowers(rival, epochs);
-    const others = rivals.filter((other) => other !== rival);
-    const makers = others.map(({ commit }) => commit?.committer);
-    const defences = way.filter(({ commit }) =>
-      commit?.removed.some((one) => makers.includes(one)),
-    );
-    const rank = rankOf([rival], epoch);
-    return { rival, ranks: [Math.min(rank, rankOf(defences, epoch)), rank, rankOf(way, epoch)] };
-  });
-  return ranked.toSorted((a, b) => compare(a.ranks, b.ranks) || byDate(a.rival, b.rival))[0]?.rival;
+  const claims = rivals.map((rival) => claimOf(rival, rivals, epoch, epochs));
+  return claims.toSorted(compareClaims)[0]?.rival;
 }
 
-/** Of the first in the list who made one of these commits: 0 is the first admin's, and the last one everybody else's. */
-function rankOf(epochs: readonly Epoch[], { adminKeys = [] }: Epoch): number {
-  const keys = epochs.map(({ commit }) => commit?.signatureKey);
+/**
+ * What speaks for one of several commits: three ranks. A rank is the place of a member in the epoch's list of admins: 0 is
+ * the first admin, and all members who are no admins share the last rank. The commit with the lower `defender` counts. If
+ * those are equal, `maker` decides, then `successor`, then the date.
+ *
+ * In the examples Ann, Bob and Cid are the admins, in this order. Dan and Eve are members.
+ */
+interface Claim {
+  readonly rival: Epoch;
+  /**
+   * The first admin who made this commit, or who removed the maker of another one later on its way. So nobody undoes their
+   * own removal.
+   *
+   * Cid renames the group, then Ann removes Bob. Now Bob sends a commit for the epoch before the new name. Bob comes
+   * before Cid, but Ann has defended Cid's way against him: the new name counts, and Bob stays out.
+   */
+  readonly defender: number;
+  /**
+   * The admin who made this commit.
+   *
+   * Ann, Bob and Cid each make one. Ann hears of Cid's first, and removes Bob after it. This defends Cid's way with Ann's
+   * rank, but the commit that she made herself counts.
+   */
+  readonly maker: number;
+  /**
+   * The first admin who made this commit or any later one on its way. So no date can undo what admins did since.
+   *
+   * Dan and Eve both remove a member who has left. Ann hears of Dan's commit, and adds somebody after it. Dan's commit
+   * counts, even if Eve's has an earlier date.
+   */
+  readonly successor: number;
+}
+
+function claimOf(
+  rival: Epoch,
+  rivals: readonly Epoch[],
+  before: Epoch,
+  epochs: readonly Epoch[],
+): Claim {
+  const others = rivals.filter((other) => other !== rival);
+  const otherMakers = others.map(({ commit }) => commit?.committer);
+  const way = withFollowers(rival, epochs);
+  const defences = way.filter(({ commit }) =>
+    commit?.removed.some((member) => otherMakers.includes(member)),
+  );
+  return {
+    rival,
+    defender: firstRankOf([rival, ...defences], before),
+    maker: firstRankOf([rival], before),
+    successor: firstRankOf(way, before),
+  };
+}
+
+function compareClaims(a: Claim, b: Claim): number {
+  return (
+    a.defender - b.defender ||
+    a.maker - b.maker ||
+    a.successor - b.successor ||
+    byDate(a.rival, b.rival)
+  );
+}
+
+/** The lowest rank among the makers of these commits, in the list of admins that was true `before` them. */
+function firstRankOf(commits: readonly Epoch[], { adminKeys = [] }: Epoch): number {
+  const keys = commits.map(({ commit }) => commit?.signatureKey);
   const rank = adminKeys.findIndex((key) => keys.includes(key));
   return rank < 0 ? adminKeys.length : rank;
-}
-
-function compare(a: readonly number[], b: readonly number[]): number {
-  return a.map((rank, i) => rank - (b[i] ?? 0)).find((difference) => difference) ?? 0;
 }
 
 function byDate(a: Epoch, b: Epoch): number {
