@@ -1,6 +1,5 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import type { CiphersuiteImpl, ClientState, PrivateMessage } from 'ts-mls';
-import { unprotectPrivateMessage } from 'ts-mls/messageProtection.js';
 import { GROUP_EVENT } from '../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import { trace } from '../../nostr/trace.ts';
@@ -24,6 +23,7 @@ import { groupDataOf } from './groupData.ts';
 import { conversationKeyOf, exporterSecretOf, openGroupEvent } from './groupEvent.ts';
 import { idOf, leafAt, memberAt, membersOf, newcomers } from './members.ts';
 import { findKey } from './messageKeys.ts';
+import { unprotectPrivateMessage } from './mlsInternals.ts';
 import { readInnerEvent } from './readInnerEvent.ts';
 import type { GroupEvent, StagedMessages } from './StagedMessages.ts';
 import { clientConfig } from './suite.ts';

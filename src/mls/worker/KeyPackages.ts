@@ -7,12 +7,15 @@ import {
   type Lifetime,
   type PrivateKeyPackage,
 } from 'ts-mls';
-import { makeKeyPackageRef, verifyKeyPackage } from 'ts-mls/keyPackage.js';
-import { verifyLeafNodeSignatureKeyPackage } from 'ts-mls/leafNode.js';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import type { EngineTable } from './EngineTable.ts';
 import { GROUP_DATA_EXTENSION } from './groupData.ts';
 import { identity, ownerOf } from './members.ts';
+import {
+  makeKeyPackageRef,
+  verifyKeyPackage,
+  verifyLeafNodeSignatureKeyPackage,
+} from './mlsInternals.ts';
 import { decodeKeyPackage, encodeKeyPackage } from './mlsMessages.ts';
 import { CIPHERSUITE } from './suite.ts';
 

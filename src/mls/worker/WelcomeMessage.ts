@@ -4,10 +4,9 @@
  */
 import { concatBytes } from '@noble/hashes/utils.js';
 import { encodeMlsMessage, type RatchetTree, type Welcome } from 'ts-mls';
-import { encode } from 'ts-mls/codec/tlsEncoder.js';
-import { decodeRatchetTree, ratchetTreeEncoder } from 'ts-mls/ratchetTree.js';
 import { Unreadable } from '../../nostr/Unreadable.ts';
 import { Failure } from '../../platform/Failure.ts';
+import { decodeRatchetTree, encode, ratchetTreeEncoder } from './mlsInternals.ts';
 import { decodeStart } from './mlsMessages.ts';
 
 /** As hexadecimal text in an event, in a seal, in a gift wrap, where no text may have more than 65,535 bytes. */

@@ -1,7 +1,6 @@
 import type { CiphersuiteImpl, ClientState, GenerationSecret, PrivateMessage } from 'ts-mls';
-import { deriveTreeSecret } from 'ts-mls/crypto/kdf.js';
-import { decryptSenderData } from 'ts-mls/privateMessage.js';
 import { Unreadable } from '../../nostr/Unreadable.ts';
+import { decryptSenderData, deriveTreeSecret } from './mlsInternals.ts';
 
 /** Of one member in one epoch: how many messages may be missing, and how many of their keys are kept. */
 const MOST_SKIPPED = 10_000;

@@ -1,12 +1,9 @@
 import { deflateRawSync } from 'node:zlib';
 import { concatBytes } from '@noble/hashes/utils.js';
-import { optionalEncoder } from 'ts-mls/codec/optional.js';
-import { encode } from 'ts-mls/codec/tlsEncoder.js';
-import { varLenDataEncoder } from 'ts-mls/codec/variableLength.js';
-import { nodeEncoder } from 'ts-mls/ratchetTree.js';
 import { expect } from 'vitest';
 import { anyGroup, falseGroup } from '../../../tests/support/falseGroup.ts';
 import { test } from '../../../tests/support/phones.ts';
+import { encode, nodeEncoder, optionalEncoder, varLenDataEncoder } from './mlsInternals.ts';
 import { encodeWelcome } from './WelcomeMessage.ts';
 
 test.for([

@@ -8,14 +8,13 @@ import {
   joinGroupWithExtensions,
   type Welcome,
 } from 'ts-mls';
-import { makeKeyPackageRef } from 'ts-mls/keyPackage.js';
-import { decryptGroupInfo, decryptGroupSecrets } from 'ts-mls/welcome.js';
 import type { Event } from '../../nostr/Event.ts';
 import { Unreadable } from '../../nostr/Unreadable.ts';
 import { adminsOf } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
 import { type KeyPackages, type OwnKeyPackage, readKeyPackage } from './KeyPackages.ts';
 import { membersOf } from './members.ts';
+import { decryptGroupInfo, decryptGroupSecrets, makeKeyPackageRef } from './mlsInternals.ts';
 import { clientConfig } from './suite.ts';
 import { untrusted } from './untrusted.ts';
 import { decodeWelcome, treeOf, type WelcomeMessage } from './WelcomeMessage.ts';

@@ -7,7 +7,6 @@ import {
   encodeMlsMessage,
   type Proposal,
 } from 'ts-mls';
-import { consumeRatchet } from 'ts-mls/secretTree.js';
 import { Failure } from '../../platform/Failure.ts';
 import { adminsOf, judgeCommit, leavingFrom, removedBy } from './commitRule.ts';
 import type { EngineParts } from './EngineParts.ts';
@@ -25,6 +24,7 @@ import { encodeGroupData, groupDataOf } from './groupData.ts';
 import { newSigningKey, sealGroupEvent } from './groupEvent.ts';
 import { readKeyPackage } from './KeyPackages.ts';
 import { type Leaf, leavesOf, memberAt } from './members.ts';
+import { consumeRatchet } from './mlsInternals.ts';
 import { startExtension } from './openWelcome.ts';
 import { welcomeMessage } from './WelcomeMessage.ts';
 

@@ -1,7 +1,6 @@
 /** How the states of the library are stored. */
 import { type ClientState, decodeGroupState } from 'ts-mls';
-import { encode } from 'ts-mls/codec/tlsEncoder.js';
-import { decodeSecretTree, type SecretTree, secretTreeEncoder } from 'ts-mls/secretTree.js';
+import { decodeSecretTree, encode, type SecretTree, secretTreeEncoder } from './mlsInternals.ts';
 import { clientConfig } from './suite.ts';
 
 /** Each epoch is kept by itself. The library's copies of earlier ones would only grow, and fail without their keys. */

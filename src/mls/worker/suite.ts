@@ -8,8 +8,8 @@ import {
   getCiphersuiteFromName,
   getCiphersuiteImpl,
 } from 'ts-mls';
-import { defaultClientConfig } from 'ts-mls/clientConfig.js';
 import { Failure } from '../../platform/Failure.ts';
+import { defaultClientConfig } from './mlsInternals.ts';
 
 export const CIPHERSUITE = 'MLS_128_DHKEMX25519_AES128GCM_SHA256_Ed25519';
 

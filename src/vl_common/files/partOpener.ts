@@ -1,3 +1,4 @@
+// An inner module of the library: a new version may move it.
 import { ghash } from '@noble/ciphers/_polyval.js';
 import { hexToBytes } from '@noble/hashes/utils.js';
 

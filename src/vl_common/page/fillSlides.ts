@@ -91,7 +91,10 @@ export function fillSlides(viewer: PhotoSwipe, needs: SlidesNeeds): void {
     put(whole, whole, content);
   }
 
-  /** In the place of what is there, with the size that the whole picture has. */
+  /**
+   * In the place of what is there, with the size that the whole picture has. Sizes and places are inner fields and methods
+   * of PhotoSwipe: a new version may change them.
+   */
   function put(
     element: HTMLElement,
     { naturalWidth: width, naturalHeight: height }: HTMLImageElement,

@@ -115,6 +115,7 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     const { currSlide: slide, mainScroll } = viewer;
     if (index < 0 || !slide || viewer.isDestroying) return;
     images = all;
+    // From here on these are inner fields and methods of PhotoSwipe: a new version may change them.
     viewer.options.dataSource = all.map(slideOf).with(index, slide.data);
     for (const one of [slide, slide.content]) one.index = index;
     viewer.currIndex = index;
