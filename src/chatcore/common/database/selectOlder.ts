@@ -1,6 +1,6 @@
 import {
   emptyValueOf,
-  type Fields,
+  type FieldKind,
   type Kind,
   type RecordType,
   withoutMark,
@@ -11,7 +11,7 @@ export interface OlderTable {
   name: string;
   record: RecordType;
   /** The older table's columns that are called like no field of the record. */
-  columns?: Fields;
+  columns?: Record<string, FieldKind>;
   /** SQL for the fields that are not simply the column of that name: another one, or what follows from several. */
   changed?: Record<string, string>;
   /** Something else that `changed` needs. */
