@@ -3,7 +3,10 @@ import { bytesToHex } from '@noble/hashes/utils.js';
 const SAMPLE = 100;
 const SAMPLES = 10;
 
-/** Tells files apart by their size and a few samples, so that it takes no time with a long video. */
+/**
+ * Tells files apart by their size and a few samples, so that it takes no time with a long video. For other modules: nobody
+ * here calls it yet.
+ */
 export async function generateMultiSampleFileKey(file: Blob): Promise<string> {
   const { size } = file;
   if (!size) return '';

@@ -11,9 +11,10 @@ export interface VLChatObserver {
   /** Somebody has reacted to the message, or paid for it. */
   didMessageActionsCallBack?(message: MessageDBISAR): void;
   didMessageDeleteCallBack?(messages: MessageDBISAR[]): void;
-  /** What was missed has been handled. */
+  /** The messages that were missed have been handled. For other modules: nobody here listens to it yet. */
   didOfflinePrivateMessageFinishCallBack?(): void;
   didCallSignalCallBack?(signal: CallSignal): void;
+  /** For other modules: nobody here listens to it yet. */
   didContactUpdatedCallBack?(): void;
   didGroupsUpdatedCallBack?(): void;
 

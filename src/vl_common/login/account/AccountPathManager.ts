@@ -39,7 +39,10 @@ export class AccountPathManager {
     return `${ACCOUNTS}/${publicKey}/profile`;
   }
 
-  /** Returns the path of a new, empty file in the current circle. It is deleted when the user leaves the circle. */
+  /**
+   * Returns the path of a new, empty file in the current circle. It is deleted when the user leaves the circle. For other
+   * modules: nobody here calls it yet.
+   */
   async createTempFile(extension = ''): Promise<string> {
     try {
       const { publicKey, circleId } = this.here();
