@@ -2,24 +2,22 @@ import type { Event } from '../nostr/Event.ts';
 import type { Write } from '../platform/SqlStore.ts';
 
 /**
- * The encrypted groups of one account in one circle. The engine lives in the storage worker, beside its keys. Each
- * operation is on disk when it answers, and one that fails has changed nothing.
+ * The encrypted groups of one account in one circle. The engine lives in the storage worker, beside its keys. When an
+ * operation returns, its result is on disk; when it fails, nothing has changed.
  *
- * **A change of the group** counts only once the relay has it. `addMembers`, `removeMembers` and `renameGroup` prepare a
- * commit, `getUnsent` gives its event, and `finishCommit` tells what the relay said. Until then the group stays as it is:
- * messages go on, another change is refused.
+ * **A change of the group** counts only once the relay has it. `addMembers`, `removeMembers` and `renameGroup` prepare
+ * a commit, `getUnsent` returns its event, and `finishCommit` takes the relay's answer. Until then the group stays as
+ * it is: members can write, but another change is refused.
  *
- * **What has still to reach the relay** is told by `getUnsent`: the commit that no answer came for, also after a
- * restart; the one that lost against another and is made again, or, when the other one has removed the user, taken back;
- * what somebody else lost who has been removed, and may never hear of it; the removal of members who left; and the
- * welcomes. Ask after a start, after each connection's stored events have been processed, and whenever the group has
- * changed, until nothing is left. Send a commit only when the stored events have been processed: one that was made
- * without knowing them could undo what others have changed.
+ * **`getUnsent` returns what still has to reach the relay.** This can be a commit that the relay has not answered, also
+ * after a restart; a change that lost against another one and is made again; the removal of members who left; the
+ * removal of people whose inviter was removed at the same moment; and the welcomes. Call it after a start, after each
+ * connection's stored events have been processed, and after each change of the group, until nothing is left. Send a
+ * commit only when the stored events have been processed: otherwise it could undo what others have changed.
  *
- * **Of two commits for one epoch** the same one counts everywhere, whatever their dates: that of whoever stands first
- * in the group's list of admins, and an admin's before another member's. Nobody undoes their own removal by somebody who
- * stands before them, also not with a commit for an earlier epoch. Only among equals the smaller (`created_at`, id)
- * decides. Who followed the other commit goes back by itself.
+ * **Of two commits for one epoch** the same one counts on all devices, whatever their dates: that of the admin who
+ * comes first in the group's list, and any admin's before another member's. `worker/epochs.ts` has the whole rule. A
+ * device that has followed the other commit goes back by itself.
  *
  * Groups are named by their MLS group id, people by their public key in hexadecimal.
  */
@@ -33,10 +31,10 @@ export interface MlsEngine {
     secondsValid: number,
   ): Promise<{ encoded_key_package: string; tags: string[][] }>;
 
-  /** Whether it was made here, so that its owner can accept invitations with it. */
+  /** Returns whether the key package was made on this device. Only then can its owner accept invitations with it. */
   getKeyPackageFromStorage(encodedKeyPackage: string): Promise<{ found: boolean }>;
 
-  /** Whom it invites. Fails when it is damaged, expired, or not signed with its own key. */
+  /** Returns the owner. Fails when the key package is damaged, expired, or not signed with its own key. */
   getKeyPackageOwner(encodedKeyPackage: string): Promise<{ member_pubkey: string }>;
 
   getCiphersuite(): Promise<{ ciphersuite: string }>;
@@ -46,8 +44,8 @@ export interface MlsEngine {
   // Groups
 
   /**
-   * One key package for each member, in the same order. `mustSign` are those whose key package came without an event of
-   * theirs: nothing unsigned counts as written by them.
+   * Takes one key package for each member, in the same order. `mustSign` are members whose key package came without an
+   * event signed by them: their unsigned messages don't count.
    */
   createGroup(
     name: string,
@@ -70,7 +68,7 @@ export interface MlsEngine {
 
   // Changes of a group
 
-  /** One key package for each new member. Somebody who is in the group already gets in anew, with other keys. */
+  /** Takes one key package for each new member. A member who is in the group already comes in again, with new keys. */
   addMembers(
     groupId: Uint8Array,
     encodedKeyPackages: string[],
@@ -80,21 +78,21 @@ export interface MlsEngine {
 
   removeMembers(groupId: Uint8Array, members: string[]): Promise<void>;
 
-  /** For everybody in it. */
+  /** Renames the group for all members. */
   renameGroup(groupId: Uint8Array, name: string): Promise<void>;
 
   getUnsent(groupId: Uint8Array): Promise<Unsent>;
 
   /**
-   * Prepares the removal of members who have told that they leave, and of people whom somebody has invited while being
-   * removed, should those whose turn it was not have done it. Call it after each connection's stored events have been
-   * processed.
+   * Prepares removals that another device should have made, but has not: of members who said that they leave, and of
+   * people who were invited by an admin while that admin was being removed. Call it after each connection's stored
+   * events have been processed.
    */
   removeDeparted(groupId: Uint8Array): Promise<void>;
 
   /**
-   * `isAccepted` is false only when the relay certainly does not have the event: after a try without an answer, ask for
-   * it by its id first. Without any answer call nothing, and send it again.
+   * `isAccepted` is false only when the relay certainly does not have the event. If the relay has not answered, ask it
+   * for the event by its id first. If there is still no answer, don't call this, but send the event again.
    */
   finishCommit(
     groupId: Uint8Array,
@@ -103,16 +101,17 @@ export interface MlsEngine {
     alongside?: Alongside<ProcessAnswer[]>,
   ): Promise<ProcessAnswer[]>;
 
-  /** The relay has the welcome, or refused it for good: it is not to be sent again. */
+  /** Call this when the relay has the welcome, or has refused it for good: it is not sent again. */
   finishWelcome(groupId: Uint8Array, member: string): Promise<void>;
 
   /**
-   * Tells the others, one of whom removes the user. Delete the group when the relay has the event. `secret` is of the
-   * same epoch: in an event of another one nobody could read the departure.
+   * Makes the message which tells the others that the user leaves. One of them then removes the user. Delete the group
+   * when the relay has the event. `secret` belongs to the same epoch: in an event of another epoch nobody could read
+   * the message.
    */
   leaveGroup(groupId: Uint8Array): Promise<{ serialized_leave: Uint8Array; secret: Uint8Array }>;
 
-  /** The event around a departure. */
+  /** Puts the message of `leaveGroup` into an event. */
   createCommitMessageForGroup(
     nostrGroupId: string,
     secret: Uint8Array,
@@ -121,7 +120,7 @@ export interface MlsEngine {
 
   // Messages
 
-  /** Encrypts the inner event. The answer is ready to be sent. */
+  /** Encrypts the inner event. Returns an event that is ready to be sent. */
   createMessageForGroup(
     groupId: Uint8Array,
     innerEvent: Event,
@@ -130,16 +129,16 @@ export interface MlsEngine {
   ): Promise<{ event: Event }>;
 
   /**
-   * Reads events of one group, in any order, and applies the changes among them. What cannot be read yet is kept, and
-   * read after the change that it waits for. The answers tell what there is to tell: nothing comes of an event that was
-   * read before, or that nobody in the group may send. Ids and signatures of the events have been checked.
+   * Reads events of one group, in any order, and applies the changes among them. An event that cannot be read yet is
+   * kept, and read after the change that it waits for. There is no answer for an event that was read before, or that
+   * its author had no right to send. The caller has checked the ids and signatures of the events.
    */
   processMessageForGroup(
     events: Event[],
     alongside?: Alongside<ProcessAnswer[]>,
   ): Promise<ProcessAnswer[]>;
 
-  /** Reads what could not be read before the user was invited into the group again. */
+  /** Reads the events that had to wait until the user was invited into the group again. */
   processStagedMessages(
     groupId: Uint8Array,
     alongside?: Alongside<ProcessAnswer[]>,
@@ -147,23 +146,27 @@ export interface MlsEngine {
 
   // Invitations
 
-  /** The group as the user would find it. Fails as `Unreadable` when the invitation can never be accepted. */
+  /** Returns the group as the user would find it. Fails as `Unreadable` when the invitation can never be accepted. */
   previewGroupFromWelcome(welcomeEvent: Event): Promise<GroupPreview>;
 
   /**
-   * The event has to come from whom it names: whoever invites is believed about the members, who therefore have to sign
-   * what they write. Nothing changes when the user is in the group in the same epoch. One that the user was in is only
-   * entered anew for one of its admins. While the user is in it, that is its first admin or whoever has brought them in;
-   * another one's invitation, or one since which the group has gone on, waits until the group says that they bring the
-   * user in anew, and is followed then. What is said where it leads can be read from now on: `processStagedMessages`
-   * gives what has come already. Fails as `Unreadable` when the invitation can never be accepted.
+   * Enters the group. The caller has checked who sent the event: the engine believes the inviter about who the members
+   * are, so these have to sign what they write.
+   *
+   * Nothing changes when the user is in this epoch already. Only an admin of the group can invite a user who is or was
+   * in it. While the user is in the group, an invitation is followed at once only if it comes from the first admin or
+   * from the one who brought the user in, and if the group has not changed since. Any other invitation waits until the
+   * group says that this admin brings the user in again. Messages from where it leads can be read from now on:
+   * `processStagedMessages` returns those that have come already.
+   *
+   * Fails as `Unreadable` when the invitation can never be accepted.
    */
   joinGroupFromWelcome(
     welcomeEvent: Event,
     alongside?: Alongside<GroupAnswer>,
   ): Promise<GroupAnswer>;
 
-  /** Which of the user's key packages the invitation was made with. */
+  /** Returns which of the user's key packages the invitation was made with. */
   findEncodedKeypackageFromWelcomeEvent(
     encodedKeyPackages: string[],
     welcomeEvent: Event,
@@ -171,8 +174,8 @@ export interface MlsEngine {
 }
 
 /**
- * The caller's own writes for what an operation brought about: they reach the disk in one transaction with the
- * engine's state. It must not call the engine, which waits for it.
+ * Returns the caller's own writes for the outcome of an operation. They reach the disk in one transaction with the
+ * engine's state. The function must not call the engine, which waits for it.
  */
 export type Alongside<Outcome> = (outcome: Outcome) => Write[] | Promise<Write[]>;
 
@@ -191,8 +194,8 @@ export interface GroupAnswer {
 /** The group as it begins for somebody. */
 export interface GroupPreview extends GroupAnswer {
   /**
-   * Of the change that the invitation came with, in seconds: the same for whoever invites and the invited. Of two
-   * invitations the later one counts.
+   * When the change was made that the invitation belongs to, in seconds: the same for the inviter and the invited. Of
+   * two invitations the later one counts.
    */
   started_at: number;
 }
@@ -208,10 +211,10 @@ export interface Unsent {
   welcomes: { member_pubkey: string; welcome_message: Uint8Array }[];
 }
 
-/** What came of one event. */
+/** The result of reading one event. */
 export interface ProcessAnswer extends Partial<MemberChanges> {
   event_id: string;
-  /** Of the event, in seconds. */
+  /** The date of the event, in seconds. */
   created_at: number;
   /** What a member has written. */
   message?: Event;
@@ -219,16 +222,19 @@ export interface ProcessAnswer extends Partial<MemberChanges> {
   is_own?: true;
   /** The group after a change, or when somebody has told that they leave. */
   group?: GroupAnswer;
-  /** Who has given it the name that it has now. */
+  /** The member who gave the group its new name. */
   renamed_by?: string;
-  /** The user has, from this device: the departure has come back from the relay. */
+  /** The user has left from this device: the message that says so has come back from the relay. */
   has_left?: true;
-  /** Who is still in it, but has told that they leave. Whoever is to remove them finds it in `getUnsent`. */
+  /**
+   * Members who said that they leave, but are still in the group. `getUnsent` returns their removal on the device that
+   * has to make it.
+   */
   leaving_members?: string[];
-  /** The events of changes that were told before and do not count: this one takes their place. */
+  /** The ids of events whose changes were reported before, but don't count any more: this change takes their place. */
   undone_changes?: string[];
-  /** There was no use for the event yet, nor room to keep it: it comes from the relay when it is asked for again. */
+  /** The event could not be read yet, and was not kept: ask the relay for it again. */
   is_dropped?: true;
-  /** More had to wait for this change than is kept: ask the relay for the group's events since then. */
+  /** More events had to wait for this change than are kept: ask the relay for the group's events since then. */
   ask_again_since?: number;
 }

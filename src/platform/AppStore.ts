@@ -2,8 +2,8 @@
 export interface AppStore {
   /** Whether it can ask for a review without leaving the app. */
   isReviewAvailable(): Promise<boolean>;
-  /** Whether people see the question, the store alone decides. */
+  /** Asks for a review. The store decides whether people see the question. */
   requestReview(): Promise<void>;
-  /** The app's own page there. Answers whether it has opened. */
+  /** Opens the app's own page in the store. Returns whether it has opened. */
   openListing(): Promise<boolean>;
 }

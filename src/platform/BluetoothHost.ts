@@ -25,24 +25,24 @@ export interface FoundPhone {
   ): Promise<BluetoothConnection>;
 }
 
-/** Who has connected to this phone. */
+/** What the phones do that have connected to this one. */
 export interface BluetoothVisitors {
   onVisit(peerId: string): void;
   onLeave(peerId: string): void;
   onMessage(peerId: string, bytes: Uint8Array): void;
 }
 
-/** What the shell on a phone gives so that others find this phone, and it finds them. A browser has none of it. */
+/** The Bluetooth of a phone, through the shell in which the app runs there. A browser has none of it. */
 export interface BluetoothHost {
   /**
-   * Asks the user for what is not allowed yet. Tells whether Bluetooth is on and allowed, then each time this changes. The
-   * returned function ends it.
+   * Asks the user to allow Bluetooth, if it is not allowed yet. Tells whether it is on and allowed, at once and after
+   * each change. Returns the function that ends it.
    */
   followState(listener: (isUsable: boolean) => void): () => void;
   /** Others find this phone under `name`. */
   show(name: string, place: BluetoothMeetingPlace, visitors: BluetoothVisitors): Promise<void>;
   hide(): Promise<void>;
-  /** To all who have connected to this phone. Gives those who have got every byte. */
+  /** Sends bytes to all phones that have connected to this one. Returns the ids of those that have got every byte. */
   tellVisitors(bytes: Uint8Array<ArrayBuffer>): Promise<readonly string[]>;
   /** Reports each phone again and again while it is near. */
   startScan(report: (found: FoundPhone) => void): Promise<void>;

@@ -1,8 +1,8 @@
-/** How the app reaches servers. Only the one gate in front of it is called by others. */
+/** How the app reaches servers. Only `VLHttpOverrides` calls this, the gate that all others go through. */
 export interface Connections {
   openSocket(url: string): WebSocket;
   httpFetch(url: string, request?: RequestInit): Promise<Response>;
-  /** For files: somebody wants to see how far it is. */
+  /** For files, since people want to see how much has been sent. */
   httpUpload(url: string, upload: HttpUpload): Promise<Response>;
 }
 

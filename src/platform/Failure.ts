@@ -1,6 +1,6 @@
 /**
- * What people can do something about. Only `name` and `message` reach another thread: the name leads to a text for
- * people (`explainFailure`), and the message is for whoever looks into the console.
+ * An error that people can do something about. Only `name` and `message` reach another thread. The name leads to a text
+ * for people (`explainFailure`), and the message is for the console.
  */
 export class Failure extends Error {
   constructor(

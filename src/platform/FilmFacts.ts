@@ -7,5 +7,5 @@ export interface FilmFacts {
   still?: Blob | undefined;
 }
 
-/** From one byte up to another, which is not among them. */
+/** Reads the bytes from `start` on, and ends before `end`. */
 export type ReadPart = (start: number, end: number) => Promise<Uint8Array>;

@@ -1,6 +1,6 @@
-/** What the device says for an app that nobody looks at. All of it is plain text. */
+/** What the device shows while nobody looks at the app. All of it is plain text. */
 export interface LocalNotice {
-  /** Of one thread only the last notice is there. */
+  /** The device shows only the last notice of each thread. */
   thread: string;
   title: string;
   body: string;
@@ -10,12 +10,12 @@ export interface LocalNotice {
 export interface LocalPushKit {
   /** `default` until people have decided. */
   readonly permission: NotificationPermission;
-  /** Asks them, unless they have decided before. For a tap only: browsers refuse anything else. */
+  /** Asks people, unless they have decided before. Only after a tap: browsers refuse anything else. */
   requestPermission(): Promise<boolean>;
-  /** Sounds again when it takes the place of another one. */
+  /** Makes a sound also when the notice takes the place of another one. */
   showInstant(notice: LocalNotice): Promise<void>;
   cancel(thread: string): Promise<void>;
   cancelAll(): Promise<void>;
-  /** `tapped` answers whether this page has the app: several may be open. */
+  /** `tapped` returns whether this page has the app: several may be open. */
   onTap(tapped: (thread: string) => boolean): void;
 }

@@ -1,6 +1,6 @@
 /** Carries bytes between phones that are near each other, without any server. */
 export interface MeshRadio {
-  /** Whom `send` reaches now. */
+  /** The phones that `send` reaches now. */
   readonly near: ReadonlySet<string>;
   /** The radio works now, or does not any more. */
   onChange?: (isOn: boolean) => void;
@@ -8,11 +8,11 @@ export interface MeshRadio {
   /** Another phone has come near, and can be reached. */
   onPeer?: (peerId: string) => void;
   /**
-   * `peerId` is the name under which others see this phone: eight characters. Until `stop` the radio comes back by itself,
-   * whatever is in its way.
+   * `peerId` is the name under which others see this phone: eight characters. Until `stop`, the radio starts again by
+   * itself after every interruption.
    */
   start(peerId: string): void;
-  /** Answers whether somebody has taken the bytes, or whether this phone has, where one is named. */
+  /** Returns whether any phone has taken the bytes, or, with `peerId`, whether that one has. */
   send(bytes: Uint8Array<ArrayBuffer>, peerId?: string): Promise<boolean>;
   stop(): void;
 }

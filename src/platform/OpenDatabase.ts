@@ -7,7 +7,7 @@ export interface Query {
 
 /** After `close` it refuses everything with a ClosedError, also when the same file has been opened again. */
 export interface OpenDatabase {
-  /** Answers as if `unwritten` were on disk already. */
+  /** Reads as if `unwritten` were on disk already. */
   read(sql: string, parameters?: SqlValue[], unwritten?: Write[]): Promise<SqlRow[]>;
   /**
    * One transaction: when the promise resolves all of it is on disk; when it rejects, nothing is.
@@ -20,7 +20,7 @@ export interface OpenDatabase {
   close(): Promise<void>;
 }
 
-/** Somebody still works for a circle that the user has left. */
+/** The database is closed. The caller still works for a circle that the user has left. */
 export class ClosedError extends Error {
   override name = 'ClosedError';
 }

@@ -1,8 +1,11 @@
-/** What a phone runs beside the app, also while that is closed: it listens to the push relay and tells people who writes. */
+/**
+ * Runs on a phone beside the app, also while the app is closed. It listens to the push relay and tells people who
+ * writes.
+ */
 export interface PushService {
   /**
-   * `answerChallenge` proves to the relay who the user is: it takes what the relay wants signed, and gives the frame that
-   * answers. The service never gets the key.
+   * `answerChallenge` proves to the relay who the user is: it takes what the relay wants signed, and returns the frame
+   * with the answer. The service never gets the key.
    */
   start(
     serverRelay: string,

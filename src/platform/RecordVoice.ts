@@ -6,21 +6,21 @@ export const LONGEST_VOICE = 60;
 /** Fails where there is no microphone, or people don't allow it. */
 export type RecordVoice = () => Promise<Recording>;
 
-/** Fails when it is nothing that people can hear. */
+/** Fails when there is no sound in the file. */
 export type OpenVoice = (file: Blob) => Promise<VoiceNote>;
 
 export interface Recording {
-  /** Of the sound that has come from the microphone so far. */
+  /** The length of the sound that has come from the microphone so far. */
   readonly seconds: ValueNotifier<number>;
   /** The microphone was taken away: there is only silence from then on. */
   readonly isCutOff: ValueNotifier<boolean>;
-  /** The microphone ends at once, the file follows. */
+  /** Switches the microphone off at once. The file takes a moment longer. */
   finish(): Promise<Blob>;
   cancel(): void;
 }
 
 export interface VoiceNote {
-  /** Every player reads it, and knows how long it is. */
+  /** In a form that every player can read, and whose length it knows. */
   file: Blob;
   seconds: number;
 }

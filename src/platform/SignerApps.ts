@@ -38,7 +38,7 @@ export type SignerOperation =
   | 'nip44_encrypt'
   | 'nip44_decrypt';
 
-/** Of these, whatever the app gives. */
+/** An app sends only some of these. */
 export interface SignerAnswer {
   result?: string;
   signature?: string;

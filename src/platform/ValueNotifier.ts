@@ -17,7 +17,7 @@ export class ValueNotifier<Value> {
     for (const listener of [...this.listeners]) listener();
   }
 
-  /** The returned function ends it. */
+  /** Returns the function that ends it. */
   readonly subscribe = (listener: () => void): (() => void) => {
     this.listeners.add(listener);
     return () => {

@@ -1,6 +1,6 @@
 import type { ValueNotifier } from './ValueNotifier.ts';
 
-/** Resolves when the value is so, which it may be already. */
+/** Resolves when `isSo` is true for the value, which may be at once. */
 export function until<Value>(
   notifier: ValueNotifier<Value>,
   isSo: (value: Value) => boolean,

@@ -3,12 +3,15 @@ export function isHidden(): boolean {
   return globalThis.document?.visibilityState === 'hidden';
 }
 
-/** A phone may end a page that nobody sees without another word. Gives the function that ends the watch. */
+/**
+ * Calls `run` when people don't see the page any more: a phone may end it without telling. Returns the function that
+ * ends the watch.
+ */
 export function whenHidden(run: () => void): () => void {
   return watch(() => isHidden() && run());
 }
 
-/** For the return to the app. Gives the function that ends the watch. */
+/** Calls `run` when people come back to the app. Returns the function that ends the watch. */
 export function whenSeenAgain(run: () => void): () => void {
   return watch(() => isHidden() || run());
 }

@@ -1,7 +1,7 @@
 /** In milliseconds. */
 const MOMENT = 50;
 
-/** Once the screen is drawn and nothing else waits. Gives the function that prevents it. */
+/** Calls `run` once the screen is drawn and nothing else waits. Returns the function that prevents it. */
 export function whenIdle(run: () => void, options?: IdleRequestOptions): () => void {
   // Safari does not tell when it is idle.
   if (!globalThis.requestIdleCallback) {

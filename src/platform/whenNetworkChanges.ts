@@ -4,8 +4,8 @@ interface Connection extends EventTarget {
 }
 
 /**
- * Calls when the device is online after a change, also from one network to another: what was open may be dead without
- * anybody saying so. Gives the function that ends the watch.
+ * Calls `run` when the device is online after a change, also from one network to another: open connections may be dead
+ * without any sign. Returns the function that ends the watch.
  */
 export function whenNetworkChanges(run: () => void): () => void {
   if (!globalThis.window) return () => {};

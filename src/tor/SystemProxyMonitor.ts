@@ -3,7 +3,7 @@ import { type ProxyInfo, SystemProxy } from './SystemProxy.ts';
 
 const INTERVAL = 5000;
 
-/** Tells when the phone's proxy changes: the phone itself says nothing. */
+/** Looks again and again whether the phone's proxy has changed: the phone does not tell. */
 export class SystemProxyMonitor {
   private timer: ReturnType<typeof setInterval> | undefined;
   private polls = 0;
@@ -38,7 +38,7 @@ export class SystemProxyMonitor {
     };
   }
 
-  /** What could not be read, or not be passed on, is no change: the next look tries again. */
+  /** When reading or passing on the proxy fails, the next look tries again. */
   private async checkForChanges(): Promise<void> {
     try {
       this.polls++;

@@ -19,7 +19,7 @@ export class Tor {
   }
 
   async start(): Promise<void> {
-    // First of all: not even the first connection of the engine may go around the phone's proxy.
+    // This comes first: not even the engine's first connection may go around the phone's proxy.
     await this.monitor.start();
     try {
       await this.startEngine();

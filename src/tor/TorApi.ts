@@ -6,11 +6,14 @@ const START = 4;
 const STOP = 5;
 const ABSENT = [0];
 
-/** The calls of the Tor engine. Numbers are little-endian, texts follow their length, a 1 stands before what is there. */
+/**
+ * The calls of the Tor engine. Numbers are little-endian. A text follows its length. A value that may be absent follows
+ * a 1, or is a single 0.
+ */
 export class TorApi {
   constructor(private readonly host: Pick<TorHost, 'callEngine'>) {}
 
-  /** Answers the port at which the engine listens. */
+  /** Returns the port at which the engine listens. */
   async start(port: number, stateFolder: string, cacheFolder: string): Promise<number> {
     const answer = await this.call(START, [
       ...integer(port, 2),

@@ -6,14 +6,14 @@ import type {
 import type { MeshRadio } from '../../platform/MeshRadio.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 
-/** All phones of this mesh agree on it. */
+/** Where the phones of this mesh meet. It is the same on all of them. */
 const MESH = {
   service: 'F47B5E2D-4A9E-4C5A-9B3F-8E1D2C3A4B5C',
   characteristic: 'A1B2C3D4-E5F6-4A5B-8C9D-0E1F2A3B4C5D',
 };
 const ID_LENGTH = 8;
 
-/** A phone carries one write at a time to another one. */
+/** A connection to another phone, which takes one write at a time. */
 interface Link {
   connection: BluetoothConnection;
   inTurn: ReturnType<typeof oneAfterTheOther>;
@@ -29,7 +29,7 @@ export class BluetoothMeshService implements MeshRadio {
   onPeer?: (peerId: string) => void;
   private readonly visitors = new Set<string>();
   private readonly links = new Map<string, Link>();
-  /** Phones are reported often, and each is called once at a time. */
+  /** Phones that are being connected. They are reported often, and must not be called twice at once. */
   private readonly called = new Set<string>();
   private isOn = false;
   private stopFollowing = () => {};
@@ -66,7 +66,7 @@ export class BluetoothMeshService implements MeshRadio {
     if (this.isOn) this.turnOff();
   }
 
-  /** Whoever cannot be found still finds others, and the other way round. */
+  /** Shows this phone, and looks for others. When one of the two fails, the other still works. */
   private turnOn(peerId: string): void {
     const { host } = this;
     this.isOn = true;
@@ -93,7 +93,7 @@ export class BluetoothMeshService implements MeshRadio {
     Promise.all([host.stopScan(), host.hide()]).catch(() => {}); // without Bluetooth both have ended already
   }
 
-  /** When it fails, the next report is the next attempt. */
+  /** Connects to a phone. When this fails, it is tried again with the next report. */
   private async call(found: FoundPhone): Promise<void> {
     const { called, links } = this;
     const { name: id } = found;

@@ -18,17 +18,25 @@ interface RouterCallBacks {
   /** Whether the phone can be reached now. */
   isNear(peerId: string): boolean;
   onAnnounce(peerId: string, nickname: string): void;
-  /** The keys are stored. Those that the phone had before are none any more. `areNew` is true for the first, too. */
+  /**
+   * The phone has told its keys. They are stored, and replace those that it had before. `areNew` is true for the first
+   * keys, too.
+   */
   onKeyExchange(peerId: string, areNew: boolean, isQuestion: boolean): Promise<void>;
   onMessageReceived(message: ReceivedChat): void;
 }
 
-/** What else somebody calls themselves may be somebody else once it is stored: capitals and zeros get lost there. */
+/**
+ * Any other id is refused. Capitals and zero characters get lost when it is stored, so it could become somebody else's.
+ */
 const PEER_ID = /^[\da-f]{8}$/;
-/** A packet that comes again does so soon. */
+/** How many packets are remembered, to drop those that come again. They do so soon. */
 const MOST_REMEMBERED = 5000;
 
-/** Anybody nearby can send anything: what is damaged, forged or for others ends here, in silence. */
+/**
+ * Reads the packets that come. Anybody nearby can send anything: packets that are damaged, forged or for others are
+ * dropped.
+ */
 export class MessageRouter {
   private processedMessageIDs = new Set<string>();
   private olderMessageIDs = new Set<string>();
@@ -40,7 +48,7 @@ export class MessageRouter {
     private readonly callBacks: RouterCallBacks,
   ) {}
 
-  /** A message may need the keys that came just before it. */
+  /** Packets are read one after the other: a message may need the keys that came just before it. */
   receive(bytes: Uint8Array): Promise<void> {
     return this.inTurn(() => this.routeMessage(bytes));
   }
@@ -93,7 +101,9 @@ export class MessageRouter {
     if (message) this.callBacks.onMessageReceived({ ...message, isPrivate: true });
   }
 
-  /** Without a signature the key itself proves who has written it: only the two phones have it. */
+  /**
+   * A message without a signature counts, too: only the two phones have the key that opens it, which proves its author.
+   */
   private async decrypt({ senderID, payload, signature }: MeshChatPacket) {
     if (signature && !(await this.keys.verify(payload, senderID, signature))) return undefined;
     return this.keys.decrypt(payload, senderID).catch(() => undefined);

@@ -5,16 +5,16 @@ export interface StoredMessage {
   readonly content: string;
   /** In milliseconds. */
   readonly timestamp: number;
-  /** Whom it was written for: somebody else may take the same name. Nothing while nobody knows the keys. */
+  /** The recipient's keys: another phone may come with the same id. Missing while they are not known. */
   readonly keys?: string | undefined;
 }
 
-/** Keeps private texts while those they are for are out of reach. To each phone they go in their order. */
+/** Keeps private texts while their recipients are out of reach. Each phone gets them in their order. */
 export class StoreAndForward {
   private readonly queues = new Map<string, StoredMessage[]>();
   private readonly busy = new Set<string>();
 
-  /** `deliver` answers whether a message is done with, sent or not. */
+  /** `deliver` returns whether a message is done with, sent or not. */
   constructor(private readonly deliver: (message: StoredMessage) => Promise<boolean>) {}
 
   add(message: StoredMessage): Promise<void> {
@@ -23,7 +23,9 @@ export class StoreAndForward {
     return this.peerOnline(recipientID);
   }
 
-  /** Delivers what waits, also to somebody who was there all the time: a moment ago they may not have taken it. */
+  /**
+   * Delivers the waiting texts to a phone. It may have been near all the time, but not have taken them a moment ago.
+   */
   async peerOnline(peerId: string): Promise<void> {
     if (this.busy.has(peerId)) return;
     this.busy.add(peerId);

@@ -18,7 +18,7 @@ export class EngineTable {
     return row?.value as Uint8Array | undefined;
   }
 
-  /** One transaction. */
+  /** Writes everything in one transaction. */
   async write(writes: Write[]): Promise<void> {
     if (writes.some(({ rows }) => rows.length)) await this.database.write(writes);
   }

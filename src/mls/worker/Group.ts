@@ -10,20 +10,20 @@ import { decodeKeys, decodeState, encodeKeys, withoutHistory } from './stateCode
 import { decodeWelcome, encodeWelcome, type WelcomeMessage } from './WelcomeMessage.ts';
 
 /**
- * A group as one operation finds and changes it. Whoever changes one takes a copy: when that is not saved, nothing has
- * happened, neither in memory nor on disk.
+ * A group as one operation finds and changes it. Each operation changes a copy. If the copy is not saved, nothing has
+ * changed, neither in memory nor on disk.
  */
 export class Group {
-  /** What else has to be saved with it. */
+  /** Other writes that have to be saved in the same transaction. */
   readonly others: Write[] = [];
   private readonly changes = new Map<string, Uint8Array>();
-  /** Epochs of which some keys are used up. A hundred messages may come between two saves. */
+  /** Epochs whose keys have changed since the last save: a hundred messages may come between two saves. */
   private readonly used = new Set<string>();
 
   private constructor(
     readonly id: string,
     private readonly table: EngineTable,
-    /** As they are on disk. */
+    /** The notes as they are on disk. */
     private saved: GroupNotes | undefined,
     public notes: GroupNotes,
     private readonly states: Map<string, ClientState>,
@@ -47,7 +47,7 @@ export class Group {
     return new Group(this.id, this.table, this.saved, this.notes, new Map(this.states));
   }
 
-  /** The current one. */
+  /** The current epoch. */
   get epoch(): Epoch {
     const epoch = lineOf(this.notes.epochs).at(-1);
     if (!epoch) throw new Error('The group has no epoch');
@@ -58,7 +58,7 @@ export class Group {
     return this.epoch.conversationKey !== undefined;
   }
 
-  /** How the group's events are sealed now. */
+  /** What an event needs to reach the members in the current epoch. */
   get address(): { nostrGroupId: string; conversationKey: string } {
     return this.addressIn(this.epoch);
   }
@@ -69,14 +69,16 @@ export class Group {
     return { nostrGroupId: this.notes.nostrGroupId, conversationKey };
   }
 
-  /** For somebody who was removed: without them, and whoever went at the same time. */
+  /** Returns the members. If the user was removed: those who stayed. */
   async members(): Promise<string[]> {
     const { commit } = this.epoch;
     const members = membersOf(await this.state());
     return this.isMember ? members : members.filter((member) => !commit?.removed.includes(member));
   }
 
-  /** In one of its epochs. For somebody who was removed: the last one that they were in. */
+  /**
+   * Returns the library's state in one epoch. Without `epoch`: in the last one in which the user is or was a member.
+   */
   async state(epoch = this.lastOwnEpoch): Promise<ClientState> {
     const known = this.states.get(epoch);
     if (known) return known;
@@ -91,7 +93,7 @@ export class Group {
     return commit && !this.isMember ? commit.follows : id;
   }
 
-  /** Keeps the keys of an epoch, also when its commit has yet to count. */
+  /** Keeps the state and keys of an epoch, also if its commit does not count yet. */
   putState(epoch: string, entered: ClientState): void {
     const state = withoutHistory(entered);
     this.put(stateName(epoch), encodeGroupState({ ...state, secretTree: [] }));
@@ -137,7 +139,7 @@ export class Group {
     for (const epoch of this.states.keys()) if (epoch !== id) this.states.delete(epoch);
   }
 
-  /** Forgets everything about it. */
+  /** Deletes everything about the group. */
   async remove(others: Write[]): Promise<void> {
     const paths = ['', ...namesIn(this.notes)].map((name) => this.path(name));
     await this.table.write([this.table.remove(...paths), ...others]);

@@ -3,8 +3,8 @@ import type { Event } from '../../nostr/Event.ts';
 import { type Epoch, lineOf, withoutOldest } from './epochs.ts';
 
 /**
- * By how much the clocks of two members may differ, in seconds, where it decides who is in the group. Messages may come
- * from clocks that are more wrong, but whoever was removed could write on for as long.
+ * How far the clocks of two members may differ, in seconds, where dates decide who is in the group. Clocks of messages
+ * may be more wrong than this. But a removed member can go on writing for as long, so this limit is short.
  */
 export const CLOCK_DIFFERENCE = 15 * 60;
 
@@ -13,42 +13,48 @@ export interface GroupNotes {
   /** The name under which relays know the group. */
   readonly nostrGroupId: string;
   readonly epochs: readonly Epoch[];
-  /** Of the latest commit seen. The next one is dated later, so that they stay in order. */
+  /** The date of the latest commit seen. The next commit gets a later one, so that they stay in order. */
   readonly latestDate: number;
-  /** Commits made here in these epochs. Whatever the relay has said, each of them may still turn up and count. */
+  /**
+   * Commits that this device has made in these epochs. Each may still come from the relay and count, even if the relay
+   * has refused it.
+   */
   readonly ownCommits: readonly OwnCommit[];
   /** Welcomes that have not reached the relay yet. */
   readonly invitations: readonly Invitation[];
   /** Members whose unsigned messages don't count: all but those who have proven their key to this device. */
   readonly mustSign: readonly string[];
-  /** Who has brought the user in, maybe one after the other. Missing for whoever made the group. */
+  /** The admins who have brought the user in. Missing if the user made the group. */
   readonly inviters?: readonly string[] | undefined;
-  /** More events had to wait for the next commit than are kept. */
+  /** More events wait for the next commit than are kept. */
   readonly isMissingEvents: boolean;
   /** Only from earlier versions: see `openEarlyWelcomes`. */
   readonly earlyWelcomes?: readonly Event[];
 }
 
 export interface OwnCommit {
-  /** Of its event, and of the epoch that it begins. */
+  /** The id of the commit's event, and of the epoch that it begins. */
   readonly id: string;
   readonly follows: string;
   readonly removed: readonly string[];
   readonly hasAdded: boolean;
   readonly change: Change;
   readonly invitations: readonly Invitation[];
-  /** As long as it waits for the relay's answer. */
+  /** The event to send, as long as it waits for the relay's answer. */
   readonly event?: Event | undefined;
-  /** The change is not made again: it has been, or the relay has refused it, or it only takes back invitations. */
+  /**
+   * If the commit does not count, its change is not made again: this has happened already, or the relay has refused it,
+   * or it only takes back invitations.
+   */
   readonly isSettled: boolean;
-  /** The user has been invited anew since, and does not know what became of it. */
+  /** The user was invited into the group again since, and can't know whether this commit has counted. */
   readonly isFromEarlierStay?: true;
 }
 
 export interface Change {
   readonly add: readonly Addition[];
   readonly remove: readonly string[];
-  /** Of the group, when it gets another one. Then nothing else changes. */
+  /** The new name of the group. A change of the name changes nothing else. */
   readonly name?: string | undefined;
 }
 
@@ -59,15 +65,15 @@ interface Addition {
 
 export interface Invitation {
   readonly member: string;
-  /** In which the member comes in. */
+  /** The epoch in which the member comes in. */
   readonly epoch: string;
-  /** Among those who were invited together. */
+  /** The member's place among those who were invited together. */
   readonly position: number;
 }
 
 export const NO_CHANGE: Change = { add: [], remove: [] };
 
-/** Makes one change of two: the second one decides about members that both are about. */
+/** Joins two changes. Where both are about the same member, the second one counts. */
 export function merge(first: Change, second: Change): Change {
   const decided = [...second.add.map(({ member }) => member), ...second.remove];
   return {
@@ -77,7 +83,7 @@ export function merge(first: Change, second: Change): Change {
   };
 }
 
-/** After a commit, whether it counts or not. */
+/** Returns the notes after a commit, whether it counts or not. */
 export function withEpoch(notes: GroupNotes, epoch: Epoch): GroupNotes {
   const epochs = withoutOldest([...notes.epochs, epoch]);
   const own = notes.ownCommits.find(({ id }) => id === epoch.id);
@@ -98,14 +104,15 @@ export function withEpoch(notes: GroupNotes, epoch: Epoch): GroupNotes {
 }
 
 /**
- * The user comes in anew, and the group begins here for them. Earlier epochs stay to read what is still on its way. Whom
- * the user has added but may not have invited yet is added once more, since nobody else invites them.
+ * Returns the notes after the user has come into the group again, which begins here for them. Earlier epochs are kept
+ * to read messages that are still on their way. People whom the user has added but may not have invited yet are added
+ * once more, since no other device invites them.
  */
 export function enteredAnew(notes: GroupNotes, entry: Epoch): GroupNotes {
   const { epochs, invitations, inviters = [] } = notes;
   const { invitedBy, ...first } = entry;
   const others = epochs.filter((epoch) => epoch !== entry);
-  // What the user has done later than the group is now, they have done where nobody else is.
+  // Own commits with a later number than the group has now were made on a way that the others did not go.
   const line = lineOf(epochs).filter(({ number }) => number < entry.number);
   const isDone = ({ id }: OwnCommit) =>
     line.some((epoch) => epoch.id === id) && !invitations.some(({ epoch }) => epoch === id);
@@ -132,7 +139,7 @@ export function counts(id: string, epochs: readonly Epoch[]): boolean {
   return !epochs.some(isIt) || lineOf(epochs).some(isIt);
 }
 
-/** For the next commit. */
+/** Returns the date for the next commit. */
 export function nextDate({ latestDate }: GroupNotes): number {
   const next = Math.max(latestDate + 1, currentUnixTimestampSeconds());
   return next === believableDate(next) ? next : currentUnixTimestampSeconds();

@@ -29,7 +29,10 @@ import type { GroupEvent, StagedMessages } from './StagedMessages.ts';
 import { clientConfig } from './suite.ts';
 import { untrusted } from './untrusted.ts';
 
-/** Nobody is believed to be later than this: events from before the user came would wait for nothing. */
+/**
+ * How far behind a clock may be, in seconds. Events with an earlier date are from before the user came: they can never
+ * be read, and would wait for nothing.
+ */
 const SLOWEST_CLOCK = 86_400;
 
 /** `moved`: events that had to wait may be readable now. */
@@ -47,7 +50,7 @@ export class GroupReader {
     private readonly suite: CiphersuiteImpl,
   ) {}
 
-  /** Without events: those that wait. */
+  /** Reads these events, or those that wait if there are none. */
   async read(events: readonly GroupEvent[]): Promise<ProcessAnswer[]> {
     await this.readInOrder(events.length ? events : await this.loadStaged());
     await this.stage();
@@ -118,14 +121,17 @@ export class GroupReader {
     }
   }
 
-  /** Who sends in a later epoch has seen the commit that began this one. */
+  /**
+   * Decides about an event that no known epoch opens. It may belong to a later epoch, unless its date is before the
+   * current one.
+   */
   private putOff(event: GroupEvent): Outcome {
     const { epoch, isMember } = this.group;
     if (!isMember && event.createdAt > epoch.startedAt + CLOCK_DIFFERENCE) {
       this.tell(event, { is_dropped: true }); // it matters only when the user is invited again
       return 'done';
     }
-    // Whoever invited the user may have a clock that is far ahead.
+    // The date may come from an inviter whose clock is far ahead.
     const startedAt = believableDate(epoch.startedAt);
     return event.createdAt > startedAt - SLOWEST_CLOCK ? 'waits' : 'done';
   }
@@ -151,7 +157,7 @@ export class GroupReader {
     return 'done';
   }
 
-  /** Somebody came in by a change that does not count. They are heard once they are in. */
+  /** Whether the sender came in by a change that does not count. Their message waits until they are in the group. */
   private async isFromOutside(
     event: GroupEvent,
     epoch: Epoch,
@@ -167,12 +173,12 @@ export class GroupReader {
     );
     const sender = memberAt(state, leaf);
     if (this.removalOf(sender, epoch) || (await group.members()).includes(sender)) return false;
-    // Nobody tells the user of those who went while the user was out, between two stays.
+    // Members may have gone while the user was out of the group, between two stays: the user never hears of it.
     const mayHaveGone = hasCounted(epoch, epochs) && isFromBefore(entry, event.createdAt);
     return !mayHaveGone;
   }
 
-  /** The epoch that began when somebody who was in this one left or was removed. */
+  /** The later epoch that began with the removal of this member. */
   private removalOf(member: string, epoch: Epoch): Epoch | undefined {
     const later = lineSince(epoch, this.group.notes.epochs);
     return later.find(({ commit }) => commit?.removed.includes(member));
@@ -202,7 +208,10 @@ export class GroupReader {
     return 'moved';
   }
 
-  /** Nothing when it was read before. The key that it used up is gone, whatever comes of the content. */
+  /**
+   * Decrypts a message. Returns nothing when it was read before. Its key is deleted in any case, even if the content is
+   * refused.
+   */
   private async open(epoch: Epoch, message: PrivateMessage) {
     const before = await this.group.state(epoch.id);
     const opened = await untrusted(async () => {
@@ -276,7 +285,10 @@ export class GroupReader {
     return 'moved';
   }
 
-  /** Tells what has changed if the next epoch counts. Then it takes the place of its `rivals`, which did until now. */
+  /**
+   * Adds the next epoch, and tells what has changed if it counts. Then it takes the place of its `rivals`, which
+   * counted until now.
+   */
   private async goOn(event: GroupEvent, next: Epoch, rivals: readonly Epoch[]): Promise<void> {
     const { group } = this;
     const { epoch: current } = group;
@@ -298,8 +310,8 @@ export class GroupReader {
 }
 
 /**
- * Whoever went when this epoch began still has the group's last keys, and can write any date. So what they have sent
- * before has to come soon after the news that they are gone.
+ * Whether a message was written before its author was removed, which began this epoch. Removed members still have the
+ * group's last keys, and can write any date. So the message also has to arrive soon after the news of the removal.
  */
 function isFromBefore({ startedAt, learntAt = startedAt }: Epoch, createdAt: number): boolean {
   const isDatedBefore = createdAt <= startedAt + CLOCK_DIFFERENCE;

@@ -71,7 +71,7 @@ export class KeyPackages {
     );
   }
 
-  /** By its reference, under which welcomes name it. */
+  /** Finds a key package by its reference, which is its name in a welcome. */
   async find(reference: string): Promise<OwnKeyPackage | undefined> {
     const bytes = await this.table.get(pathOf(reference));
     if (!bytes) return undefined;
@@ -106,7 +106,7 @@ export class KeyPackages {
     return keyPackage;
   }
 
-  /** One key package for each member, in the same order. */
+  /** Takes one key package for each member, in the same order. */
   async checkAll(encoded: string[], members: string[]): Promise<KeyPackage[]> {
     const keyPackages = await Promise.all(encoded.map((text) => this.check(text)));
     const owners = keyPackages.map(({ leafNode }) => ownerOf(leafNode));

@@ -16,7 +16,7 @@ export class OpenGroups {
     const known = this.saved.get(id);
     if (known) return known;
     const loaded = await Group.load(id, this.table);
-    const group = this.saved.get(id) ?? loaded; // somebody else may have been faster, and gone on
+    const group = this.saved.get(id) ?? loaded; // another call may have loaded and changed it meanwhile
     if (group) this.saved.set(id, group);
     return group;
   }
@@ -32,7 +32,7 @@ export class OpenGroups {
     return this.getText(namePath(nostrGroupId));
   }
 
-  /** Up to when a group was followed that is no longer on this device. */
+  /** Returns until when this device followed a group that it does not have any more. */
   async lastDateOf(id: string): Promise<number> {
     return Number(await this.getText(lastDatePath(id))) || 0;
   }
@@ -61,9 +61,10 @@ export class OpenGroups {
 
   async remove(group: Group, others: Write[] = []): Promise<void> {
     const { epoch, id, notes } = group;
-    // Who is just being invited anew has not come in yet: the others see them in the group until they decide.
+    // If the user is just being invited again, this invitation has to stay valid: the others still see the user in the
+    // group.
     const leftAt = epoch.commit?.isInvitation ? epoch.startedAt - 1 : notes.latestDate;
-    // An inviter may have named any date. After one that is far ahead no invitation would count any more.
+    // The date may come from an inviter, who can write any. If it is far ahead, no later invitation would count.
     const lastDate = believableDate(leftAt);
     await group.remove([
       this.table.remove(namePath(notes.nostrGroupId)),

@@ -4,18 +4,19 @@ import type { Event } from '../../nostr/Event.ts';
 import type { OpenDatabase } from '../../platform/OpenDatabase.ts';
 import type { Table, Write } from '../../platform/SqlStore.ts';
 
-/** All that is needed of a group's event to read it. */
+/** The parts of a group's event that are needed to read it. */
 export type GroupEvent = Pick<Event, 'id' | 'pubkey' | 'createdAt' | 'content'>;
 
 const TABLE = 'StagedMessageDBISAR';
 
-/** Of one group. */
+/** The most that is kept for one group. */
 const MOST_EVENTS = 1000;
 const MOST_BYTES = 4_000_000;
 
 /**
- * Events that may belong to an epoch which a group has not reached here. Anybody can send rubbish that looks so. They
- * are kept by the group's name at the relays: when a stranger's group has the same one, they outlast it for the true one.
+ * Events that may belong to an epoch which this device has not reached yet. Anybody can send rubbish that looks like
+ * one. They are stored by the group's name at the relays, so they are still there for the true group after a false one
+ * with the same name was deleted.
  */
 export class StagedMessages {
   static readonly schema: Table = {
@@ -44,7 +45,7 @@ export class StagedMessages {
     }));
   }
 
-  /** The events that there is room for, beside `others`. Of those that are too old to stay none is kept. */
+  /** Returns the events that there is room for beside `others`, without those that are too old to be kept. */
   choose(events: GroupEvent[], others = { count: 0, bytes: 0 }): GroupEvent[] {
     let { count, bytes } = others;
     const oldest = oneWeekAgo();
@@ -57,7 +58,7 @@ export class StagedMessages {
     });
   }
 
-  /** What waits is counted without being read: the database knows how long each content is. */
+  /** Counts the waiting events without reading them: the database knows how long each content is. */
   async size(nostrGroupId: string): Promise<{ count: number; bytes: number }> {
     const sql = `SELECT count(*) AS count, total(length(messageBytes)) AS bytes
       FROM ${TABLE} WHERE nostrGroupId = ?`;
@@ -79,7 +80,7 @@ export class StagedMessages {
     return { table: TABLE, sql, rows };
   }
 
-  /** What nobody could read for a week stays unreadable, in whatever group. */
+  /** Deletes the events of all groups that could not be read for a week. They will never be. */
   removeOld(): Write {
     const sql = `DELETE FROM ${TABLE} WHERE createTime <= ?`;
     return { table: TABLE, sql, rows: [[oneWeekAgo()]] };

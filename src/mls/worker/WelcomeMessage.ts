@@ -9,9 +9,15 @@ import { Failure } from '../../platform/Failure.ts';
 import { decodeRatchetTree, encode, ratchetTreeEncoder } from './mlsInternals.ts';
 import { decodeStart } from './mlsMessages.ts';
 
-/** As hexadecimal text in an event, in a seal, in a gift wrap, where no text may have more than 65,535 bytes. */
+/**
+ * In bytes. The message is sent as hexadecimal text in an event, in a seal, in a gift wrap, and no text there may have
+ * more than 65,535 bytes.
+ */
 const LONGEST = 20_000;
-/** Of the tree of the largest group that can invite. A forged one may be a thousand times smaller while it is packed. */
+/**
+ * The size of the tree of the largest group that can invite, in bytes. A forged tree may be a thousand times larger
+ * than it is while compressed.
+ */
 const LONGEST_TREE = 65_536;
 const MOST_PLACES = 255;
 
@@ -33,7 +39,7 @@ export async function welcomeMessage(welcome: Welcome, tree: RatchetTree): Promi
   return message;
 }
 
-/** Without the secrets for others who were invited together. */
+/** Returns the message for one of those who were invited together, without the secrets for the others. */
 export function forOne({ welcome, compressedTree }: WelcomeMessage, position: number) {
   const secrets = welcome.secrets.slice(position, position + 1);
   return { welcome: { ...welcome, secrets }, compressedTree };
@@ -52,7 +58,10 @@ export function decodeWelcome(bytes: Uint8Array): WelcomeMessage {
   return { welcome: message.welcome, compressedTree: bytes.subarray(end) };
 }
 
-/** The library takes minutes for a tree with millions of empty places: only one that a group can have gets there. */
+/**
+ * Unpacks the tree. One with more places than a group can have is refused: the library takes minutes for millions of
+ * empty places.
+ */
 export async function treeOf({ compressedTree }: WelcomeMessage): Promise<RatchetTree> {
   const [tree] = decodeRatchetTree(await unpack(compressedTree), 0) ?? [];
   if (!tree) throw new Unreadable('The tree of the group is damaged');
@@ -82,7 +91,7 @@ async function unpack(bytes: Uint8Array): Promise<Uint8Array> {
   return concatBytes(...parts);
 }
 
-/** Browsers unpack each piece to its end, whether anybody reads it or not. */
+/** The pieces are small, since browsers unpack each one to its end, even if the reader has stopped. */
 function inPieces(bytes: Uint8Array): ReadableStream<Uint8Array<ArrayBuffer>> {
   let position = 0;
   return new ReadableStream({

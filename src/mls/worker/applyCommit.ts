@@ -20,7 +20,10 @@ export interface Applied {
   entered: ClientState | undefined;
 }
 
-/** Nothing when it removes somebody whose departure has not arrived here. Fails when it breaks a rule. */
+/**
+ * Returns nothing when the commit removes a member whose departure has not arrived here yet. Fails when it breaks a
+ * rule.
+ */
 export async function applyCommit(
   state: ClientState,
   message: PrivateMessage,

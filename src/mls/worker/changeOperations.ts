@@ -108,7 +108,7 @@ export function changeOperations(parts: EngineParts) {
   } satisfies Partial<MlsEngine>;
 }
 
-/** Another admin may have had the same idea. */
+/** Whether the group is as wanted already: another admin may have made the same change. */
 function isDone({ remove, name }: Change, state: ClientState): boolean {
   const members = membersOf(state);
   const areGone = remove.length > 0 && !remove.some((member) => members.includes(member));
@@ -119,7 +119,7 @@ function refuseOutsider(group: Group): void {
   if (!group.isMember) throw new Failure('NotInGroupError', 'You are no longer in this group');
 }
 
-/** One welcome for each member: of several the latest. Who has been removed since needs none. */
+/** Returns the latest welcome for each invited member who is still in the group. */
 async function welcomesOf(group: Group): Promise<Unsent['welcomes']> {
   const members = await group.members();
   const { epochs, invitations } = group.notes;

@@ -6,7 +6,7 @@ import { idOf, type Leaf, leavesOf, memberAt, membersOf } from './members.ts';
 
 export type Verdict = 'counts' | 'departure not seen yet' | 'refused';
 
-/** Admins change the members and the group's data. Everybody else only removes members who told that they leave. */
+/** Admins change the members and the group's data. Other members only remove those who said that they leave. */
 export function judgeCommit(
   state: ClientState,
   departures: readonly Departure[],
@@ -38,13 +38,13 @@ function isForAdmins(state: ClientState, proposal: Proposal): boolean {
   }
 }
 
-/** Who was removed may still stand in the group's data. */
+/** The admins who are in the group. Its data may still name some who were removed. */
 export function adminsOf(state: ClientState): string[] {
   const members = membersOf(state);
   return groupDataOf(state).admin_pubkeys.filter((admin) => members.includes(admin));
 }
 
-/** With which they sign in the group, in the order of their list. */
+/** The keys with which the admins sign in the group, in the order of their list. */
 export function adminKeysOf(state: ClientState): string[] {
   const leaves = leavesOf(state);
   return adminsOf(state).flatMap((admin) =>
@@ -52,7 +52,9 @@ export function adminKeysOf(state: ClientState): string[] {
   );
 }
 
-/** Those of them who are in the group: whoever left in a rival epoch may only have had a member's name there. */
+/**
+ * The departures of people who are in the group. In a rival epoch somebody else may have left under a member's name.
+ */
 export function leavingFrom(state: ClientState, departures: readonly Departure[]): Departure[] {
   const ids = leavesOf(state).map(idOf);
   return departures.filter(({ leaver }) => ids.some((id) => id.startsWith(leaver)));

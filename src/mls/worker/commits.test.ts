@@ -398,7 +398,7 @@ describe('a backlog', () => {
   );
 });
 
-/** Everybody reads all there is and sends what is due, until nothing is left to do. */
+/** All phones read all events and send what is due, until nothing is left to do. */
 async function settle(relay: Event[], group: TestGroup, people: Phone[]): Promise<void> {
   for (let isQuiet = false; !isQuiet; ) {
     isQuiet = true;

@@ -94,7 +94,7 @@ class Turmoil {
   }
 }
 
-/** The same for the same seed. */
+/** Returns the same numbers for the same seed. */
 function randomNumbers(seed: number): (below: number) => number {
   let state = seed;
   return (below) => {

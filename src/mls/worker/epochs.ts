@@ -3,13 +3,13 @@
  * same one, and on every device the same one of them counts.
  */
 
-/** How many stay: for late messages, and to go back when another commit turns out to count. */
+/** How many epochs are kept: for late messages, and to go back when another commit turns out to count. */
 const KEPT_EPOCHS = 16;
-/** Of a public key in hexadecimal. */
+/** The length of a public key in hexadecimal. */
 const KEY_LENGTH = 64;
 
 export interface Epoch {
-  /** Of the event with the commit that began it. */
+  /** The id of the event with the commit that began it. */
   readonly id: string;
   readonly number: number;
   readonly startedAt: number;
@@ -17,15 +17,15 @@ export interface Epoch {
   readonly learntAt?: number;
   /** Opens the group's events, in hexadecimal. Missing when the user has been removed. */
   readonly conversationKey?: string | undefined;
-  /** With which its admins sign, in the order of their list. Missing when the user has been removed. */
+  /** The keys with which its admins sign, in the order of their list. Missing when the user has been removed. */
   readonly adminKeys?: readonly string[] | undefined;
-  /** Members who told in this epoch that they leave: as `idOf` calls them, or by earlier versions their public keys. */
+  /** Members who said in this epoch that they leave, by their `idOf`. Earlier versions stored their public keys. */
   readonly departures: readonly string[];
-  /** Missing in the first one that this device knows. */
+  /** The commit that began it. Missing in the first epoch that this device knows. */
   readonly commit?: Commit;
   /**
-   * The user could begin here, but the group has not said that this person brings them in. What is said from here on is
-   * read all the same: the others may already see the user there.
+   * The admin whose invitation leads here, as long as the group has not said that this admin brings the user in.
+   * Messages from here on are read all the same: the others may already see the user there.
    */
   readonly invitedBy?: string | undefined;
 }
@@ -34,7 +34,7 @@ interface Commit {
   /** The epoch in which it was made. */
   readonly follows: string;
   readonly committer: string;
-  /** Proves who made it. Their name does not: an admin can bring somebody in under any name. */
+  /** Proves who made the commit. The name does not: an admin can bring people in under any name. */
   readonly signatureKey: string;
   readonly createdAt: number;
   readonly removed: readonly string[];
@@ -46,38 +46,50 @@ interface Commit {
 
 export interface Departure {
   readonly member: string;
-  /** How the member's `idOf` begins. */
+  /** The member's `idOf`, or only its beginning, the public key. */
   readonly leaver: string;
-  /** Nobody has come since. Who came later cannot check it, and obeys admins only. */
+  /**
+   * Nobody has joined since the member said it. People who joined later can't check it, and accept the removal only
+   * from an admin.
+   */
   readonly isKnownToAll: boolean;
 }
 
-/** The epochs that count, from the first one known to the current one; or from another one to the last after it. */
+/**
+ * The epochs that count, from the first known one to the current one. With `first`: from that one to the last that
+ * follows it.
+ */
 export function lineOf(epochs: readonly Epoch[], first = epochs[0]): Epoch[] {
   const line: Epoch[] = [];
   for (let next = first; next; next = followerOf(next, epochs)) line.push(next);
   return line;
 }
 
-/** What counts of the group's way since this epoch, or since the way to it branched off. */
+/**
+ * The epochs that count and came after this one. If this one does not count: those that came after the two ways parted.
+ */
 export function lineSince(epoch: Epoch, epochs: readonly Epoch[]): Epoch[] {
   const line = lineOf(epochs);
   let common: Epoch | undefined = epoch;
   while (common && !line.includes(common)) common = before(common, epochs);
   if (common) return line.slice(line.indexOf(common) + 1);
-  // Where a way that the user only reads leaves the group's is not known: whoever is removed on one of them has gone.
+  // It is not known where the two ways parted, since the user only reads one of them. So a removal on either of them
+  // counts.
   return [...lineOf(epochs, epoch).slice(1), ...line];
 }
 
-/** Whether the user is or was in this epoch: it was not only offered to them, and no other one took its place. */
+/**
+ * Whether the user is or was in this epoch. Not if an invitation only leads there, or if another epoch took its place.
+ */
 export function hasCounted(epoch: Epoch, epochs: readonly Epoch[]): boolean {
   const beginning = beginningOf(epoch, epochs);
   return !beginning.invitedBy && lineOf(epochs, beginning).includes(epoch);
 }
 
 /**
- * Epochs that no commit can change any more are forgotten, with all that follows their rivals. So is what is as old on
- * ways that the user only reads: where they were before they came in anew, and where others invite them to.
+ * Removes the epochs that no commit can change any more, with all that follows their rivals. On ways that the user only
+ * reads, epochs of the same age go, too: those from before the user came in again, and those to which others invite
+ * them.
  */
 export function withoutOldest(epochs: readonly Epoch[]): Epoch[] {
   const line = lineOf(epochs);
@@ -103,31 +115,32 @@ function followerOf(epoch: Epoch, epochs: readonly Epoch[]): Epoch | undefined {
 }
 
 /**
- * What speaks for one of several commits: three ranks. A rank is the place of a member in the epoch's list of admins: 0 is
- * the first admin, and all members who are no admins share the last rank. The commit with the lower `defender` counts. If
- * those are equal, `maker` decides, then `successor`, then the date.
+ * What decides which of several commits for one epoch counts. A commit's way is the commit with all that follow it. A
+ * rank is a member's place in the epoch's list of admins: 0 is the first admin, and all members who are no admins share
+ * the last rank. The commit with the lower `defender` counts. If those are equal, `maker` decides, then `successor`,
+ * then the date.
  *
  * In the examples Ann, Bob and Cid are the admins, in this order. Dan and Eve are members.
  */
 interface Claim {
   readonly rival: Epoch;
   /**
-   * The first admin who made this commit, or who removed the maker of another one later on its way. So nobody undoes their
-   * own removal.
+   * The first in the list among those who made this commit, or removed the maker of a rival on its way. So a removed
+   * member can't undo the removal.
    *
    * Cid renames the group, then Ann removes Bob. Now Bob sends a commit for the epoch before the new name. Bob comes
    * before Cid, but Ann has defended Cid's way against him: the new name counts, and Bob stays out.
    */
   readonly defender: number;
   /**
-   * The admin who made this commit.
+   * The member who made this commit.
    *
-   * Ann, Bob and Cid each make one. Ann hears of Cid's first, and removes Bob after it. This defends Cid's way with Ann's
-   * rank, but the commit that she made herself counts.
+   * Ann, Bob and Cid each make one. Ann hears of Cid's first, and removes Bob after it. This defends Cid's way with
+   * Ann's rank, but the commit that she made herself counts.
    */
   readonly maker: number;
   /**
-   * The first admin who made this commit or any later one on its way. So no date can undo what admins did since.
+   * The first in the list among those who made any commit on its way. So no date can undo what admins did since.
    *
    * Dan and Eve both remove a member who has left. Ann hears of Dan's commit, and adds somebody after it. Dan's commit
    * counts, even if Eve's has an earlier date.
@@ -138,7 +151,7 @@ interface Claim {
 function claimOf(
   rival: Epoch,
   rivals: readonly Epoch[],
-  before: Epoch,
+  previous: Epoch,
   epochs: readonly Epoch[],
 ): Claim {
   const others = rivals.filter((other) => other !== rival);
@@ -149,9 +162,9 @@ function claimOf(
   );
   return {
     rival,
-    defender: firstRankOf([rival, ...defences], before),
-    maker: firstRankOf([rival], before),
-    successor: firstRankOf(way, before),
+    defender: firstRankOf([rival, ...defences], previous),
+    maker: firstRankOf([rival], previous),
+    successor: firstRankOf(way, previous),
   };
 }
 
@@ -164,7 +177,7 @@ function compareClaims(a: Claim, b: Claim): number {
   );
 }
 
-/** The lowest rank among the makers of these commits, in the list of admins that was true `before` them. */
+/** Returns the lowest rank among the makers of these commits. The admins are those of the epoch before. */
 function firstRankOf(commits: readonly Epoch[], { adminKeys = [] }: Epoch): number {
   const keys = commits.map(({ commit }) => commit?.signatureKey);
   const rank = adminKeys.findIndex((key) => keys.includes(key));
@@ -184,7 +197,7 @@ function withFollowers(first: Epoch, epochs: readonly Epoch[]): Epoch[] {
   });
 }
 
-/** Who has told that they leave, and was not removed until this epoch. */
+/** The members who said that they leave, and were not removed until this epoch. */
 export function departuresAt(epoch: Epoch, epochs: readonly Epoch[]): Departure[] {
   const departures = new Map<string, Departure>();
   const removed = new Set<string>();
@@ -202,7 +215,7 @@ export function departuresAt(epoch: Epoch, epochs: readonly Epoch[]): Departure[
     for (const member of earlier.commit?.removed ?? []) removed.add(member);
     isKnownToAll &&= !earlier.commit?.hasAdded;
   }
-  // Who left after a commit that doesn't count has left all the same.
+  // A member who left after a commit that doesn't count has left all the same.
   isKnownToAll = false;
   withFollowers(beginningOf(epoch, epochs), epochs).forEach(note);
   return [...departures.values()];

@@ -7,7 +7,7 @@ import type { GroupNotes } from './GroupNotes.ts';
 import { groupDataOf } from './groupData.ts';
 import { conversationKeyOf, exporterSecretOf } from './groupEvent.ts';
 
-/** The first one that this device knows on some way of the group, which got there at `startedAt`. */
+/** Returns the first epoch that this device knows on one way of the group. It began at `startedAt`. */
 export async function firstEpoch(
   state: ClientState,
   startedAt: number,

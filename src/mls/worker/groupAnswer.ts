@@ -22,13 +22,13 @@ export function groupAnswer(state: ClientState, members: string[]): GroupAnswer 
   };
 }
 
-/** What there is to tell once the group has gone this way. */
+/** Describes what has changed after the group has gone through the epochs of `way`. */
 export async function describeChange(
   group: Group,
   before: string[],
   way: readonly Epoch[],
 ): Promise<Partial<ProcessAnswer>> {
-  // Who is invited anew stays a member. What else has changed is told when they come in.
+  // A user who is being invited again stays a member. The other changes are told when they come in.
   const after = group.epoch.commit?.isInvitation ? before : await group.members();
   const renaming = way.findLast(({ commit }) => commit?.hasRenamed)?.commit;
   return {

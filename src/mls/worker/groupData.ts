@@ -26,7 +26,7 @@ export function encodeGroupData(data: GroupData): Extension[] {
   return [{ extensionType: GROUP_DATA_EXTENSION, extensionData }];
 }
 
-/** Groups have this extension and no other one. */
+/** Fails when there is another extension: a group has only this one. */
 export function decodeGroupData([extension, ...others]: Extension[]): GroupData {
   if (extension?.extensionType !== GROUP_DATA_EXTENSION || others.length) {
     throw new Unreadable('The group is of another kind');

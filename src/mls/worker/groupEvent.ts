@@ -55,7 +55,7 @@ export function sealGroupEvent(
   return { ...event, sig: sign(event.id, signingKey.private) };
 }
 
-/** Nothing when it is of an epoch that is not known, or no event of the group at all. */
+/** Returns nothing when the event belongs to an unknown epoch, or not to the group at all. */
 export function openGroupEvent(
   content: string,
   epochs: readonly Epoch[],
@@ -69,7 +69,8 @@ export function openGroupEvent(
 function tryKey(content: string, conversationKey: string): Uint8Array | undefined {
   const key = hexToBytes(conversationKey);
   try {
-    // Anybody can send long rubbish to a group: whoever tries its keys on all of it has no time for messages.
+    // Anybody can send long rubbish to a group. So each key is tried on the beginning first: on all of it this would
+    // take too long.
     const isMessage = equalBytes(decryptStart(content, key).subarray(0, 4), PRIVATE_MESSAGE);
     return isMessage ? decryptBytes(content, key) : undefined;
   } catch {

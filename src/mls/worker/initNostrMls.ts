@@ -12,7 +12,10 @@ import { loadSuite } from './suite.ts';
 
 export const engineTables = [EngineTable.schema, StagedMessages.schema];
 
-/** The database has the `engineTables`. Nobody else may use an engine on it: a key would be used twice. */
+/**
+ * Starts the engine on a database with the `engineTables`. There must be only one for each database: two would use the
+ * same key for different messages.
+ */
 export async function initNostrMls(database: OpenDatabase): Promise<MlsEngine> {
   const suite = await loadSuite();
   const table = new EngineTable(database);

@@ -17,7 +17,7 @@ import { openWelcome } from './openWelcome.ts';
 interface Invitation {
   state: ClientState;
   first: Epoch;
-  /** Only the inviter is known for certain: who the others are is their word. */
+  /** All members but the inviter: only the inviter's word says who they are. */
   mustSign: string[];
 }
 
@@ -44,7 +44,10 @@ export async function joinGroup(
   });
 }
 
-/** When it is too early to follow the invitation, the user only reads where it leads: the others may see them there. */
+/**
+ * Returns whether the user has come in. If it is too early for that, messages from there are read all the same: the
+ * others may already see the user there.
+ */
 async function tryToEnterAnew(invitation: Invitation, group: Group): Promise<boolean> {
   const { first } = invitation;
   const verdict = await judgeInviter(group, first);
@@ -55,7 +58,10 @@ async function tryToEnterAnew(invitation: Invitation, group: Group): Promise<boo
   return counts;
 }
 
-/** Whoever removes the user to invite them anew sends both, and the invitation may have arrived first. */
+/**
+ * Follows an invitation that came too early. An admin who invites a member again sends two events, a commit with the
+ * removal and the invitation, and the invitation may have arrived first.
+ */
 export async function followEarlyWelcome(group: Group): Promise<ProcessAnswer | undefined> {
   const { isMember, notes } = group;
   if (isMember) return undefined;
@@ -63,7 +69,7 @@ export async function followEarlyWelcome(group: Group): Promise<ProcessAnswer | 
   const early = notes.epochs.filter(
     (one) => one.invitedBy && (one.startedAt >= since || isWithoutRemover(one, group)),
   );
-  // An earlier one may be into an epoch that does not count.
+  // The latest comes first: an earlier one may lead to an epoch that does not count.
   for (const first of early.toSorted((a, b) => b.startedAt - a.startedAt)) {
     if ((await judgeInviter(group, first)) !== 'counts') continue;
     const before = membersOf(await group.state());
@@ -75,8 +81,8 @@ export async function followEarlyWelcome(group: Group): Promise<ProcessAnswer | 
 }
 
 /**
- * An admin who is removed takes back whom they have just invited. Somebody else may have invited them, too, and the group
- * goes on there with the user, but without that admin.
+ * Whether the group goes on with the user, but without the admin who has removed them here. A removed admin takes back
+ * the invitations that they have just sent, but another admin may have invited the same person.
  */
 function isWithoutRemover(first: Epoch, { epoch, notes }: Group): boolean {
   const { commit } = epoch;
@@ -87,7 +93,7 @@ function isWithoutRemover(first: Epoch, { epoch, notes }: Group): boolean {
   return isIn && way.some((one) => one.commit?.removed.includes(commit.committer));
 }
 
-/** What earlier versions kept of invitations that could not be followed yet: the events. */
+/** Reads the invitations that earlier versions could not follow yet, and kept as events. */
 export async function openEarlyWelcomes(group: Group, parts: EngineParts): Promise<void> {
   const { earlyWelcomes = [], ...notes } = group.notes;
   if (earlyWelcomes.length) group.notes = notes;
@@ -137,8 +143,9 @@ async function describe(group: Group): Promise<GroupAnswer> {
 }
 
 /**
- * The commit that removes somebody may also invite them again. In the same epoch again, the user's messages would be
- * encrypted with keys that are used up.
+ * Whether the invitation is too old. In an epoch in which the user was before, their messages would be encrypted with
+ * keys that are used up. After a removal it may be as old as the last epoch with the user: the same commit may remove
+ * and invite them.
  */
 function isOver({ conversationKey, startedAt }: Epoch, group: Group): boolean {
   const isKnown = group.notes.epochs.some((known) => known.conversationKey === conversationKey);
@@ -146,19 +153,22 @@ function isOver({ conversationKey, startedAt }: Epoch, group: Group): boolean {
 }
 
 /**
- * When the last epoch began that the user was in. Their removal may be later than an invitation that counts: it may only
- * have taken back another one, into an epoch that does not.
+ * When the last epoch began that the user was in. The date of the removal says less: it may only have taken back
+ * another invitation, and an earlier one counts.
  */
 function lastStayOf({ epoch, notes }: Group): number {
   return notes.epochs.find(({ id }) => id === epoch.commit?.follows)?.startedAt ?? epoch.startedAt;
 }
 
 /**
- * Whoever knows a group's id could otherwise lead those who are or were in it into a group of their own. An admin can
- * do so, too, after being removed, as long as somebody's phone has not heard of it. So while people are in the group,
- * only two are believed at once: its first admin, and whoever has brought them in or is just doing so. For all others
- * the group has to say that they bring them in. So it has to where others have gone on since the invitation, which may
- * turn out not to count.
+ * Whether an invitation into a group that the user is or was in can be followed. Without this check, anybody who knows
+ * the group's id could lead the user into a false group. So could a removed admin, as long as this device has not heard
+ * of the removal.
+ *
+ * Only admins are believed. While the user is in the group, two of them are believed at once: the first admin, and the
+ * one who has brought the user in or is just doing so. For the others the group itself has to say that they bring the
+ * user in. It also has to say so if other members have changed the group since the invitation: this may lead to an
+ * epoch that does not count.
  */
 async function judgeInviter(
   group: Group,
@@ -169,7 +179,8 @@ async function judgeInviter(
   const { isMember, notes, epoch } = group;
   const { commit } = epoch;
   if (!admins.includes(invitedBy)) {
-    // Their removal may not count, nor the change with which they have brought the user in.
+    // The inviter may be an admin all the same: their removal may not count in the end, nor the commit with which they
+    // brought the user in.
     return isMember && notes.inviters?.includes(invitedBy) ? 'too early' : 'refused';
   }
   if (isMember && haveOthersGoneOn(startedAt, notes)) return 'too early';
@@ -178,7 +189,10 @@ async function judgeInviter(
   return !isIn || believed.includes(invitedBy) ? 'counts' : 'too early';
 }
 
-/** What the user has changed since says nothing: it may have been where nobody else is. */
+/**
+ * Whether other members have changed the group since then. Own changes say nothing: they may be on a way that the
+ * others did not go.
+ */
 function haveOthersGoneOn(since: number, { epochs, ownCommits }: GroupNotes): boolean {
   const isOwn = ({ id }: Epoch) => ownCommits.some((own) => own.id === id);
   const last = lineOf(epochs).findLast((epoch) => !isOwn(epoch));

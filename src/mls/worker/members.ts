@@ -23,7 +23,7 @@ export function ownerOf({ credential }: Pick<LeafNode, 'credential'>): string {
   return bytesToHex(credential.identity);
 }
 
-/** In the order of the tree. */
+/** The leaves in the order of the tree. */
 export function leavesOf({ ratchetTree }: WithTree): Leaf[] {
   return ratchetTree.flatMap((node, position) =>
     node?.nodeType === 'leaf' ? [describeLeaf(position / 2, node.leaf)] : [],
@@ -55,12 +55,15 @@ export function memberChanges(before: string[], after: string[]): MemberChanges 
   };
 }
 
-/** Tells somebody from others of the same name: an admin can bring in whom they like under any. */
+/** Tells people of the same name apart: an admin can bring in anybody under any name. */
 export function idOf({ member, signatureKey }: Leaf): string {
   return member + bytesToHex(signatureKey);
 }
 
-/** Who is new in a group. Somebody there with another key is, too: only the commit's author says that it is theirs. */
+/**
+ * The members who are new in a group. A known member with a new key counts as new: only the commit's author says that
+ * the key is theirs.
+ */
 export function newcomers(before: WithTree, after: WithTree): string[] {
   const known = new Set(leavesOf(before).map(idOf));
   return leavesOf(after).flatMap((leaf) => (known.has(idOf(leaf)) ? [] : [leaf.member]));

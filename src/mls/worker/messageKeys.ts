@@ -2,19 +2,21 @@ import type { CiphersuiteImpl, ClientState, GenerationSecret, PrivateMessage } f
 import { Unreadable } from '../../nostr/Unreadable.ts';
 import { decryptSenderData, deriveTreeSecret } from './mlsInternals.ts';
 
-/** Of one member in one epoch: how many messages may be missing, and how many of their keys are kept. */
+/** How many messages of one member may be missing in one epoch, and how many of their keys are kept. */
 const MOST_SKIPPED = 10_000;
 
 interface FoundKey {
   /** The sender's place in the group. */
   leaf: number;
-  /** With the sender's chain moved to the message. */
+  /** The group's state, with the sender's chain of keys moved to this message. */
   state: ClientState;
   /** The message was read before. */
   isUsed: boolean;
 }
 
-/** Relays don't keep the order, and lose messages: the keys of those that are passed over stay. */
+/**
+ * Finds the key of a message. Relays lose messages and change their order, so the keys of skipped messages are kept.
+ */
 export async function findKey(
   state: ClientState,
   message: PrivateMessage,
@@ -36,7 +38,10 @@ export async function findKey(
   return { leaf, state: { ...state, secretTree }, isUsed: false };
 }
 
-/** The library can do it too, but takes seconds for thousands: it copies all kept keys for each one. */
+/**
+ * Moves a chain of keys to a message. The library can do it, too, but takes seconds for thousands of messages: it
+ * copies all kept keys for each one.
+ */
 async function moveTo(
   generation: number,
   chain: GenerationSecret,

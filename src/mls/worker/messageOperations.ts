@@ -11,8 +11,8 @@ import { encodePrivateMessage } from './mlsMessages.ts';
 import { readEvents } from './readEvents.ts';
 
 /**
- * In seconds. Relays refuse what is dated a quarter of an hour ahead, and every answer to somebody whose clock is wrong is
- * dated after what they have written: nobody could write any more.
+ * How far ahead a message may be dated, in seconds. Relays refuse events that are dated a quarter of an hour ahead. And
+ * an answer is dated after what it answers, so one clock that is far ahead would keep everybody from writing.
  */
 const MOST_AHEAD = 300;
 
@@ -21,7 +21,7 @@ export function messageOperations(parts: EngineParts) {
   return {
     async createMessageForGroup(groupId, innerEvent, expiration, alongside) {
       const text = utf8ToBytes(JSON.stringify(Event.toJson(innerEvent)));
-      // Relays hand out messages by these dates: they have the order of those inside, as far as relays take them.
+      // Relays sort messages by this date. So it is the date of the inner event, as far as relays accept it.
       const now = currentUnixTimestampSeconds();
       const createdAt = Math.min(Math.max(innerEvent.createdAt, now), now + MOST_AHEAD);
       const encrypt = async (group: Group) => {

@@ -33,7 +33,7 @@ function decode(bytes: Uint8Array): MLSMessage | undefined {
   return decodeStart(bytes)?.[0];
 }
 
-/** Reads a message with which the bytes begin, and tells where it ends. */
+/** Reads the message at the beginning of the bytes. Returns it with the place where it ends. */
 export function decodeStart(bytes: Uint8Array): [MLSMessage, end: number] | undefined {
   try {
     return decodeMlsMessage(bytes, 0);

@@ -21,12 +21,12 @@ import { decodeWelcome, treeOf, type WelcomeMessage } from './WelcomeMessage.ts'
 
 const START_EXTENSION = 62191;
 
-/** Tells who is invited when the epoch began: they cannot read anything older. */
+/** Tells the invited members when the epoch began. They can't read anything older. */
 export function startExtension(startedAt: number): Extension {
   return { extensionType: START_EXTENSION, extensionData: utf8ToBytes(String(startedAt)) };
 }
 
-/** The group as the invited user finds it. The key package stays, for other invitations. */
+/** Returns the group as the invited user finds it. The key package is kept for other invitations. */
 export async function openWelcome(
   event: Event,
   { keyPackages, suite }: EngineParts,
@@ -54,7 +54,10 @@ export async function openWelcome(
   return { state, startedAt: Number(new TextDecoder().decode(start?.extensionData)) || 0 };
 }
 
-/** The library would prefer a tree inside the message, of any size, to the one behind it. */
+/**
+ * Fails when there is a tree inside the message. The library would use it instead of the one behind the message, and it
+ * could have any size.
+ */
 async function refuseOtherTree(
   welcome: Welcome,
   { publicPackage, privatePackage }: OwnKeyPackage,

@@ -64,7 +64,8 @@ export async function prepareCommit(
     {
       extraProposals: proposals,
       groupInfoExtensions: [startExtension(createdAt)],
-      // The event's key: without it every member could send the commit in another event, and date that to count first.
+      // The key that signs the event. Without it, any member could send the same commit in another event, with an
+      // earlier date.
       authenticatedData: hexToBytes(signingKey.public),
     },
   );
@@ -96,8 +97,8 @@ export function waitingCommit({ notes, epoch }: Group): OwnCommit | undefined {
 }
 
 /**
- * What this device has to change without being asked: what it lost to other commits, and members who left. Those are
- * removed by the first in the tree, so that not everybody does it at once.
+ * Returns what this device has to change by itself: own changes that lost against other commits, and the removal of
+ * members who left. Only the first member in the tree removes them, so that not all devices do it at once.
  */
 export async function dueChange(group: Group): Promise<Change | undefined> {
   const { notes, epoch } = group;
@@ -142,7 +143,10 @@ export async function canRemoveDeparted(group: Group): Promise<boolean> {
   return removableOf(await group.state(), departures).length > 0;
 }
 
-/** Admins remove everybody who has left, all others only those of whom each member knows it. */
+/**
+ * The members who have left and whom the user can remove. Admins can remove all of them. Other members can only remove
+ * those whose departure is known to all.
+ */
 function removableOf(state: ClientState, departures: readonly Departure[]): string[] {
   const isAdmin = adminsOf(state).includes(memberAt(state, state.privatePath.leafIndex));
   const leaving = leavingFrom(state, departures);
@@ -153,13 +157,13 @@ function firstToStay(leaves: Leaf[], leaving: readonly string[]): Leaf | undefin
   return leaves.find((leaf) => !leaving.includes(leaf.member));
 }
 
-/** Own commits instead of which others count. */
+/** Own commits that lost against others. */
 export function lostCommits({ epochs, ownCommits }: GroupNotes): OwnCommit[] {
   const line = new Set(lineOf(epochs).map(({ id }) => id));
   return ownCommits.filter(({ id, isSettled }) => !isSettled && !line.has(id));
 }
 
-/** For these commits nothing is left to do. */
+/** Returns the notes after these commits are done with: their changes are not made again. */
 export function withSettled(notes: GroupNotes, settled: string[]): GroupNotes {
   const ownCommits = notes.ownCommits.map((commit) =>
     settled.includes(commit.id) ? { ...commit, isSettled: true, event: undefined } : commit,
@@ -171,7 +175,10 @@ function namesOf(departures: readonly Departure[]): string[] {
   return departures.map(({ member }) => member);
 }
 
-/** The commit that counts may have done the same, and the user may have chosen another name since. */
+/**
+ * The part of a lost change that still has to be made. The commit that counts may have made some of it, and the user
+ * may have chosen another name since.
+ */
 function stillToDo(
   { id, change, isFromEarlierStay }: OwnCommit,
   { epochs, ownCommits }: GroupNotes,
@@ -180,7 +187,8 @@ function stillToDo(
   const leaves = leavesOf(state);
   const lastRenaming = ownCommits.findLast((commit) => commit.change.name !== undefined);
   const isNameDone = lastRenaming?.id !== id || change.name === groupDataOf(state).name;
-  // Once the relay had it, those whom it added may have followed an invitation that leads astray.
+  // Once the relay had the commit, the people it added may have followed the invitation into an epoch that does not
+  // count.
   const areAstray = isFromEarlierStay || epochs.some((epoch) => epoch.id === id);
   const isIn = (member: string, keyPackage: string) => {
     const { signaturePublicKey } = readKeyPackage(keyPackage).leafNode;
@@ -196,8 +204,8 @@ function stillToDo(
 }
 
 /**
- * A new name needs a commit of its own: the library locks the keys that follow a removal with the old data, and opens them
- * with the new.
+ * A new name needs a commit of its own. The library encrypts the keys that follow a removal with the group's old data,
+ * but decrypts them with the new data.
  */
 function renaming(state: ClientState, name: string): Proposal[] {
   const data = groupDataOf(state);
@@ -206,7 +214,7 @@ function renaming(state: ClientState, name: string): Proposal[] {
   return [{ proposalType: 'group_context_extensions', groupContextExtensions }];
 }
 
-/** The user's own leaf excepted, which others have to remove. */
+/** Removes these members, but never the user: only others can do that. */
 function removals(state: ClientState, members: string[]): Proposal[] {
   return leavesOf(state)
     .filter(
@@ -215,7 +223,10 @@ function removals(state: ClientState, members: string[]): Proposal[] {
     .map(({ index }) => ({ proposalType: 'remove', remove: { removed: index } }));
 }
 
-/** The library goes on in the next epoch only: should the commit not count, the same key would be used again. */
+/**
+ * The state without the key that the commit has used. The library deletes it only in the next epoch. If the commit does
+ * not count, the same key would be used again.
+ */
 async function withoutNextCommitKey(
   state: ClientState,
   suite: CiphersuiteImpl,

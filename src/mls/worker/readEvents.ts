@@ -5,7 +5,7 @@ import { GroupReader } from './GroupReader.ts';
 import { followEarlyWelcome, openEarlyWelcomes } from './joinGroup.ts';
 import type { GroupEvent } from './StagedMessages.ts';
 
-/** Without events: those that wait. */
+/** Reads these events, or those that wait if there are none. */
 export function readEvents(
   groupId: string,
   events: readonly GroupEvent[],

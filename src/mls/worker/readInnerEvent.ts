@@ -6,7 +6,10 @@ import { Unreadable } from '../../nostr/Unreadable.ts';
 import { isValid } from '../../nostr/worker/isValid.ts';
 import type { Group } from './Group.ts';
 
-/** What a member has written to this group, and to `reader`. Its author must be the member whose key encrypted it. */
+/**
+ * Reads what a member has written. Fails when it was written to another group or not to `reader`, or when its author is
+ * not the member whose key encrypted it.
+ */
 export function readInnerEvent(
   bytes: Uint8Array,
   sender: string,
@@ -20,7 +23,7 @@ export function readInnerEvent(
   if (event.tags.some(([name, group = '']) => name === 'h' && !names.includes(group))) {
     throw new Unreadable('The message was written to another group');
   }
-  // Files name those who may see them, and no group.
+  // A file names the people who may see it, and no group.
   if (event.kind === PRIVATE_FILE && !allValues(event.tags, 'p').includes(reader)) {
     throw new Unreadable('The file was sent to others');
   }

@@ -20,7 +20,7 @@ interface Forgery {
   change?: (state: ClientState) => ClientState;
 }
 
-/** The commit of a changed program, which asks nobody whether it may. */
+/** Makes a commit as a changed program would, without checking whether it is allowed. */
 async function forgeCommit(
   phone: Phone,
   { id }: TestGroup,
@@ -37,7 +37,7 @@ async function forgeCommit(
   return sealGroupEvent(group.address, encodeMlsMessage(commit), { signingKey, createdAt });
 }
 
-/** An admin exchanges somebody for a phone of their own that has the same name. */
+/** An admin removes a member, and brings in a phone of their own under the same name. */
 async function exchangeFor(admin: Phone, group: TestGroup, victim: Phone) {
   const double = await Phone.create();
   const made = await (await double.engine()).createKeyPackageForEvent(

@@ -3,7 +3,10 @@ import { type ClientState, decodeGroupState } from 'ts-mls';
 import { decodeSecretTree, encode, type SecretTree, secretTreeEncoder } from './mlsInternals.ts';
 import { clientConfig } from './suite.ts';
 
-/** Each epoch is kept by itself. The library's copies of earlier ones would only grow, and fail without their keys. */
+/**
+ * Removes the library's copies of earlier epochs. Each epoch is stored by itself; the copies would only grow, and fail
+ * without their keys.
+ */
 export function withoutHistory(state: ClientState): ClientState {
   return { ...state, historicalReceiverData: new Map() };
 }
@@ -14,7 +17,10 @@ export function decodeState(bytes: Uint8Array): ClientState {
   return { ...decoded[0], clientConfig };
 }
 
-/** The members' chains of message keys: all that changes within an epoch. Only every other node is a member's. */
+/**
+ * Encodes the members' chains of message keys, which are all that changes within an epoch. Only every second node of
+ * the tree is a member's.
+ */
 export function encodeKeys(tree: SecretTree): Uint8Array {
   return encode(secretTreeEncoder)(tree.filter((_, position) => position % 2 === 0));
 }

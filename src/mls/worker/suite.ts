@@ -23,7 +23,8 @@ export async function loadSuite(): Promise<CiphersuiteImpl> {
   return { ...suite, kdf, hpke: { ...suite.hpke, ...aead } };
 }
 
-// The library's own go to another thread and back, sixteen times for each message.
+// These take the place of the library's own functions, which go to another thread and back sixteen times for each
+// message.
 
 const aead: Pick<CiphersuiteImpl['hpke'], 'encryptAead' | 'decryptAead'> = {
   encryptAead: async (key, nonce, data, bytes) => gcm(key, nonce, data).encrypt(bytes),

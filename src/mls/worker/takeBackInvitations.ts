@@ -1,6 +1,6 @@
 /**
- * Whoever was invited with a commit that does not count is in an epoch where nobody answers. Its maker brings them in
- * anew, but not after being removed: then the invited are removed, too, where they are.
+ * People who were invited with a commit that does not count are in an epoch where nobody answers. The maker of the
+ * commit invites them again. If the maker has been removed, the invited people are removed from that epoch instead.
  */
 import { bytesToHex } from '@noble/hashes/utils.js';
 import { adminsOf } from './commitRule.ts';
@@ -10,10 +10,16 @@ import type { Group } from './Group.ts';
 import { type Leaf, leafAt, memberAt, membersOf, newcomers } from './members.ts';
 import { lostCommits, prepareCommit, waitingCommit, withSettled } from './ownCommits.ts';
 
-/** Whoever was removed could go on inviting people into older epochs, and have the others answer each time. */
+/**
+ * The most answers to such invitations. A removed admin could go on inviting people into older epochs, and the others
+ * would answer each time.
+ */
 const MOST = 8;
 
-/** The user's own, or, when it is this device's turn, those of others: they may never hear that they were removed. */
+/**
+ * Takes back the user's own invitations if the user was removed. Otherwise the first admin takes back those of other
+ * removed members, who may never hear that they were removed.
+ */
 export async function takeBackInvitations(group: Group, parts: EngineParts): Promise<void> {
   if (!group.isMember) return takeBackOwn(group, parts);
   const state = await group.state();
@@ -38,7 +44,7 @@ async function takeBackOwn(group: Group, parts: EngineParts): Promise<void> {
   if (remove.length) await prepareCommit(group, { add: [], remove }, parts, last);
 }
 
-/** Does nothing for somebody who is no admin. */
+/** Takes back the invitations of removed members. Only admins can do this. */
 export async function takeBackOthers(group: Group, parts: EngineParts): Promise<void> {
   if (!group.isMember || waitingCommit(group)) return;
   const { epochs, ownCommits } = group.notes;
@@ -70,8 +76,8 @@ async function invitedWith({ id, commit }: Epoch, group: Group): Promise<string[
 }
 
 /**
- * An admin's change gives weight to the way that it is made on. Whoever was removed could have prepared one that needs
- * only this to count, and be back in the group.
+ * Whether this removal would make the epochs before it count, since the rank of its maker decides (see `followerOf`). A
+ * removed member could have prepared epochs that need only this, and would be back in the group.
  */
 function wouldCount(remove: string[], me: Leaf, last: Epoch, epochs: readonly Epoch[]): boolean {
   const departures = departuresAt(last, epochs).map(({ member }) => member);

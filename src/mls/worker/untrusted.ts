@@ -1,6 +1,9 @@
 import { isUnreadable, Unreadable } from '../../nostr/Unreadable.ts';
 
-/** For work on what others have sent: the library fails over it in many ways, and all mean the same. */
+/**
+ * Runs work on data from others. The library throws many kinds of errors for damaged or forged data: all become
+ * `Unreadable`.
+ */
 export async function untrusted<Result>(work: () => Promise<Result>): Promise<Result> {
   try {
     return await work();

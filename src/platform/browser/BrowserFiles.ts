@@ -2,8 +2,8 @@ import type { Files } from '../Files.ts';
 import { folderAt, nothingWhenMissing, split } from './filePlaces.ts';
 
 /**
- * In the origin-private file system, which no other site and no other app can read. The browser does the work in a
- * process of its own, so only `write` needs a worker: that of `fileTasks`.
+ * Keeps files in the origin-private file system, which no other site and no other app can read. The browser does the
+ * work in a process of its own, so only `write` needs a worker: that of `fileTasks`.
  */
 export class BrowserFiles implements Files {
   constructor(readonly write: Files['write']) {}

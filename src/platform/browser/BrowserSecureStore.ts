@@ -6,8 +6,8 @@ interface Sealed {
 }
 
 /**
- * In IndexedDB, encrypted with a key that no script can read out. The browser keeps that key in the same profile folder:
- * whoever copies the folder can open everything.
+ * Keeps secrets in IndexedDB, encrypted with a key that no script can read out. The browser keeps that key in the same
+ * profile folder: whoever copies the folder can open everything.
  */
 export class BrowserSecureStore implements SecureStore {
   async get(name: string): Promise<string | undefined> {

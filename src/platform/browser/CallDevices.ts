@@ -1,7 +1,10 @@
 import type { CallMedia } from '../CallLine.ts';
 import { Failure } from '../Failure.ts';
 
-/** What people can do something about. Browsers have the same names for what has nothing to do with calls. */
+/**
+ * Names for errors that people can do something about. The browser's own names are not clear enough: other things than
+ * calls fail with them, too.
+ */
 const FAILURES: Record<string, Record<CallMedia, string>> = {
   NotAllowedError: { audio: 'MicrophoneRefusedError', video: 'CallDevicesRefusedError' },
   NotFoundError: { audio: 'NoMicrophoneError', video: 'NoCallDevicesError' },
@@ -22,7 +25,7 @@ export class CallDevices {
     const video = media === 'video' && { facingMode: 'user' };
     const stream = await openStream({ audio: true, video });
     const [picture] = stream.getVideoTracks();
-    // Browsers tell them apart only for those who may open one.
+    // Browsers name the cameras only after the user has allowed one.
     const devices = picture ? await navigator.mediaDevices.enumerateDevices() : [];
     const cameras = devices.filter(({ kind }) => kind === 'videoinput');
     const ids = cameras.map(({ deviceId }) => deviceId);
@@ -42,13 +45,16 @@ export class CallDevices {
     this.camera = this.cameras[next % this.cameras.length];
   }
 
-  /** Another track for the same stream. Many phones open only one camera: the last one is closed first. */
+  /**
+   * Opens the camera, with a new track in the same stream. Many phones open only one camera, so the last one is closed
+   * first.
+   */
   async openCamera(): Promise<MediaStreamTrack | null> {
     this.closeCamera();
     const video = this.camera ? { deviceId: { exact: this.camera } } : { facingMode: 'user' };
     const [track = null] = (await openStream({ video })).getVideoTracks();
     if (track) this.stream.addTrack(track);
-    if (this.isClosed) this.close(); // meanwhile
+    if (this.isClosed) this.close(); // the call has ended meanwhile
     return track;
   }
 

@@ -1,7 +1,7 @@
 import type { MeshRadio } from '../MeshRadio.ts';
 
 const ID_LENGTH = 8;
-/** In milliseconds, until a hub that is gone is called again. */
+/** How long to wait before a lost hub is called again, in milliseconds. */
 const PAUSE = 1000;
 
 /** Browsers cannot be found over Bluetooth: a hub passes the bytes on instead, for trying the mesh out. */

@@ -34,7 +34,7 @@ export class VoiceFile {
   private length = 0;
   private written: Promise<void> = Promise.resolve();
 
-  /** What was begun before is forgotten. */
+  /** Begins a recording. An earlier one that was not finished is forgotten. */
   async begin(sampleRate: number): Promise<void> {
     const output = newOutput();
     this.output = output;
@@ -65,9 +65,9 @@ export class VoiceFile {
     });
   }
 
-  /** Fails when anything before has failed, or this worker is a new one and has only heard the end. */
+  /** Fails when an earlier step has failed, or when this worker has started after `begin`. */
   async finish(): Promise<Blob> {
-    const { output, source, written } = this; // the next one may begin meanwhile
+    const { output, source, written } = this; // the next recording may begin meanwhile
     if (!source) throw new Error('The beginning of the recording is lost');
     this.source = undefined;
     await written;
@@ -76,8 +76,8 @@ export class VoiceFile {
   }
 
   /**
-   * Fails when there is no sound in it. Raw AAC does not say how long it lasts, and browsers guess wrongly: it is put
-   * into an MP4, where it does. All else stays as it is.
+   * Fails when there is no sound in the file. Raw AAC does not say how long it lasts, and browsers guess wrongly: it is
+   * copied into an MP4, which does. Other files stay as they are.
    */
   async open(file: Blob): Promise<VoiceNote> {
     const input = new Input({
@@ -125,7 +125,10 @@ async function copySound(track: InputAudioTrack): Promise<Blob> {
   return contentOf(output);
 }
 
-/** Some browsers have none, or none for so few bits. It is large, so it comes with the first recording. */
+/**
+ * Loads an encoder where the browser has none, or none for so few bits. It is large, so it comes with the first
+ * recording.
+ */
 async function prepareEncoder(sampleRate: number): Promise<void> {
   const voice = { numberOfChannels: 1, sampleRate, quality: QUALITY };
   if (await canEncodeAudio('aac', voice)) return;

@@ -4,9 +4,12 @@ import { oneAfterTheOther } from '../threads/oneAfterTheOther.ts';
 import { whenNetworkChanges } from '../whenNetworkChanges.ts';
 import { CallDevices } from './CallDevices.ts';
 
-/** In milliseconds: so long a description waits for addresses. The device's own are there after ten. */
+/** How long a description waits for addresses, in milliseconds. The device's own are there after ten. */
 const PATIENCE = 50;
-/** In milliseconds: so long it takes until the other one sees nothing. Cut off at once, the last picture would stay. */
+/**
+ * How long it takes until the other side sees black, in milliseconds. Without this time the last picture would stay
+ * there.
+ */
 const FADING = 200;
 
 const states: Partial<Record<RTCPeerConnectionState, 'connected' | 'interrupted' | 'lost'>> = {
@@ -121,7 +124,10 @@ class BrowserLine implements CallLine {
     await picture.replaceTrack(await this.devices.openCamera());
   }
 
-  /** Whoever taps twice gets both. A call of voices has no picture, and after the end nothing fails any more. */
+  /**
+   * Runs one change of the picture after the other. Does nothing in calls without a picture, and ignores failures after
+   * the end of the call.
+   */
   private change(run: (picture: RTCRtpSender) => Promise<void>): Promise<void> {
     const isOver = () => this.connection.signalingState === 'closed';
     return this.inTurn(async () => {
@@ -132,7 +138,10 @@ class BrowserLine implements CallLine {
     });
   }
 
-  /** The way may be gone. Only the caller offers a new one, so that offers never cross: the other one asks for it. */
+  /**
+   * Looks for a new way to the other device. Only the caller makes offers, so that two never cross: the other side asks
+   * for one.
+   */
   private renew(): void {
     const { connection, isCaller, listener } = this;
     if (!isCaller) listener.candidateFound({ type: 'offer' });

@@ -1,7 +1,7 @@
 /**
- * Safari keeps a page that was left for another one in its tab, with workers and all that they hold. The app on the next
- * page would find the databases in use, and nobody could close that tab. So the worker ends with its page, and whoever
- * comes back to it starts the app anew.
+ * Ends the worker when its page is left. Safari keeps such a page in its tab, with workers and all that they hold: the
+ * app on the next page would find the databases in use, and people could not close that tab. When they come back to the
+ * page, the app starts again.
  */
 export function endWhenLeft(worker: Worker): Worker {
   addEventListener('pagehide', ({ persisted }) => {

@@ -3,7 +3,7 @@ import type { SyncFile } from '../sqlite/sparingFiles.ts';
 import { named } from '../sqlite/sqliteErrors.ts';
 import { folderAt, split } from './filePlaces.ts';
 
-/** The types of a page lack them. */
+/** Only workers have these, so the types of a page lack them. */
 declare global {
   interface FileSystemFileHandle {
     createSyncAccessHandle(): Promise<SyncFile>;
@@ -22,7 +22,7 @@ export function fileTasks() {
   let isTidy: Promise<void> | undefined;
 
   return {
-    /** The file is at its place once it is whole. */
+    /** Writes a draft first: the file appears at its place only when it is complete. */
     async writeFile(path: string, content: Blob): Promise<void> {
       const [folders, name] = split(path);
       const draftName = crypto.randomUUID();
@@ -42,12 +42,12 @@ export function fileTasks() {
   };
 }
 
-/** Of whoever ended while they wrote. */
+/** Deletes drafts that were left when the app ended while it wrote. */
 function forgetDrafts(): Promise<void> {
   return remove([], DRAFTS);
 }
 
-/** What stays, because it is not there or cannot be removed, harms nobody. */
+/** Failures are ignored: a draft that stays does no harm. */
 async function remove(folders: string[], name: string): Promise<void> {
   const folder = await folderAt(folders).catch(() => undefined);
   await folder?.removeEntry(name, { recursive: true }).catch(() => {});

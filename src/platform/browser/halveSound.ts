@@ -1,8 +1,8 @@
-/** In samples. The more, the less is lost of what may stay. */
+/** The width of the filter, in samples. A wider one takes away less of the sound that should stay. */
 const WIDTH = 47;
 const MIDDLE = (WIDTH - 1) / 2;
 
-/** Lets through what fits into half as many samples. */
+/** Keeps the tones that half as many samples can hold. */
 const FILTER = Float32Array.from({ length: WIDTH }, (_, i) => {
   const distance = Math.PI * (i - MIDDLE);
   const wave = distance ? Math.sin(distance / 2) / distance : 0.5;
@@ -12,8 +12,8 @@ const FILTER = Float32Array.from({ length: WIDTH }, (_, i) => {
 });
 
 /**
- * For sound that comes in parts: gives half as many samples a second. What is too high for them is taken out, or it
- * would be heard as something lower.
+ * For sound that comes in parts: returns a function that halves the number of samples. Tones that are too high for so
+ * few samples are taken out, or they would be heard as lower ones.
  */
 export function halveSound(): (part: Float32Array) => Float32Array<ArrayBuffer> {
   let before = new Float32Array(WIDTH - 1);

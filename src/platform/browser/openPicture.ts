@@ -10,7 +10,8 @@ declare global {
 const BYTES_PER_PIXEL = 4;
 
 export const openPicture: OpenPicture = async (file) => {
-  // Without a type it is never taken for a drawing (SVG): one of a thousand letters can hold up the page for ever.
+  // Without a type the file is never taken for a drawing (SVG). A drawing of a thousand letters can hold up the page
+  // for ever.
   const address = URL.createObjectURL(file.type ? file.slice() : file);
   try {
     const picture = new Image();

@@ -1,8 +1,8 @@
-/** Of `serviceWorker.js`, which keeps there what another app hands over. */
+/** The cache in which `serviceWorker.js` keeps what another app hands over. */
 const CACHE = 'shared';
 
 export const sharedFiles = {
-  /** The files that were just handed over, if this is their path. */
+  /** Returns the files that were just handed over, if this is their path. */
   async read(path: string): Promise<File[]> {
     const kept = await (await caches.open(CACHE)).match(`/${CACHE}/${encodeURIComponent(path)}`);
     const form = await kept?.formData();

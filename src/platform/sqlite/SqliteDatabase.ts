@@ -14,7 +14,7 @@ export class SqliteDatabase implements OpenDatabase {
     this.connection = connection;
   }
 
-  /** Adds what is missing of these tables. */
+  /** Creates these tables, or adds the columns and indexes that they lack. */
   prepare(tables: Table[]): void {
     const connection = this.stillOpen();
     transaction(connection, 'COMMIT', () => {
@@ -78,7 +78,7 @@ export class SqliteDatabase implements OpenDatabase {
     this.end();
   }
 
-  /** Closes the database, or hands it on: the holder of this one gets a ClosedError from now on. */
+  /** Closes the database, also when somebody else opens it: its holder gets a ClosedError from now on. */
   end(): void {
     this.connection?.close();
     this.connection = undefined;
@@ -116,8 +116,9 @@ function transaction<Result>(
 }
 
 /**
- * Whatever is written goes into a log first, which grows. Once all of it stands in the database, the next writes take its
- * place: so a full device still takes changes, such as a key that has to go. Answers whether there is room now.
+ * Makes room on a full device. SQLite writes everything into a log first, which grows. Once all of it has been copied
+ * into the database, the next writes use the log's space again. So a full device still takes changes, such as a key
+ * that has to go. Returns whether there is room now.
  */
 function emptyLog(connection: Database): boolean {
   try {

@@ -10,7 +10,7 @@ const SQLITE_MISMATCH = 20;
 const SQLITE_RANGE = 25;
 const SQLITE_NOTADB = 26;
 
-/** The same fault by its name, for those who can do something about it. */
+/** Returns the same error under a name, for callers that can do something about it. */
 export function named(error: unknown): unknown {
   const { resultCode = 0, name, message } = error as Error & { resultCode?: number };
   if (name === 'QuotaExceededError') return new DiskFullError(); // the browser makes no new file

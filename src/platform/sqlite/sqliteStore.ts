@@ -34,7 +34,7 @@ class SqliteStore implements SqlStore {
       throw new Error('A database key has 64 lower-case hex digits'); // an empty key would mean: no encryption
     }
     await this.reserveFiles(name);
-    // Nothing waits from here on: when two open it at the same time, the later one has it.
+    // There is no `await` from here on: when two callers open it at the same time, the later one gets it.
     const earlier = this.opened.get(name);
     if (earlier && earlier.keyHex !== keyHex) {
       throw new WrongKeyError('The key does not fit this database.');
@@ -53,7 +53,10 @@ class SqliteStore implements SqlStore {
     return database;
   }
 
-  /** The pool cannot make new files in the middle of a statement. On a full device those that are there have to do. */
+  /**
+   * Makes files in advance, since the pool can't do it in the middle of a statement. On a full device the existing ones
+   * have to do.
+   */
   private async reserveFiles(name: string): Promise<void> {
     try {
       await this.pool?.reserveMinimumCapacity(this.pool.getFileCount() + FILES_PER_DATABASE);

@@ -1,14 +1,14 @@
 type Part = (...values: unknown[]) => Promise<unknown>;
 
 /**
- * An object in a worker that outlives the worker: in the next one it is opened again by the next call, and whoever
- * watches it goes on watching. Once something of it has been closed it stays closed.
+ * An object in a worker that outlives the worker. The next call opens it again in the next worker, and those who watch
+ * it go on watching. Once the object or a part of it was closed, it stays closed.
  */
 export class LastingObject {
   private readonly watching: { path: string[]; values: unknown[] }[] = [];
   private isClosed = false;
 
-  /** `worker` is the one that lives in, `findWorker` gives the one that lives now. */
+  /** `worker` is where the object is now. `findWorker` returns the worker that runs at the moment. */
   constructor(
     private object: Promise<unknown>,
     private worker: object | undefined,
@@ -16,7 +16,7 @@ export class LastingObject {
     private readonly open: () => Promise<unknown>,
   ) {}
 
-  /** Looks like the object. */
+  /** Returns a stand-in for the object, or for the part of it at this path. */
   part(path: string[] = []): Part {
     return new Proxy(async () => {}, {
       get: (_, name) =>

@@ -1,4 +1,6 @@
-/** Holds all who wait for a thread. When the thread is gone, they and whoever comes later get the reason. */
+/**
+ * Knows the calls that wait for a thread. When the thread is gone, they fail with the reason, and so do all later ones.
+ */
 export class Lifeline {
   private readonly waiting = new Set<(reason: Error) => void>();
   private reason: Error | undefined;

@@ -15,9 +15,12 @@ export class LostWorkerError extends Error {
 
 type Task = (...values: unknown[]) => Promise<unknown>;
 
-/** A worker that is there whenever it is called. Browsers never answer for one that did not load or broke down. */
+/**
+ * A worker that is started when it is called. When it does not load or breaks down, its callers get an error: a browser
+ * would let them wait for ever.
+ */
 export class WorkerThread<Tasks extends object> {
-  /** What the worker offers. Each call goes to the one that lives. */
+  /** What the worker offers. Each call goes to the worker that runs at the moment. */
   readonly tasks = new Proxy({} as Tasks, {
     get: (_, name) => (name === 'then' ? undefined : this.task(name)),
   });
@@ -35,7 +38,7 @@ export class WorkerThread<Tasks extends object> {
     private readonly patience?: number,
   ) {}
 
-  /** Nothing happens when it lives. */
+  /** Starts the worker, unless it runs already. */
   start(): Tasks {
     this.living ??= this.startNew();
     this.endLater();

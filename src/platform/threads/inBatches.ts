@@ -1,6 +1,6 @@
 /**
- * Lets the calls of one moment travel together, or with `inTurn` all that come while others are under way. The answers
- * have the order of the values.
+ * Returns a function whose calls are answered together: those of the same moment, or with `inTurn` all that come while
+ * earlier ones are under way. `answerAll` returns the answers in the order of the values.
  */
 export function inBatches<Value, Answer>(
   answerAll: (values: Value[]) => Promise<Answer[]>,

@@ -1,4 +1,4 @@
-/** The answer, or nothing when it takes longer. */
+/** Returns the answer, or nothing when it takes longer. */
 export async function inTime<Answer>(
   answer: Promise<Answer>,
   milliseconds: number,

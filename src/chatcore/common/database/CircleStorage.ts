@@ -13,8 +13,8 @@ type Engine = typeof import('../../../mls/worker/initNostrMls.ts');
 let engine: Promise<Engine> | undefined;
 
 /**
- * Large, and not needed before somebody enters a circle. It is imported in one place, since it waits for WebAssembly:
- * Safari answers a second import at once, with a module that has not run yet.
+ * Loads the group engine, which is large and not needed before somebody enters a circle. Nobody else may import it: it
+ * waits for WebAssembly, and Safari answers a second import at once, with a module that has not run yet.
  */
 export function loadEngine(): Promise<Engine> {
   engine ??= import('../../../mls/worker/initNostrMls.ts').catch((error) => {

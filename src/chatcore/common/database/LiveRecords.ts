@@ -2,7 +2,7 @@ import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { DBISAR } from './DBISAR.ts';
 import type { Fields, RecordType, RecordWith } from './recordType.ts';
 
-/** All records of a type, for a few whose newest version screens show. */
+/** All records of a type in memory. For types with few records, whose newest version screens show. */
 export class LiveRecords<F extends Fields> {
   private readonly notifiers = new Map<string, ValueNotifier<RecordWith<F>>>();
 
@@ -10,11 +10,11 @@ export class LiveRecords<F extends Fields> {
     private readonly database: DBISAR,
     private readonly type: RecordType<F>,
     private readonly keyOf: (record: RecordWith<F>) => string,
-    /** What is shown of one that nobody has stored. */
+    /** Returns what is shown when nothing is stored under the key. */
     private readonly newRecord: (key: string) => RecordWith<F>,
   ) {}
 
-  /** What has been asked for before it was there changes now. */
+  /** Loads the stored records. Notifiers that were asked for earlier change now. */
   async load(): Promise<void> {
     for (const record of await this.database.find(this.type))
       this.notifierOf(this.keyOf(record)).value = record;

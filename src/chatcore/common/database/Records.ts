@@ -7,16 +7,16 @@ type Changes<F extends Fields> = Partial<RecordWith<F>>;
 
 interface Step<F extends Fields> {
   key: string;
-  /** What becomes of the newest version. */
+  /** Returns what takes the place of the newest version. */
   next(newest: RecordWith<F> | undefined): RecordWith<F> | undefined;
 }
 
 /**
- * Single records by their key, which is a text. Calls travel together. Changes happen one after the other, each to the
- * newest version, and are on disk before anybody hears of them.
+ * Reads and changes single records by their key, which is a text. Calls of the same moment are handled together.
+ * Changes happen one after the other, each to the newest version, and are on disk when their promise resolves.
  */
 export class Records<F extends Fields> {
-  /** Gives nothing when nobody has stored it. */
+  /** Returns nothing when the record is not stored. */
   readonly get = inBatches((keys: string[]) => this.find(keys));
   private readonly take = inBatches((steps: Step<F>[]) => this.takeAll(steps), { inTurn: true });
 
@@ -25,13 +25,13 @@ export class Records<F extends Fields> {
     private readonly type: RecordType<F>,
   ) {}
 
-  /** In the order of the keys, without those that nobody has stored. */
+  /** Returns the stored records in the order of the keys. */
   async getAll(keys: readonly string[]): Promise<RecordWith<F>[]> {
     const records = await Promise.all(keys.map((key) => this.get(key)));
     return records.filter((record) => record !== undefined);
   }
 
-  /** Answers whether it is new. A stored record with the same key stays as it is. */
+  /** Returns whether the record is new. A stored record with the same key stays as it is. */
   async add(record: RecordWith<F>): Promise<boolean> {
     let isNew = false;
     const next = (newest?: RecordWith<F>) => {
@@ -42,7 +42,7 @@ export class Records<F extends Fields> {
     return isNew;
   }
 
-  /** Gives the changed record. What has been deleted stays so, and gives nothing. */
+  /** Returns the changed record, or nothing when it was deleted: a change does not bring it back. */
   change(
     key: string,
     changes: Changes<F> | ((newest: RecordWith<F>) => Changes<F>),

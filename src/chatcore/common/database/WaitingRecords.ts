@@ -20,12 +20,12 @@ export class WaitingRecords {
     this.tables.set(type.name, copies);
   }
 
-  /** Whether the statement speaks of any of them. */
+  /** Whether the SQL names a table for which records wait. */
   concern(sql: string): boolean {
     return [...this.tables.keys()].some((table) => sql.includes(table));
   }
 
-  /** The oldest first. */
+  /** The waiting records of one type, the oldest first. */
   of<F extends Fields>(type: RecordType<F>): RecordWith<F>[] {
     const copies = this.tables.get(type.name)?.values() ?? [];
     return Array.from(copies, ({ record }) => record as RecordWith<F>);
@@ -35,7 +35,7 @@ export class WaitingRecords {
     return [...this.tables.values()].flatMap((copies) => [...copies.values()]);
   }
 
-  /** A newer copy, saved meanwhile, stays. */
+  /** Removes a record that is done with. A newer copy that was saved meanwhile stays. */
   settle(waiting: Waiting): void {
     const { type, key } = waiting;
     const copies = this.tables.get(type.name);

@@ -1,4 +1,4 @@
-/** Of the database in which a circle's records are. It can be read by whoever holds the device. */
+/** Returns the name of the database with a circle's records. Anybody who holds the device can read the name. */
 export function getDatabaseName(publicKey: string, circleId: string): string {
   return `${publicKey}-${circleId}`;
 }

@@ -10,19 +10,20 @@ import {
 export interface OlderTable {
   name: string;
   record: RecordType;
-  /** The older table's columns that are called like no field of the record. */
+  /** The older table's columns that have no field of the same name in the record. */
   columns?: Record<string, FieldKind>;
   /** SQL for the fields that are not simply the column of that name: another one, or what follows from several. */
   changed?: Record<string, string>;
-  /** Something else that `changed` needs. */
+  /** A join with another table that `changed` needs. */
   join?: string;
   /** Which rows are worth a record. Without it: all that have its key. */
   condition?: string;
 }
 
 /**
- * SQL for what a column holds, or else `empty`: older columns took everything. SQLite sorts numbers before all texts
- * and bytes after them, and says neither of NULL.
+ * SQL for the value of a column, or `empty` if it is of another kind: older columns took everything. The comparisons
+ * tell the kinds apart. For SQLite all numbers are smaller than all texts, and all bytes are larger; with NULL neither
+ * is true.
  */
 const readers: Record<Kind, (column: string, empty: string) => string> = {
   text: (column, empty) => `iif(${column} < x'', ${column}, ${empty})`,
@@ -36,7 +37,7 @@ const readers: Record<Kind, (column: string, empty: string) => string> = {
   bytes: (column, empty) => `iif(${column} >= x'', ${column}, ${empty})`,
 };
 
-/** SQL that gives the older rows as the records they become. `stored` are the columns that the table really has. */
+/** Returns SQL that reads the older rows as the new records. `stored` are the columns that the table really has. */
 export function selectOlder(table: OlderTable, stored: string[]): string {
   const { name, record, columns, changed = {}, join = '' } = table;
   const read = Object.entries({ ...record.fields, ...columns }).map(([column, kind]) => {
