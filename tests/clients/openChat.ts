@@ -1,7 +1,6 @@
 import type { GroupDBISAR } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { followChats } from '../../src/vl_chat/followChats.ts';
 import { ChatGeneralHandler } from '../../src/vl_chat/handler/ChatGeneralHandler.ts';
-import { keyOfSession } from '../../src/vl_chat/manager/ChatTypeKey.ts';
 import { Overlays } from '../../src/vl_common/component/overlay/Overlays.ts';
 import type { FeatureModules } from '../../src/vl_common/FeatureModules.ts';
 import { sessionOfGroup } from '../../src/vl_common/hub/ChatSessionModelISAR.ts';
@@ -44,9 +43,7 @@ export async function openChat(
   const me = core.account.currentPubKey;
   const row = await client.hub.sessions?.getSessionModel(group.privateGroupId);
   const session = row ?? sessionOfGroup(group, me);
-  const key = keyOfSession(session);
-  if (!key) throw new Error('There is no such conversation');
-  const chat = ChatGeneralHandler.open(appOf(person), core, session, key, anchorMsgId);
+  const chat = ChatGeneralHandler.open({ app: appOf(person), core, session, anchorMsgId });
   await chat.initializeMessage();
   return chat;
 }

@@ -5,7 +5,7 @@ import { shorten } from '../../vl_common/utils/shorten.ts';
 import { useLocalized } from '../../vl_common/utils/useText.ts';
 import { VLDateUtils } from '../../vl_common/utils/VLDateUtils.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
-import type { NoteContent } from '../message/customMessage.ts';
+import type { MessageContents } from '../message/messageKinds.ts';
 import card from './Card.module.css';
 import styles from './ChatNoteMessage.module.css';
 import { PictureOnTap } from './PictureOnTap.tsx';
@@ -15,7 +15,7 @@ const LONGEST = 2000;
 const MOST_LINES = 20;
 
 /** Somebody's note on Nostr. A tap opens its link: the bubble around it hears of it. */
-export function ChatNoteMessage({ note }: { note: NoteContent }) {
+export function ChatNoteMessage({ note }: { note: MessageContents['4'] }) {
   const localized = useLocalized();
   const { authorDNS, authorIcon, authorName, createTime, image } = note;
   const time = new Date(Number(createTime) * 1000).getTime(); // NaN when no calendar reaches as far

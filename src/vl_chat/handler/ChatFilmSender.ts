@@ -1,5 +1,4 @@
 import { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
-import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { FilmFacts } from '../../platform/FilmFacts.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
@@ -8,9 +7,9 @@ import { LARGEST_FILE } from '../../vl_common/files/KnCacheManager.ts';
 import { keepLocked, type LockedFile, newLock } from '../../vl_common/files/lockedFiles.ts';
 import { UploadManager } from '../../vl_common/files/UploadManager.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
-import { videoMetaData } from '../message/customMessage.ts';
+import { metaData } from '../message/customMessage.ts';
+import { CustomMessageType } from '../message/messageKinds.ts';
 import type { ChatParts } from './ChatParts.ts';
-import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
 
 /** In bytes. Locked it has 16 more, and nobody takes a larger one. */
 const LARGEST_FILM = LARGEST_FILE - 16;
@@ -38,11 +37,10 @@ export class ChatFilmSender {
 
   /** Gives those that have to be made smaller first, which takes minutes. */
   private async storeAll(films: readonly Blob[]): Promise<ChosenFilm[]> {
-    const { app, core, session } = this.chat;
+    const { app, sender } = this.chat;
     const { lookAtFilm } = app.client.host.threads.runAlgorithmTask;
-    const strategy = ChatStrategyFactory.getStrategy(session, core);
     const chosen: { film: Blob; createdAt: number }[] = [];
-    for (const film of films) chosen.push({ film, createdAt: await strategy.nextTime() });
+    for (const film of films) chosen.push({ film, createdAt: await sender.nextTime() });
     const large: ChosenFilm[] = [];
     let unopened = 0;
     let tooLarge = 0;
@@ -98,14 +96,13 @@ export class ChatFilmSender {
 
   /** Gives what is stored as the message's content. */
   private async hold(lock: LockedFile, facts: FilmFacts, createdAt: number): Promise<string> {
-    const { app, core, isSelfChat: isLocal, session } = this.chat;
+    const { app, core, sender } = this.chat;
     const { width, height, still } = facts;
     const { fileId, encrypted: decryptKey } = lock;
     const films = await app.client.filesOf(core).films();
     if (still) await films.keepStill({ url: '', fileId, decryptKey }, still);
-    const content = videoMetaData({ ...lock, width, height });
-    const message = { type: MessageType.template, content, createdAt };
-    await ChatStrategyFactory.getStrategy(session, core).holdMessage(message, { isLocal });
+    const content = metaData(CustomMessageType.video, { ...lock, width, height });
+    await sender.holdMessage({ content, createdAt });
     return content;
   }
 

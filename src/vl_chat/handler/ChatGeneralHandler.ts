@@ -20,9 +20,9 @@ import { isReadOnly, kindOf } from '../../vl_common/hub/chatKinds.ts';
 import type { OpenChat } from '../../vl_common/hub/VLChatBinding.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
-import { ChatDraftManager } from '../manager/ChatDraftManager.ts';
-import type { ChatTypeKey } from '../manager/ChatTypeKey.ts';
+import { keyOfSession } from '../manager/ChatTypeKey.ts';
 import { toUser } from '../message/toChatUIMessage.ts';
+import { ChatDraft } from './ChatDraft.ts';
 import { ChatGestureHandler } from './ChatGestureHandler.ts';
 import { ChatHighlightMessageHandler } from './ChatHighlightMessageHandler.ts';
 import { ChatInputMoreHandler } from './ChatInputMoreHandler.ts';
@@ -35,8 +35,20 @@ import { ChatReplyHandler } from './ChatReplyHandler.ts';
 import { ChatVoiceHandler } from './ChatVoiceHandler.ts';
 import { MessageDataController } from './MessageDataController.ts';
 
+interface WantedChat {
+  app: VLApp;
+  core: ChatCoreManager;
+  session: ChatSessionModelISAR;
+  /** The message at which the conversation opens, instead of the newest one. */
+  anchorMsgId?: string | undefined;
+}
+
 /** A conversation from opening to closing it, or until all is sent: what the page shows, and whatever people do there. */
 export class ChatGeneralHandler implements ChatParts, OpenChat {
+  readonly app: VLApp;
+  readonly core: ChatCoreManager;
+  readonly session: ChatSessionModelISAR;
+  anchorMsgId: string | undefined;
   readonly author: UIUser;
   readonly isSelfChat: boolean;
   readonly dataController: MessageDataController;
@@ -55,28 +67,25 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   isForWriting = false;
 
   private readonly firstOther: string | undefined;
-  private readonly drafts: ChatDraftManager;
-  /** Texts that have left the field, and that nobody has stored yet. */
-  private readonly underWay = new Set<{ text: string; isBeingStored: boolean }>();
+  private readonly draft: ChatDraft;
   private readonly stopObserving: () => void;
   private stopLooking: () => void;
   private isClosed = false;
 
-  /** A signer may need a minute: whoever is back before finds everything as it was left. */
-  static open(...wanted: ConstructorParameters<typeof ChatGeneralHandler>): ChatGeneralHandler {
-    const [, core, { chatId }, , anchorMsgId] = wanted;
+  /** A signer may need a minute. Whoever comes back sooner finds everything as it was left. */
+  static open(wanted: WantedChat): ChatGeneralHandler {
+    const { anchorMsgId, core, session } = wanted;
     for (const chat of closedChatsOf(core))
-      if (chat.session.chatId === chatId) return chat.reopen(anchorMsgId);
-    return new ChatGeneralHandler(...wanted);
+      if (chat.session.chatId === session.chatId) return chat.reopen(anchorMsgId);
+    return new ChatGeneralHandler(wanted);
   }
 
-  constructor(
-    readonly app: VLApp,
-    readonly core: ChatCoreManager,
-    readonly session: ChatSessionModelISAR,
-    chatTypeKey: ChatTypeKey,
-    public anchorMsgId?: string,
-  ) {
+  private constructor({ app, core, session, anchorMsgId }: WantedChat) {
+    this.app = app;
+    this.core = core;
+    this.session = session;
+    this.anchorMsgId = anchorMsgId;
+    const chatTypeKey = keyOfSession(session);
     const { hub } = app.client;
     const me = core.account.currentPubKey;
     this.author = toUser(me, core);
@@ -93,19 +102,17 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.replyHandler = new ChatReplyHandler(session.chatId, hub);
     this.highlightMessageHandler = new ChatHighlightMessageHandler(core, chatTypeKey);
     this.sender = new ChatMessageSender(this);
-    this.gestures = new ChatGestureHandler(this, this.sender, () => this.chatState?.inputFocus());
+    this.gestures = new ChatGestureHandler(this, () => this.chatState?.inputFocus());
     this.menu = new ChatMenuHandler(this);
     this.inputMore = new ChatInputMoreHandler(this, this.scrollToNewestMessage);
     this.voice = new ChatVoiceHandler(this, this.scrollToNewestMessage);
-    this.drafts = new ChatDraftManager(core.circle, hub);
     this.mentionHandler = new ChatMentionHandler(
       core,
       'groupId' in chatTypeKey && core.circle.hasRelay ? chatTypeKey.groupId : undefined,
       this.inputController,
       () => this.chatState?.inputField,
     );
-    this.mentionHandler.showDraft(session.draft ?? '');
-    this.inputController.subscribe(() => this.keepDraft());
+    this.draft = new ChatDraft(this, this.mentionHandler, this.inputController);
     this.stopLooking = hub.openChat(this);
     this.stopObserving = hub.addObserver({
       deleteSessionCallback: (chatIds) => {
@@ -135,8 +142,8 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   /** With what another app has handed over for this chat. */
   async initializeMessage(shared?: SharedContent): Promise<void> {
     const { anchorMsgId, core, dataController, session } = this;
-    const isBack = this.underWay.size > 0;
-    if (!isBack) await this.restoreDraft();
+    const isBack = this.draft.isUnderWay;
+    if (!isBack) await this.draft.restore();
     if (shared) core.circle.work.start('Sending what was shared', this.sendShared(shared));
     if (anchorMsgId) await dataController.replaceWithNearbyMessage(anchorMsgId);
     // What has come since the page opened is there already, and says nothing about the others.
@@ -151,26 +158,13 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     await this.voice.restoreDraft();
   }
 
-  /**
-   * Answers whether the text is on its way. Until it is stored it counts as a draft: whatever happens then, it is in one
-   * of the two places.
-   */
+  /** Returns whether the text is on its way. */
   readonly sendText = async (typed: string): Promise<boolean> => {
-    const { encoded: text, keep } = this.mentionHandler.take(typed);
-    const unsent = { text, isBeingStored: false };
-    const { chatId } = this.session;
-    this.underWay.add(unsent);
-    this.keepDraft();
     try {
-      const isSent = await this.sender.sendTextMessage(text, () => {
-        unsent.isBeingStored = true;
-        return [this.drafts.writeForTempDraft(chatId, this.draftWithout(unsent))];
-      });
-      if (!isSent) keep();
-      return isSent;
+      return await this.draft.send(typed, (text, alongside) =>
+        this.sender.sendTextMessage(text, alongside),
+      );
     } finally {
-      this.underWay.delete(unsent);
-      this.keepDraft();
       this.endWhenSent();
     }
   };
@@ -179,9 +173,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   private async sendShared({ photos, text }: SharedContent): Promise<void> {
     const sending = new ChatMediaSender(this).sendPhotos(photos);
     sending.catch((error) => this.showFailure(error));
-    if (!text || (await this.sendText(text))) return;
-    const { mentionHandler } = this;
-    mentionHandler.showDraft([mentionHandler.encoded, text].filter(Boolean).join('\n'));
+    if (text && !(await this.sendText(text))) this.draft.append(text);
   }
 
   /** Nothing happens when the message is not stored. */
@@ -251,13 +243,14 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.isClosed = true;
     this.stopLooking();
     closedChatsOf(this.core).add(this);
-    this.keepDraft();
+    this.draft.close();
     this.endWhenSent();
   }
 
   private reopen(anchorMsgId?: string): this {
     const { hub } = this.app.client;
     this.isClosed = false;
+    this.draft.reopen();
     this.anchorMsgId = anchorMsgId;
     closedChatsOf(this.core).delete(this);
     this.stopLooking = hub.openChat(this);
@@ -266,7 +259,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   }
 
   private endWhenSent(): void {
-    if (!this.isClosed || this.underWay.size) return;
+    if (!this.isClosed || this.draft.isUnderWay) return;
     closedChatsOf(this.core).delete(this);
     this.stopObserving();
     this.dataController.dispose();
@@ -284,20 +277,6 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     }
   }
 
-  /**
-   * Soon after the app has started, or after the conversation was closed, the row may be behind, and the page may have
-   * been opened with an older one.
-   */
-  private async restoreDraft(): Promise<void> {
-    const { app, drafts, inputController, session } = this;
-    const shown = inputController.value;
-    const kept = await drafts.getTempDraft(session.chatId);
-    const row = await app.client.hub.sessions?.getSessionModel(session.chatId);
-    const draft = kept ?? (row ?? session).draft ?? '';
-    await this.mentionHandler.readNames(draft);
-    if (inputController.value === shown) this.mentionHandler.showDraft(draft);
-  }
-
   private async markAsSeen(): Promise<void> {
     const { hub } = this.app.client;
     const { sessions } = hub;
@@ -308,25 +287,6 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     hub.tell('removeMentionMessageCallback', chatId);
     await sessions?.clearUnreadCount(chatId);
     if (isMentioned) await sessions?.updateMentionStatus(chatId, false);
-  }
-
-  private draftWithout(sent?: { text: string }): string {
-    const texts = [...this.underWay].filter((one) => one !== sent).map(({ text }) => text);
-    return [...texts, this.mentionHandler.encoded].filter(Boolean).join('\n');
-  }
-
-  /**
-   * With the chat's row once the conversation is closed. A text that is just being stored leaves the draft with that: until
-   * then nothing is kept, or it could be there again afterwards.
-   */
-  private keepDraft(): void {
-    const { chatId } = this.session;
-    const { work } = this.core.circle;
-    const isStoring = [...this.underWay].some(({ isBeingStored }) => isBeingStored);
-    if (work.signal.aborted || isStoring) return;
-    const draft = this.draftWithout();
-    this.drafts.updateTempDraft(chatId, draft);
-    if (this.isClosed) work.start('Keeping a draft', this.drafts.updateSessionDraft(chatId, draft));
   }
 }
 

@@ -1,5 +1,10 @@
 import type { CallMedia } from '../../platform/CallLine.ts';
-import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
+import {
+  type UICustomMessage,
+  type UIMessage,
+  UIMessageStatus,
+  type UITextMessage,
+} from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
@@ -13,46 +18,42 @@ import { InviteLink } from '../../vl_common/scheme/InviteLink.ts';
 import { isModuleActionURI } from '../../vl_common/scheme/moduleActionLink.ts';
 import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
-import {
-  type CustomMessage,
-  CustomMessageType,
-  type MediaMessage,
-  type Voice,
-} from '../message/customMessage.ts';
+import { messageViews } from '../bubble/messageViews.tsx';
+import type { CustomMessage, MediaMessage, Voice } from '../message/customMessage.ts';
+import type { CustomMessageType } from '../message/messageKinds.ts';
 import { personIn } from '../message/personIn.ts';
 import { type Picture, sourceOf } from '../message/pictureMessage.ts';
 import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
 import { canWrite } from '../share/canWrite.ts';
-import type { ChatMessageSender } from './ChatMessageSender.ts';
 import type { ChatParts } from './ChatParts.ts';
 
 /** What taps and swipes in a conversation do. */
 export class ChatGestureHandler {
   constructor(
     private readonly chat: ChatParts,
-    private readonly sender: ChatMessageSender,
     private readonly focusInput: () => void,
   ) {}
 
   readonly messagePressHandler = (message: UIMessage): void => {
-    const { app } = this.chat;
-    if (message.type === 'text') {
-      const pubkey = personIn(message.text);
-      if (pubkey) void app.modules.module('vl_chat')?.ContactUserInfoPage({ pubkey });
-      else CommonLongContentPage.present(app, message);
-    }
-    if (message.type !== 'custom') return;
-    const { type, content } = message.metadata as CustomMessage;
-    if (type === CustomMessageType.call) void this.startCall(content.media);
-    if (type === CustomMessageType.imageSending)
-      void this.imageMessagePressHandler(message, content);
-    if (type === CustomMessageType.template || type === CustomMessageType.note)
-      this.cardPressHandler(content.link);
-    // Before that it is not on the disk.
-    if (type === CustomMessageType.voice && message.remoteId)
-      void this.audioMessagePressHandler(content);
-    if (type === CustomMessageType.video) void this.videoMessagePressHandler(content);
+    if (message.type === 'text') this.textMessagePressHandler(message);
+    if (message.type === 'custom')
+      this.customMessagePressHandler(message, message.metadata as CustomMessage);
   };
+
+  /** Opens the whole text, or the person whose key it is. */
+  private textMessagePressHandler(message: UITextMessage): void {
+    const { app } = this.chat;
+    const pubkey = personIn(message.text);
+    if (pubkey) void app.modules.module('vl_chat')?.ContactUserInfoPage({ pubkey });
+    else CommonLongContentPage.present(app, message);
+  }
+
+  private customMessagePressHandler<Type extends CustomMessageType>(
+    message: UICustomMessage,
+    { type, content }: CustomMessage<Type>,
+  ): void {
+    messageViews[type].press(content, this, message);
+  }
 
   /** With the other one of two. Whoever is in a call already is led back to it. */
   readonly startCall = async (media: CallMedia): Promise<void> => {
@@ -63,7 +64,7 @@ export class ChatGestureHandler {
   };
 
   /** Plays it, or pauses. */
-  private async audioMessagePressHandler(voice: Voice): Promise<void> {
+  async audioMessagePressHandler(voice: Voice): Promise<void> {
     const { app, core } = this.chat;
     const { client, localized, overlays } = app;
     const player = AudioPlayerSingleton.of(core, client.mediaTurn);
@@ -78,14 +79,14 @@ export class ChatGestureHandler {
     }
   }
 
-  private async videoMessagePressHandler(film: MediaMessage['content']): Promise<void> {
+  async videoMessagePressHandler(film: MediaMessage['content']): Promise<void> {
     const { app, core } = this.chat;
     const { inTheMaking } = app.client.filesOf(core);
     if (!inTheMaking.value.has(film.fileId)) await CommonVideoPage.show(app, sourceOf(film));
   }
 
   /** With all other photos of the conversation beside it. */
-  private async imageMessagePressHandler(
+  async imageMessagePressHandler(
     { id, remoteId = id }: UIMessage,
     picture: Picture,
   ): Promise<void> {
@@ -105,7 +106,7 @@ export class ChatGestureHandler {
   }
 
   /** Others may have written anything into a card: only web pages and people open. */
-  private cardPressHandler(link: string): void {
+  cardPressHandler(link: string): void {
     if (isModuleActionURI(link) || /^nostr:/i.test(link)) this.follow(link);
     else if (URL.canParse(link) && /^https?:$/.test(new URL(link).protocol))
       this.linkPressHandler(new URL(link).href);
@@ -124,7 +125,7 @@ export class ChatGestureHandler {
     const send = { label: localized.text('vl_chat.send'), value: true };
     if (!(await KnAlertDialog.show(overlays, [KnAlertAction.cancel, send], { title }))) return;
     try {
-      await this.sender.resendMessage(message);
+      await this.chat.sender.resendMessage(message);
     } catch (error) {
       this.chat.showFailure(error);
     }

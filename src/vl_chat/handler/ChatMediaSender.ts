@@ -1,11 +1,10 @@
-import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { ReducedPhoto } from '../../chatcore/common/thread/AlgorithmTasks.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { keepLocked } from '../../vl_common/files/lockedFiles.ts';
-import { imageSendingMetaData } from '../message/customMessage.ts';
+import { metaData } from '../message/customMessage.ts';
+import { CustomMessageType } from '../message/messageKinds.ts';
 import { sourceOf } from '../message/pictureMessage.ts';
 import type { ChatParts } from './ChatParts.ts';
-import { type ChatStrategy, ChatStrategyFactory } from './ChatStrategyFactory.ts';
 
 /**
  * Puts photos into one conversation. Each is there as soon as it lies locked on this device; `UnsentFiles` brings it to
@@ -20,11 +19,10 @@ export class ChatMediaSender {
   }
 
   private async storeAll(photos: readonly Blob[]): Promise<void> {
-    const { app, core, session } = this.chat;
+    const { app, sender } = this.chat;
     const { reducePhoto } = app.client.host.threads.runAlgorithmTask;
-    const strategy = ChatStrategyFactory.getStrategy(session, core);
     const chosen: { photo: Blob; createdAt: number }[] = [];
-    for (const photo of photos) chosen.push({ photo, createdAt: await strategy.nextTime() });
+    for (const photo of photos) chosen.push({ photo, createdAt: await sender.nextTime() });
     let unopened = 0;
     let storing = Promise.resolve(); // while the next one is made smaller
     for (const { photo, createdAt } of chosen) {
@@ -32,7 +30,7 @@ export class ChatMediaSender {
         console.warn('A photo cannot be opened:', error);
       });
       await storing;
-      if (reduced) storing = this.store(reduced, createdAt, strategy);
+      if (reduced) storing = this.store(reduced, createdAt);
       else unopened++;
       storing.catch(() => {}); // whoever waits for it next hears of it
     }
@@ -42,17 +40,13 @@ export class ChatMediaSender {
     CommonToast.show(app.overlays, words);
   }
 
-  private async store(
-    { file, ...size }: ReducedPhoto,
-    createdAt: number,
-    strategy: ChatStrategy,
-  ): Promise<void> {
-    const { app, core, isSelfChat: isLocal } = this.chat;
+  private async store({ file, ...size }: ReducedPhoto, createdAt: number): Promise<void> {
+    const { app, core, sender } = this.chat;
     const { client } = app;
     const files = client.filesOf(core);
     const locked = await keepLocked(file, files, client.host.threads);
-    const content = imageSendingMetaData({ ...locked, ...size });
+    const content = metaData(CustomMessageType.imageSending, { ...locked, ...size });
     files.pictures.show(sourceOf({ url: '', ...locked }), file).leave(); // ready for its bubble
-    await strategy.holdMessage({ type: MessageType.template, content, createdAt }, { isLocal });
+    await sender.holdMessage({ content, createdAt });
   }
 }

@@ -1,54 +1,76 @@
+import { newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { deletionOf } from '../../chatcore/chat/messages/Messages.ts';
 import { MessageType, stringtoMessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import {
   encryptedFileOf,
+  type HeldMessage,
   type OutgoingMessage,
 } from '../../chatcore/chat/messages/outgoingMessage.ts';
 import { Event } from '../../nostr/Event.ts';
-import { failureOf } from '../../nostr/failureOf.ts';
-import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { Write } from '../../platform/SqlStore.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { nameMentions } from '../../vl_common/utils/nameMentions.ts';
-import { readableText } from '../message/contentOf.ts';
+import { contentOf } from '../message/contentOf.ts';
 import type { ChatParts } from './ChatParts.ts';
-import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
+import { type ChatStrategy, ChatStrategyFactory } from './ChatStrategyFactory.ts';
+import { sendMessage } from './sendMessage.ts';
 
 const LONGEST_TEXT = 30_000;
 /** An answer that comes sooner needs no sign of waiting. */
 const UNNOTICED = 500;
 
-/** Sends what the user writes in one conversation. Its bubble is there before anything else happens. */
+/** Is called when the message is written, and returns what has to reach the disk together with it. */
+type Alongside = () => Write[];
+
+/** Sends messages of all kinds into one conversation. */
 export class ChatMessageSender {
   private readonly inTurn = oneAfterTheOther();
 
   constructor(private readonly chat: ChatParts) {}
 
-  /** False when nothing was sent or stored: the text is still the user's. `alongside` is stored with it. */
-  async sendTextMessage(text: string, alongside?: () => Write[]): Promise<boolean> {
+  /** Returns false when nothing was sent or stored: the text is still the user's. */
+  async sendTextMessage(text: string, alongside?: Alongside): Promise<boolean> {
     const { replyHandler, app, core } = this.chat;
     // A link to a person is longer than their name.
     if (nameMentions(text, core.account).text.length > LONGEST_TEXT) {
       CommonToast.show(app.overlays, app.localized.text('vl_chat.chat_input_length_over_hint'));
       return false;
     }
-    const repliedMessage = replyHandler.repliedMessage.value;
-    const replyId = repliedMessage?.remoteId;
+    const answered = replyHandler.repliedMessage.value;
     replyHandler.updateReplyMessage(undefined);
-    const shown = { type: 'text', text: readableText(text) } as const;
-    const isSent = await this.send(
-      { ...this.newMessage(), ...shown, repliedMessage, repliedMessageId: replyId },
-      { type: MessageType.text, content: text, replyId },
-      alongside,
+    const isSent = await this.sendMessage(
+      { type: MessageType.text, content: text, replyId: answered?.remoteId },
+      { answered, alongside },
     );
-    if (!isSent && !replyHandler.repliedMessage.value)
-      replyHandler.updateReplyMessage(repliedMessage);
+    if (!isSent && !replyHandler.repliedMessage.value) replyHandler.updateReplyMessage(answered);
     return isSent;
   }
 
-  /** As a new message at the end, which takes the place of the failed one. */
+  /** Shows the message at once, then sends it. Returns false when it was not stored, and tells people why. */
+  sendMessage(
+    outgoing: OutgoingMessage,
+    { answered, alongside }: { answered?: UIMessage; alongside?: Alongside } = {},
+  ): Promise<boolean> {
+    const { type, content: decryptContent, replyId: repliedMessageId } = outgoing;
+    const content = contentOf(newMessage({ messageId: '', type, decryptContent }));
+    const reply = { repliedMessage: answered, repliedMessageId };
+    return this.send({ ...this.newBubble(), ...content, ...reply }, outgoing, alongside);
+  }
+
+  /** Returns the time, in seconds, for a message that is written now and held later. */
+  nextTime(): Promise<number> {
+    return this.strategy.nextTime();
+  }
+
+  /** Stores a message whose file is on this device. `UnsentFiles` brings the file to a server, then sends the message. */
+  async holdMessage(held: Omit<HeldMessage, 'type'>, alongside?: Alongside): Promise<void> {
+    const message = { ...held, type: MessageType.template };
+    await this.strategy.holdMessage(message, { isLocal: this.chat.isSelfChat, alongside });
+  }
+
+  /** Sends a failed message again. It moves to the end of the conversation. */
   async resendMessage(failed: UIMessage): Promise<void> {
     const { core, dataController } = this.chat;
     const stored = await core.messages.loadMessageDBFromDB(failed.remoteId ?? '');
@@ -61,25 +83,18 @@ export class ChatMessageSender {
     const alongside = () => [deletionOf([messageId])];
     const isSent = plaintEvent
       ? await this.send(
-          { ...failed, ...this.newMessage(), reactions: undefined },
+          { ...failed, ...this.newBubble(), reactions: undefined },
           { type, content: text, replyId, encryptedFile: encryptedFileOf(stored) },
           alongside,
         )
-      : await this.hold({ type, content: text }, alongside);
+      : await this.holdAgain(decryptContent, alongside);
     if (isSent) core.messages.tellDeletion([stored]);
     else dataController.addMessage(failed);
   }
 
-  /** For a message whose file has not come to a server, and is still here. */
-  private async hold(
-    message: Pick<OutgoingMessage, 'type' | 'content'>,
-    alongside: () => Write[],
-  ): Promise<boolean> {
-    const { core, session } = this.chat;
-    const strategy = ChatStrategyFactory.getStrategy(session, core);
+  private async holdAgain(content: string, alongside: Alongside): Promise<boolean> {
     try {
-      const createdAt = await strategy.nextTime();
-      await strategy.holdMessage({ ...message, createdAt }, { alongside });
+      await this.holdMessage({ content, createdAt: await this.nextTime() }, alongside);
       return true;
     } catch (error) {
       this.chat.showFailure(error);
@@ -87,7 +102,11 @@ export class ChatMessageSender {
     }
   }
 
-  private newMessage() {
+  private get strategy(): ChatStrategy {
+    return ChatStrategyFactory.getStrategy(this.chat.session, this.chat.core);
+  }
+
+  private newBubble() {
     return {
       id: crypto.randomUUID(),
       remoteId: undefined,
@@ -102,7 +121,7 @@ export class ChatMessageSender {
   private async send(
     message: UIMessage,
     outgoing: OutgoingMessage,
-    alongside?: () => Write[],
+    alongside?: Alongside,
   ): Promise<boolean> {
     const { dataController } = this.chat;
     if (dataController.loaded.value.hasMoreNewMessage)
@@ -120,36 +139,15 @@ export class ChatMessageSender {
     }
   }
 
-  private async store(
-    id: string,
-    outgoing: OutgoingMessage,
-    alongside?: () => Write[],
-  ): Promise<void> {
+  private store(id: string, outgoing: OutgoingMessage, alongside?: Alongside): Promise<void> {
     const { core, dataController, session } = this.chat;
-    const strategy = ChatStrategyFactory.getStrategy(session, core);
-    const event = await strategy.getSendMessageEvent(outgoing);
-    dataController.updateMessage(id, {
-      remoteId: event.id,
-      createdAt: event.createdAt * 1000,
-      sourceKey: JSON.stringify(Event.toJson(event)),
-    });
-    const options = { isLocal: this.chat.isSelfChat, alongside };
-    await this.untilStored(event.id, () => strategy.doSendMessageAction(outgoing, event, options));
-  }
-
-  /** The relay may take its time afterwards. Fails when the message is nowhere. */
-  private untilStored(messageId: string, sendAction: () => Promise<OKEvent>): Promise<void> {
-    const { hub } = this.chat.app.client;
-    return new Promise((resolve, reject) => {
-      const leave = hub.addObserver({
-        didReceiveMessageCallback: (message) => message.messageId === messageId && resolve(),
+    const onSigned = (event: Event) =>
+      dataController.updateMessage(id, {
+        remoteId: event.id,
+        createdAt: event.createdAt * 1000,
+        sourceKey: JSON.stringify(Event.toJson(event)),
       });
-      const sending = async () => {
-        const answer = await sendAction();
-        reject(failureOf(answer)); // too late for one that is stored
-      };
-      sending().catch(reject).finally(leave);
-    });
+    return sendMessage(outgoing, session, core, { alongside, onSigned });
   }
 
   private showWaiting(id: string): void {

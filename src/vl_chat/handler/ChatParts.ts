@@ -2,6 +2,7 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { UIUser } from '../../vl_chat_ui/models/UIUser.ts';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
+import type { ChatMessageSender } from './ChatMessageSender.ts';
 import type { ChatReplyHandler } from './ChatReplyHandler.ts';
 import type { MessageDataController } from './MessageDataController.ts';
 
@@ -16,5 +17,6 @@ export interface ChatParts {
   readonly isSelfChat: boolean;
   readonly dataController: MessageDataController;
   readonly replyHandler: ChatReplyHandler;
+  readonly sender: ChatMessageSender;
   showFailure(error: unknown): void;
 }

@@ -1,4 +1,3 @@
-import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { DBISAR } from '../../chatcore/common/database/DBISAR.ts';
 import { remove } from '../../chatcore/common/database/recordType.ts';
 import { Failure } from '../../platform/Failure.ts';
@@ -9,9 +8,9 @@ import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { keepLocked } from '../../vl_common/files/lockedFiles.ts';
 import { LOCKED_VOICE } from '../../vl_common/files/Voices.ts';
 import { VoiceDraftISAR } from '../manager/VoiceDraftISAR.ts';
-import { voiceMessage } from '../message/customMessage.ts';
+import { metaData } from '../message/customMessage.ts';
+import { CustomMessageType } from '../message/messageKinds.ts';
 import type { ChatParts } from './ChatParts.ts';
-import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
 
 /** What people say in one conversation, from the microphone to the disk. `UnsentFiles` brings it to the others. */
 export class ChatVoiceHandler {
@@ -87,13 +86,12 @@ export class ChatVoiceHandler {
 
   /** Its bubble is there as soon as it lies locked on this device, as with photos. */
   private async send({ file, seconds }: SpokenVoice): Promise<void> {
-    const { app, core, isSelfChat: isLocal, session } = this.chat;
+    const { app, core, sender } = this.chat;
     const { client } = app;
-    const strategy = ChatStrategyFactory.getStrategy(session, core);
-    const [createdAt, whole] = await Promise.all([strategy.nextTime(), file]);
+    const [createdAt, whole] = await Promise.all([sender.nextTime(), file]);
     const lock = await keepLocked(whole, client.filesOf(core), client.host.threads);
-    const content = JSON.stringify(voiceMessage({ ...lock, seconds, mimeType: LOCKED_VOICE }));
-    const message = { type: MessageType.template, content, createdAt };
-    await strategy.holdMessage(message, { isLocal, alongside: () => [this.removalOfDraft()] });
+    const voice = { ...lock, seconds, mimeType: LOCKED_VOICE };
+    const content = metaData(CustomMessageType.voice, voice);
+    await sender.holdMessage({ content, createdAt }, () => [this.removalOfDraft()]);
   }
 }

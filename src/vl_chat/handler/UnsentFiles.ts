@@ -13,33 +13,15 @@ import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { linkLocked, nameOfStill, uploadLocked } from '../../vl_common/files/lockedFiles.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
-import { CustomMessageType, parseCustomMessage } from '../message/customMessage.ts';
+import { parseCustomMessage } from '../message/customMessage.ts';
 import { generateUrlWithInfo } from '../message/generateUrlWithInfo.ts';
+import { messageKinds } from '../message/messageKinds.ts';
 import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
 
 type App = Pick<VLApp, 'client' | 'localized' | 'overlays'>;
 
 const REPETITION_DELAY = 30_000;
 const SILENT_SERVER = 'SilentFileServerError';
-
-/** What becomes of each kind once a server has its file. */
-const KINDS = {
-  [CustomMessageType.imageSending]: {
-    fileType: 'image',
-    type: MessageType.encryptedImage,
-    notTaken: 'vl_chat.photos_not_taken',
-  },
-  [CustomMessageType.voice]: {
-    fileType: 'voice',
-    type: MessageType.encryptedAudio,
-    notTaken: 'vl_chat.voice_not_taken',
-  },
-  [CustomMessageType.video]: {
-    fileType: 'video',
-    type: MessageType.encryptedVideo,
-    notTaken: 'vl_chat.videos_not_taken',
-  },
-} as const;
 
 /** What is stored of a message whose file no server has yet. */
 const IS_HELD = `status = ${MessageStatus.sending} AND plaintEvent = '' AND type = '${MessageType.template}'`;
@@ -170,16 +152,11 @@ export class UnsentFiles {
   }
 }
 
+/** Returns nothing for a message without a file. */
 function heldFileOf({ decryptContent }: MessageDBISAR) {
   const custom = parseCustomMessage(decryptContent, true);
-  switch (custom?.type) {
-    case CustomMessageType.imageSending:
-    case CustomMessageType.video:
-    case CustomMessageType.voice:
-      return { ...KINDS[custom.type], content: custom.content };
-    default:
-      return undefined;
-  }
+  const file = custom && messageKinds[custom.type].file;
+  return file && 'fileId' in custom.content ? { ...file, content: custom.content } : undefined;
 }
 
 function chatOf({ groupId, receiver }: MessageDBISAR): string {

@@ -1,42 +1,24 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
-import type { OutgoingMessage } from '../../chatcore/chat/messages/outgoingMessage.ts';
 import { Failure } from '../../platform/Failure.ts';
 import type { ChatCard } from '../../vl_common/FeatureModules.ts';
-import {
-  type ChatSessionModelISAR,
-  isSelfChat,
-  sessionOfGroup,
-} from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { sessionOfGroup } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { templateMetaData } from '../message/customMessage.ts';
-import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
+import { sendMessage } from './sendMessage.ts';
 
 /** Into a chat, or to somebody whom the user has one with. Fails where there is none: nobody would get it. */
 export async function sendTemplateMessage(app: VLApp, to: string, card: ChatCard): Promise<void> {
   const core = coreOf(app);
   const session = (await findSession(app, to)) ?? (await findSessionWith(to, core));
   if (!session) throw new Failure('NotInGroupError', 'There is no chat with them');
-  await send({ type: MessageType.template, content: templateMetaData(card) }, session, core);
+  await sendMessage({ type: MessageType.template, content: templateMetaData(card) }, session, core);
 }
 
 /** Others read a system message as a text of the user's. Nothing happens where there is no such chat. */
 export async function sendSystemMessage(app: VLApp, chatId: string, text: string): Promise<void> {
   const session = await findSession(app, chatId);
-  if (session) await send({ type: MessageType.system, content: text }, session, coreOf(app));
-}
-
-/** The relay may take its time: from here on the message goes by itself. */
-async function send(
-  message: OutgoingMessage,
-  session: ChatSessionModelISAR,
-  core: ChatCoreManager,
-): Promise<void> {
-  const strategy = ChatStrategyFactory.getStrategy(session, core);
-  const event = await strategy.getSendMessageEvent(message);
-  const isLocal = isSelfChat(session, core.account.currentPubKey);
-  const sending = strategy.doSendMessageAction(message, event, { isLocal });
-  core.circle.work.start('Sending a message', sending);
+  if (session) await sendMessage({ type: MessageType.system, content: text }, session, coreOf(app));
 }
 
 function coreOf({ client }: VLApp): ChatCoreManager {

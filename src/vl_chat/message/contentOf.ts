@@ -10,23 +10,13 @@ import type {
 import { LOCKED_VOICE } from '../../vl_common/files/Voices.ts';
 import {
   type CustomMessage,
-  CustomMessageType,
   callMessage,
-  mediaMessage,
+  customMessage,
   parseCustomMessage,
   readObject,
   unknownMessage,
-  voiceMessage,
 } from './customMessage.ts';
-
-const openMedia: MessageType[] = [MessageType.image, MessageType.video, MessageType.audio];
-
-const withoutBubble: string[] = [
-  CustomMessageType.template,
-  CustomMessageType.note,
-  CustomMessageType.imageSending,
-  CustomMessageType.video,
-];
+import { CustomMessageType, messageKinds } from './messageKinds.ts';
 
 type Content =
   | Pick<UITextMessage, 'type' | 'text' | 'previewData'>
@@ -35,25 +25,15 @@ type Content =
 
 /** What people see of a stored message, whatever is in it. */
 export function contentOf(message: MessageDBISAR): Content {
-  const { decryptContent: content, decryptSecret, decryptNonce } = message;
-  const medium = (type: '7' | '8') =>
-    custom(mediaMessage(type, content, decryptSecret, decryptNonce));
-  switch (shownTypeOf(message)) {
+  const { decryptContent: content } = message;
+  const type = shownTypeOf(message);
+  switch (type) {
     case 'text':
       return {
         type: 'text',
         text: readableText(content),
         previewData: readPreviewData(message.previewData),
       };
-    case 'image':
-    case 'encryptedImage':
-      return medium(CustomMessageType.imageSending);
-    case 'video':
-    case 'encryptedVideo':
-      return medium(CustomMessageType.video);
-    case 'audio':
-    case 'encryptedAudio':
-      return custom(voiceOf(message));
     case 'template':
       // What has come, or gone, has an event.
       return custom(parseCustomMessage(content, !message.plaintEvent));
@@ -62,7 +42,7 @@ export function contentOf(message: MessageDBISAR): Content {
     case 'system':
       return { type: 'system', metadata: { text: content } };
     default:
-      return custom(undefined);
+      return custom(fileMessage(message, type));
   }
 }
 
@@ -73,7 +53,8 @@ export function contentOf(message: MessageDBISAR): Content {
 export function shownTypeOf(message: MessageDBISAR): MessageType {
   const { decryptContent, decryptSecret } = message;
   const type = stringtoMessageType(message.type);
-  const isLink = openMedia.includes(type) && !decryptSecret && !isImageBase64(decryptContent);
+  const isOpenFile = Object.values(messageKinds).some(({ file }) => file?.openType === type);
+  const isLink = isOpenFile && !decryptSecret && !isImageBase64(decryptContent);
   return isLink ? MessageType.text : type;
 }
 
@@ -87,14 +68,21 @@ export function readableText(text: string): string {
 function custom(metadata: CustomMessage = unknownMessage): Content {
   const link = openLinkOf(metadata);
   if (link) return { type: 'text', text: link };
-  return { type: 'custom', metadata, viewWithoutBubble: withoutBubble.includes(metadata.type) };
+  const viewWithoutBubble = !messageKinds[metadata.type].hasBubble;
+  return { type: 'custom', metadata, viewWithoutBubble };
 }
 
-function voiceOf(message: MessageDBISAR): CustomMessage {
+/** For a message that is stored as the link to its file. */
+function fileMessage(message: MessageDBISAR, type: MessageType): CustomMessage | undefined {
+  const kind = Object.values(CustomMessageType).find((kind) => {
+    const { file } = messageKinds[kind];
+    return file?.type === type || file?.openType === type;
+  });
+  if (!kind) return undefined;
   const { decryptContent: url, decryptSecret: encrypted, decryptNonce: encryptedNonce } = message;
-  const isLocked = message.tags.includes(`["file-type","${LOCKED_VOICE}"]`);
-  const mimeType = isLocked ? LOCKED_VOICE : '';
-  return voiceMessage({ url, encrypted, encryptedNonce, mimeType });
+  const isLockedVoice = message.tags.includes(`["file-type","${LOCKED_VOICE}"]`);
+  const mimeType = isLockedVoice ? LOCKED_VOICE : '';
+  return customMessage(kind, { url, encrypted, encryptedNonce, mimeType });
 }
 
 /** Of a photo, film or voice that is neither locked nor in the message. */

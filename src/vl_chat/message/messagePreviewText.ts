@@ -1,7 +1,8 @@
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import { contentOf, readableText, shownTypeOf } from './contentOf.ts';
-import { type CustomMessage, CustomMessageType } from './customMessage.ts';
+import type { CustomMessage } from './customMessage.ts';
+import { type CustomMessageType, messageKinds } from './messageKinds.ts';
 import { personIn } from './personIn.ts';
 
 type Text = Localized['text'];
@@ -28,23 +29,14 @@ export function sessionMessageText(message: MessageDBISAR, text: Text): string {
 /** The same for a message on the screen. */
 export function messagePreviewText(message: WrittenContent, text: Text): string {
   if (message.type === 'text') return textPreview(message.text, text);
-  const { type, content } = message.metadata as CustomMessage;
-  switch (type) {
-    case CustomMessageType.call:
-      return text(content.media === 'audio' ? 'vl_chat.voice_call' : 'vl_chat.video_call');
-    case CustomMessageType.template:
-      return text('vl_common.message_type_template', { title: content.title });
-    case CustomMessageType.note:
-      return content.sourceScheme || text('vl_common.message_type_template');
-    case CustomMessageType.imageSending:
-      return text('vl_common.message_type_image');
-    case CustomMessageType.voice:
-      return text('vl_common.message_type_audio');
-    case CustomMessageType.video:
-      return text('vl_common.message_type_video');
-    case CustomMessageType.unknown:
-      return text('vl_common.message_type_unknown');
-  }
+  return previewOf(message.metadata as CustomMessage, text);
+}
+
+function previewOf<Type extends CustomMessageType>(
+  { type, content }: CustomMessage<Type>,
+  text: Text,
+): string {
+  return messageKinds[type].preview(content, text);
 }
 
 /** A link to a person is drawn with their name. */

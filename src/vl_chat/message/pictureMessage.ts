@@ -1,6 +1,7 @@
 import type { UICustomMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import type { PictureSource } from '../../vl_common/files/Pictures.ts';
-import { type CustomMessage, CustomMessageType, type MediaMessage } from './customMessage.ts';
+import type { CustomMessage, MediaMessage } from './customMessage.ts';
+import { CustomMessageType } from './messageKinds.ts';
 
 /** What a message says of its photo. */
 export type Picture = MediaMessage['content'];

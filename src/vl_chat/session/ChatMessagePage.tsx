@@ -19,8 +19,7 @@ export const ChatMessagePage = {
     const { anchorMsgId, isPushWithReplace = false, isForWriting = false, shared } = options;
     const { core } = app.client.login.state.value;
     if (!core) return;
-    const key = keyOfSession(session);
-    const chat = ChatGeneralHandler.open(app, core, session, key, anchorMsgId);
+    const chat = ChatGeneralHandler.open({ app, core, session, anchorMsgId });
     chat.isForWriting = isForWriting;
     core.circle.work.start('Opening a conversation', chat.initializeMessage(shared));
     const { navigator } = app;

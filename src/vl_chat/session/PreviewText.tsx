@@ -3,7 +3,7 @@ import { InlineIcon } from '../../vl_common/component/InlineIcon.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { NoticeText } from '../../vl_common/widgets/NoticeText.tsx';
 import { WrittenText } from '../../vl_common/widgets/WrittenText.tsx';
-import { CustomMessageType } from '../message/customMessage.ts';
+import { CustomMessageType } from '../message/messageKinds.ts';
 import { messagePreviewText } from '../message/messagePreviewText.ts';
 
 /** A message in one line. */

@@ -19,7 +19,6 @@ import { createCompatiblePayload } from '../../../mesh/protocol/chatPayload.ts';
 import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
 import { HubRadio } from '../../../platform/browser/HubRadio.ts';
 import { ChatGeneralHandler } from '../../../vl_chat/handler/ChatGeneralHandler.ts';
-import { keyOfSession } from '../../../vl_chat/manager/ChatTypeKey.ts';
 import { getDefaultSession } from '../../../vl_common/hub/ChatSessionModelISAR.ts';
 import { MeshChatUserHelper } from '../../../vl_common/search/MeshChatUserHelper.ts';
 import { CircleType } from '../../circle/Circle.ts';
@@ -454,7 +453,7 @@ async function open(person: Person, chatId: string): Promise<ChatGeneralHandler>
   const chatType = chatId === GLOBAL ? ChatType.meshChannel : ChatType.meshPrivate;
   const row = await client.hub.sessions?.getSessionModel(chatId);
   const session = row ?? getDefaultSession(chatType, chatId, core.account.currentPubKey);
-  const chat = ChatGeneralHandler.open(appOf(person), core, session, keyOfSession(session));
+  const chat = ChatGeneralHandler.open({ app: appOf(person), core, session });
   await chat.initializeMessage();
   return chat;
 }

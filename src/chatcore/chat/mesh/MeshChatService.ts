@@ -153,12 +153,13 @@ export class MeshChatService {
     message: OutgoingMessage,
     place: ChatPlace,
     event: Event,
-    { alongside = () => [] }: SendOptions,
+    { alongside = () => [], onStored }: SendOptions,
   ): Promise<OKEvent> {
     const chatType = 'receiver' in place ? ChatType.meshPrivate : ChatType.meshChannel;
     const record = recordOutgoing(message, event, { ...place, chatType });
     await this.parts.circle.database.write(put(MessageDBISAR, record), ...alongside());
     this.tell(record);
+    onStored?.();
     const text = { content: message.content, timestamp: Number(event.tags[0]?.[1]) };
     if ('receiver' in place) {
       const { receiver: recipientID } = place;

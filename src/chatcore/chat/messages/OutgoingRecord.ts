@@ -2,6 +2,7 @@ import type { Write } from '../../../platform/SqlStore.ts';
 import type { DBISAR } from '../../common/database/DBISAR.ts';
 import { put, update } from '../../common/database/recordType.ts';
 import { MessageDBISAR } from './MessageDBISAR.ts';
+import type { SendOptions } from './outgoingMessage.ts';
 
 /** Whatever it speaks of can already be read from the database. */
 export interface MessageListener {
@@ -10,11 +11,9 @@ export interface MessageListener {
   changed(message: MessageDBISAR, replacedId: string): void;
 }
 
-interface Circumstances {
+interface Circumstances extends Pick<SendOptions, 'alongside' | 'onStored'> {
   /** The stored message that this one takes the place of. */
   replaced?: MessageDBISAR | undefined;
-  /** What reaches the disk together with the message. */
-  alongside?: (() => Write[]) | undefined;
 }
 
 /** A message that is on its way, and what is still to be written and told of it. */
@@ -56,8 +55,9 @@ export class OutgoingRecord implements Outgoing {
   }
 
   tell(): void {
-    const { replaced } = this.circumstances;
+    const { onStored, replaced } = this.circumstances;
     if (replaced) this.listener.changed(this.record, replaced.messageId);
     else this.listener.added(this.record);
+    onStored?.();
   }
 }

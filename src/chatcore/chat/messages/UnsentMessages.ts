@@ -60,12 +60,12 @@ export class UnsentMessages {
    * Keeps the place of a message whose file is still on its way to a server. Its event is made afterwards, and replaces it:
    * who was asked to sign before would be asked twice.
    */
-  async hold(record: MessageDBISAR, { isLocal, alongside }: SendOptions = {}): Promise<void> {
+  async hold(record: MessageDBISAR, { isLocal, ...storing }: SendOptions = {}): Promise<void> {
     const { circle, listener, way } = this;
     const held = isLocal
       ? { ...record, status: MessageStatus.sent }
       : { ...record, status: MessageStatus.sending, writtenFor: way.readersOf(record) };
-    await storeOutgoing(new OutgoingRecord(held, listener, { alongside }), circle.database);
+    await storeOutgoing(new OutgoingRecord(held, listener, storing), circle.database);
   }
 
   /** Whatever waits and can go. For the moment when a way opens. */
@@ -75,7 +75,7 @@ export class UnsentMessages {
 
   private async begin(
     record: MessageDBISAR,
-    { isLocal, replaceMessageId, alongside }: SendOptions,
+    { isLocal, replaceMessageId, ...storing }: SendOptions,
   ): Promise<OKEvent> {
     const { circle, listener, messages, way } = this;
     const eventId = record.messageId;
@@ -84,7 +84,7 @@ export class UnsentMessages {
       : undefined;
     if (replaceMessageId && !replaced)
       return { eventId, ...refusal('The message to be replaced was not found') };
-    const circumstances = { replaced, alongside };
+    const circumstances = { replaced, ...storing };
     if (isLocal) {
       const note = { ...record, status: MessageStatus.sent };
       await storeOutgoing(new OutgoingRecord(note, listener, circumstances), circle.database);

@@ -43,6 +43,8 @@ export interface SendOptions {
   replaceMessageId?: string;
   /** What reaches the disk together with the message. */
   alongside?: () => Write[];
+  /** Is called once the message is on the disk, long before a relay answers. */
+  onStored?: () => void;
 }
 
 /** How others read the file of a message. None for one that is not locked. */
