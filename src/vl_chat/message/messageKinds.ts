@@ -113,7 +113,7 @@ const kinds = {
 
 /** What a message of each kind holds. */
 export type MessageContents = {
-  [Type in CustomMessageType]: (typeof kinds)[Type] extends MessageKind<infer Content>
+  [Type in CustomMessageType]: typeof kinds extends Record<Type, MessageKind<infer Content>>
     ? Content
     : never;
 };
