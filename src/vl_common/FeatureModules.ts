@@ -56,11 +56,17 @@ export interface FeatureModules {
     ChatChooseSharePage(shared: SharedContent): Promise<void>;
     /** `receiverPubkey` is somebody whom the user has a chat with, or the id of a chat. Fails where there is none. */
     sendTemplateMessage(card: ChatCard & { receiverPubkey: string }): Promise<void>;
-    /** The text of this key, as a notice: others read it as a message of the user's. */
+    /**
+     * Sends the text of this key as a notice: others read it as a message of the user's. For other modules: nobody here
+     * calls it yet.
+     */
     sendSystemMsg(notice: { chatId: string; localTextKey: string }): Promise<void>;
-    /** The content of a card that shows whose key the text is. Nothing for any other text. */
+    /**
+     * Returns the content of a card that shows whose key the text is, and nothing for any other text. For other modules:
+     * nobody here calls it yet.
+     */
     getTryDecodeNostrScheme(text: string): Promise<string | undefined>;
-    /** A film at an address. */
+    /** Plays a film from an address. For other modules: nobody here calls it yet. */
     ChatVideoPlayPage?(film: { videoUrl: string }): Promise<void>;
   };
   vl_call: {

@@ -40,23 +40,25 @@ export class ChatMessageSender {
     }
     const answered = replyHandler.repliedMessage.value;
     replyHandler.updateReplyMessage(undefined);
-    const isSent = await this.sendMessage(
-      { type: MessageType.text, content: text, replyId: answered?.remoteId },
-      { answered, alongside },
-    );
+    const message = { type: MessageType.text, content: text };
+    const isSent = await this.sendMessage(message, { answered, alongside });
     if (!isSent && !replyHandler.repliedMessage.value) replyHandler.updateReplyMessage(answered);
     return isSent;
   }
 
-  /** Shows the message at once, then sends it. Returns false when it was not stored, and tells people why. */
+  /** Shows a message of any kind at once, then sends it. Returns false when it was not stored: people read why. */
   sendMessage(
-    outgoing: OutgoingMessage,
+    { type, content }: Pick<OutgoingMessage, 'type' | 'content'>,
     { answered, alongside }: { answered?: UIMessage; alongside?: Alongside } = {},
   ): Promise<boolean> {
-    const { type, content: decryptContent, replyId: repliedMessageId } = outgoing;
-    const content = contentOf(newMessage({ messageId: '', type, decryptContent }));
-    const reply = { repliedMessage: answered, repliedMessageId };
-    return this.send({ ...this.newBubble(), ...content, ...reply }, outgoing, alongside);
+    const replyId = answered?.remoteId;
+    const shown = {
+      ...this.newBubble(),
+      ...contentOf(newMessage({ messageId: '', type, decryptContent: content })),
+      repliedMessage: answered,
+      repliedMessageId: replyId,
+    };
+    return this.send(shown, { type, content, replyId }, alongside);
   }
 
   /** Returns the time, in seconds, for a message that is written now and held later. */

@@ -11,7 +11,9 @@ interface CustomPopupMenuProps {
   children: ReactNode;
 }
 
-/** A long press opens a menu of any kind, whose arrow points at what was pressed. */
+/**
+ * A long press opens a menu of any kind, whose arrow points at what was pressed. For other modules: nobody here uses it yet.
+ */
 export function CustomPopupMenu({ menuBuilder, children }: CustomPopupMenuProps) {
   const overlays = useOverlays();
   const anchor = useRef<HTMLDivElement>(null);

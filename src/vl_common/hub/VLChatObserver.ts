@@ -20,7 +20,7 @@ export interface VLChatObserver {
 
   didSessionUpdate?(session: ChatSessionModelISAR): void;
   deleteSessionCallback?(chatIds: string[]): void;
-  /** A message names the user. */
+  /** A message names the user. For other modules: nobody here tells it yet. */
   addMentionMessageCallback?(chatId: string, messageId: string): void;
   /** The user has seen them. */
   removeMentionMessageCallback?(chatId: string): void;
