@@ -11,14 +11,14 @@ const AT_REST = new ValueNotifier(0);
 
 interface AudioMessagePageProps {
   voice: Voice;
-  /** The public key of whoever speaks. */
+  /** The public key of the person who speaks. */
   author: string;
   chat: ChatParts;
 }
 
 /**
- * A voice, also one that is still on its way to the file server. It is fetched as soon as somebody sees its bubble, that of
- * a stranger with a tap.
+ * A voice, also one that is still on its way to the file server. It is fetched as soon as its bubble is drawn. That of a
+ * stranger waits for a tap.
  */
 export function AudioMessagePage({ voice, author, chat }: AudioMessagePageProps) {
   const { client } = chat.app;
@@ -35,7 +35,7 @@ export function AudioMessagePage({ voice, author, chat }: AudioMessagePageProps)
   );
 }
 
-/** None until the voice is here. */
+/** Returns nothing until the voice is here, unless its message tells how long it is. */
 function useDuration(voice: Voice, author: string, { app, core }: ChatParts): number | undefined {
   const voices = Voices.of(core, app.client);
   const known$ = voices.durationOf(voice);

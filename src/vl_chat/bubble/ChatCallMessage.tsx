@@ -12,7 +12,7 @@ interface ChatCallMessageProps {
   isMe: boolean;
 }
 
-/** What became of a call. A tap calls again: the bubble around it hears of it. */
+/** What became of a call. A tap calls again: the bubble around it handles that. */
 export function ChatCallMessage({ call, isMe }: ChatCallMessageProps) {
   const text = useText();
   const { duration, media, state } = call;

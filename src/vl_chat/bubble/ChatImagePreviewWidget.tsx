@@ -20,13 +20,13 @@ const [LONGEST, WIDEST] = [1 / 3, 2.5];
 
 interface ChatImagePreviewWidgetProps {
   source: PictureSource;
-  /** The public key of whoever has sent it. That of a stranger stays locked: it is fetched with a tap, for the gallery. */
+  /** The public key of the sender. The picture of a stranger is only fetched with a tap, for the gallery. */
   owner: string;
   /** Width by height. Without it the bubble takes its form when the picture is there. */
   proportion: number | undefined;
-  /** Above the picture. */
+  /** Stands above the picture. */
   children?: ReactNode;
-  /** Above it once it is there, or in place of it when it does not come. */
+  /** Stands above the picture once it is there, or in its place when it cannot be loaded. */
   whenReady?: ReactNode;
 }
 
@@ -38,7 +38,7 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
   const isNear = useIsNear(place);
   const [opened, setOpened] = useState(source);
   const { address, error, onError } = usePicture(isNear ? { ...opened, owner } : {});
-  // A photo that has been sent has another source. Opened from there, too, it would take its memory twice.
+  // Once a photo is sent it has another source. Opened from there, too, it would take its memory twice.
   if (source.url !== opened.url && !address) setOpened(source);
   const [shownProportion, setShownProportion] = useState<number>();
   const form = proportion ?? shownProportion ?? USUAL_PROPORTION;
@@ -49,7 +49,7 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
     <button
       ref={place}
       type="button"
-      // Also before the picture is there: people who hear the page come to it first.
+      // Also before the picture is there: a screen reader may come to it earlier.
       aria-label={hasFailed && !isFilm ? undefined : name}
       className={styles.picture}
       style={{ '--proportion': form } as CSSProperties}
@@ -83,15 +83,18 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
 }
 
 /**
- * Whether a picture has another form than its bubble. Only then the browser may cut it: even for a hair it opens all of
- * a photo, and keeps thirteen megabytes for minutes instead of one.
+ * Returns whether a picture has another form than its bubble. Only then the browser may cut it: to cut off even a little it
+ * opens the whole photo, and keeps thirteen megabytes for minutes instead of one.
  */
 function isCut(form: number, shownProportion = form): boolean {
   const differs = Math.abs(shownProportion / form - 1) > 0.02;
   return differs || form < LONGEST || form > WIDEST;
 }
 
-/** From the moment when it is less than a screen away: unlocking all photos of a long chat would take a phone seconds. */
+/**
+ * Returns whether the picture has come nearer than one screen. Unlocking all photos of a long chat would take a phone
+ * seconds.
+ */
 function useIsNear(place: RefObject<Element | null>): boolean {
   const [isNear, setNear] = useState(false);
   useEffect(() => {
@@ -106,7 +109,9 @@ function useIsNear(place: RefObject<Element | null>): boolean {
   return isNear;
 }
 
-/** Measured from the window, nothing beyond the edge of the conversation would ever be near. */
+/**
+ * Returns the list that scrolls. Measured from the window, nothing beyond the edge of the conversation would ever be near.
+ */
 function scrollerOf(element: Element): Element | null {
   let { parentElement: parent } = element;
   while (parent && getComputedStyle(parent).overflowY !== 'auto') parent = parent.parentElement;

@@ -14,7 +14,7 @@ import { PictureOnTap } from './PictureOnTap.tsx';
 const LONGEST = 2000;
 const MOST_LINES = 20;
 
-/** Somebody's note on Nostr. A tap opens its link: the bubble around it hears of it. */
+/** Somebody's note on Nostr. A tap opens its link: the bubble around it handles that. */
 export function ChatNoteMessage({ note }: { note: MessageContents['4'] }) {
   const localized = useLocalized();
   const { authorDNS, authorIcon, authorName, createTime, image } = note;

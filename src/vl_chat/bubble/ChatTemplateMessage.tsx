@@ -11,7 +11,7 @@ interface ChatTemplateMessageProps {
   icon: string;
 }
 
-/** A card: a title, a few words and perhaps a picture. A tap opens its link: the bubble around it hears of it. */
+/** A card: a title, a few words and perhaps a picture. A tap opens its link: the bubble around it handles that. */
 export function ChatTemplateMessage({ title, content, icon }: ChatTemplateMessageProps) {
   return (
     <div className={`${styles.card} ${styles.padded}`}>

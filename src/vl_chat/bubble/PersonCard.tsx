@@ -4,12 +4,12 @@ import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useCore } from '../../vl_common/VLApp.ts';
 import { ChatTemplateMessage } from './ChatTemplateMessage.tsx';
 
-/** Somebody whom a message is about, as they are now. */
+/** A card of the person whose key a message is, as they are now. */
 export function PersonCard({ pubkey }: { pubkey: string }) {
   const { account } = useCore();
   const user = useNotifier(account.getUserNotifier(pubkey));
   useEffect(() => {
-    account.getUserInfo(pubkey).catch(console.error); // asks the circle for whom it does not know yet
+    account.getUserInfo(pubkey).catch(console.error); // asks the circle about people who are not known yet
   }, [account, pubkey]);
   return (
     <ChatTemplateMessage title={getUserShowName(user)} content={user.about} icon={user.picture} />

@@ -6,7 +6,7 @@ import { KnCachedNetworkImage } from '../../vl_common/widgets/KnCachedNetworkIma
 import styles from './PictureOnTap.module.css';
 
 interface PictureOnTapProps {
-  /** Nothing is drawn for what is no address on the web. */
+  /** Nothing is drawn for anything but an address on the web. */
   url: string;
   width: string;
   height: string;
@@ -14,8 +14,8 @@ interface PictureOnTapProps {
 }
 
 /**
- * A picture that a message points to. Its server would learn who reads the message, and when: until the picture is on
- * this device, a sign stands for it that asks for it with a tap.
+ * A picture that a message points to. Its server would learn who reads the message, and when. So until the picture is on
+ * this device, an icon stands in its place, and a tap on that loads it.
  */
 export function PictureOnTap({ url, width, height, isRound }: PictureOnTapProps) {
   const text = useText();

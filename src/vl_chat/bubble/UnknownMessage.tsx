@@ -2,7 +2,7 @@ import { KnText } from '../../vl_common/component/KnText.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 
-/** In the place of what only a newer version of the app can show. */
+/** Stands in the place of a message that only a newer version of the app can show. */
 export function UnknownMessage() {
   const text = useText();
   return (

@@ -87,7 +87,10 @@ export class ChatDraft {
     this.isClosed = false;
   }
 
-  /** A text that is just being stored leaves the draft with that: kept now, it could be there again afterwards. */
+  /**
+   * Saves the draft, but not while a text is being stored: that text leaves the draft in the same moment, and could be
+   * there again afterwards.
+   */
   private keep(): void {
     const { chatId } = this.chat.session;
     const { work } = this.chat.core.circle;

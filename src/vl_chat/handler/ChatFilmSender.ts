@@ -11,9 +11,9 @@ import { metaData } from '../message/customMessage.ts';
 import { CustomMessageType } from '../message/messageKinds.ts';
 import type { ChatParts } from './ChatParts.ts';
 
-/** In bytes. Locked it has 16 more, and nobody takes a larger one. */
+/** In bytes. A locked film has 16 more, and no device downloads a larger file. */
 const LARGEST_FILM = LARGEST_FILE - 16;
-/** In seconds, of one that has to be made smaller: with more it would still be too large. */
+/** In seconds. A large film that lasts longer would be too large even after it was made smaller. */
 const LONGEST_LARGE_FILM = 150;
 
 interface ChosenFilm {
@@ -26,7 +26,7 @@ interface ChosenFilm {
 export class ChatFilmSender {
   constructor(private readonly chat: ChatParts) {}
 
-  /** In this order, and before all that is written from now on. Whoever leaves the circle waits until they are stored. */
+  /** Stores films in this order, before all that is written from now on. Leaving the circle waits for it. */
   async sendFilms(films: readonly Blob[]): Promise<void> {
     const { app, core } = this.chat;
     // A long film takes seconds to lock, and has no bubble before.
@@ -35,7 +35,7 @@ export class ChatFilmSender {
     for (const film of large) await this.storeLarge(film);
   }
 
-  /** Gives those that have to be made smaller first, which takes minutes. */
+  /** Stores the films that are small enough, and returns the others: making one smaller takes minutes. */
   private async storeAll(films: readonly Blob[]): Promise<ChosenFilm[]> {
     const { app, sender } = this.chat;
     const { lookAtFilm } = app.client.host.threads.runAlgorithmTask;
@@ -66,7 +66,7 @@ export class ChatFilmSender {
     await this.hold(lock, facts, createdAt);
   }
 
-  /** The film's bubble is there at once, and goes again when there can be no smaller film. */
+  /** Shows the film's bubble at once, and removes it when the film cannot be made smaller. */
   private async storeLarge({ film, facts, createdAt }: ChosenFilm): Promise<void> {
     const { app, core } = this.chat;
     const { threads } = app.client.host;
@@ -94,7 +94,7 @@ export class ChatFilmSender {
     }
   }
 
-  /** Gives what is stored as the message's content. */
+  /** Stores the film's message, and returns its content. */
   private async hold(lock: LockedFile, facts: FilmFacts, createdAt: number): Promise<string> {
     const { app, core, sender } = this.chat;
     const { width, height, still } = facts;

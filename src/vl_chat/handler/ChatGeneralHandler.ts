@@ -43,7 +43,10 @@ interface WantedChat {
   anchorMsgId?: string | undefined;
 }
 
-/** A conversation from opening to closing it, or until all is sent: what the page shows, and whatever people do there. */
+/**
+ * Holds what the page of a conversation shows, and does what people ask for there. It lives until the page is closed and
+ * all texts are sent.
+ */
 export class ChatGeneralHandler implements ChatParts, OpenChat {
   readonly app: VLApp;
   readonly core: ChatCoreManager;
@@ -61,7 +64,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   readonly menu: ChatMenuHandler;
   readonly inputMore: ChatInputMoreHandler;
   readonly voice: ChatVoiceHandler;
-  /** While the page is drawn. */
+  /** Is there while the page is drawn. */
   chatState: ChatState | null = null;
   /** The page opens with the cursor in the field. */
   isForWriting = false;
@@ -127,26 +130,26 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     });
   }
 
-  /** The other one of two people. Nobody any more once a third one has joined them. */
+  /** The other one of two people. `undefined` once a third person has joined them. */
   get otherUser(): string | undefined {
     const group = this.core.groups.groups.get(this.session.chatId)?.value;
     const isGroup = group !== undefined && group.members.length > 0 && !group.isDirectMessage;
     return isGroup ? undefined : this.firstOther;
   }
 
-  /** Where others see which message an answer is for, and whom it names. */
+  /** Whether people can answer a message here, and name members. */
   get canAnswer(): boolean {
     return this.core.circle.hasRelay && !isReadOnly(this.session, this.core);
   }
 
-  /** With what another app has handed over for this chat. */
+  /** Restores the draft, sends what another app has handed over for this chat, and loads the first messages. */
   async initializeMessage(shared?: SharedContent): Promise<void> {
     const { anchorMsgId, core, dataController, session } = this;
     const isBack = this.draft.isUnderWay;
     if (!isBack) await this.draft.restore();
     if (shared) core.circle.work.start('Sending what was shared', this.sendShared(shared));
     if (anchorMsgId) await dataController.replaceWithNearbyMessage(anchorMsgId);
-    // What has come since the page opened is there already, and says nothing about the others.
+    // Other messages may be loaded already: those that have come since the page opened.
     if (!anchorMsgId || !dataController.getMessage(anchorMsgId))
       await dataController.insertFirstPageMessages();
     await this.markAsSeen();
@@ -169,14 +172,14 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     }
   };
 
-  /** A text that cannot be sent stands in the field, after whatever was there. */
+  /** Sends what another app has handed over. A text that cannot be sent goes into the field, after what is there. */
   private async sendShared({ photos, text }: SharedContent): Promise<void> {
     const sending = new ChatMediaSender(this).sendPhotos(photos);
     sending.catch((error) => this.showFailure(error));
     if (text && !(await this.sendText(text))) this.draft.append(text);
   }
 
-  /** Nothing happens when the message is not stored. */
+  /** Does nothing when the message is not stored. */
   readonly scrollToMessage = async (messageId: string): Promise<void> => {
     const { dataController } = this;
     if (!dataController.getMessage(messageId)) {
@@ -186,7 +189,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     if (dataController.getMessage(messageId)) this.chatState?.scrollToMessage(messageId);
   };
 
-  /** The button of a missed message goes once that was on the screen, or when it is not there any more. */
+  /** Scrolls to a missed message. Its button disappears once it was on the screen, or when it does not exist any more. */
   readonly jumpToHighlight = async (messageId: string): Promise<void> => {
     await this.scrollToMessage(messageId);
     if (!this.dataController.getMessage(messageId))
@@ -216,7 +219,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     if (await this.succeeds(join)) this.app.client.hub.tell('didGroupsUpdatedCallBack');
   }
 
-  /** For a chat that has taken the place of this one. What has not been sent yet goes along. */
+  /** Opens a chat that has taken the place of this one, and takes the draft along. */
   async goOnIn(newer: GroupDBISAR): Promise<void> {
     const { app, core, inputController, mentionHandler } = this;
     const { hub } = app.client;
@@ -265,7 +268,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.dataController.dispose();
   }
 
-  /** When it does not succeed, people see why. */
+  /** Returns whether it succeeds. If not, people read why. */
   private async succeeds(act: () => Promise<OKEvent>): Promise<boolean> {
     try {
       const result = await VLLoading.during(this.app.overlays, act);
@@ -292,7 +295,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
 
 const closedChats = new WeakMap<ChatCoreManager, Set<ChatGeneralHandler>>();
 
-/** A circle's conversations without a page that still send something. Whoever opens one of them goes on with it. */
+/** Returns a circle's conversations that have no page any more, but still send something. Opened again, they go on. */
 function closedChatsOf(core: ChatCoreManager): Set<ChatGeneralHandler> {
   const chats = closedChats.get(core) ?? new Set();
   closedChats.set(core, chats);

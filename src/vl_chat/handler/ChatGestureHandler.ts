@@ -55,7 +55,7 @@ export class ChatGestureHandler {
     messageViews[type].press(content, this, message);
   }
 
-  /** With the other one of two. Whoever is in a call already is led back to it. */
+  /** Calls the other one of two people, or leads back to the call that is already on. */
   readonly startCall = async (media: CallMedia): Promise<void> => {
     const { app, core, otherUser: peer, session } = this.chat;
     const privateGroupId = session.groupId || session.chatId;
@@ -63,7 +63,7 @@ export class ChatGestureHandler {
       await app.modules.module('vl_call')?.startCall({ media, peer, privateGroupId });
   };
 
-  /** Plays it, or pauses. */
+  /** Plays the voice, or pauses it. */
   async audioMessagePressHandler(voice: Voice): Promise<void> {
     const { app, core } = this.chat;
     const { client, localized, overlays } = app;
@@ -85,7 +85,7 @@ export class ChatGestureHandler {
     if (!inTheMaking.value.has(film.fileId)) await CommonVideoPage.show(app, sourceOf(film));
   }
 
-  /** With all other photos of the conversation beside it. */
+  /** Opens the photo, with all others of the conversation beside it. */
   async imageMessagePressHandler(
     { id, remoteId = id }: UIMessage,
     picture: Picture,
@@ -105,7 +105,7 @@ export class ChatGestureHandler {
     }
   }
 
-  /** Others may have written anything into a card: only web pages and people open. */
+  /** Opens the link of a card. Others may have written anything into it, so only web pages and people open. */
   cardPressHandler(link: string): void {
     if (isModuleActionURI(link) || /^nostr:/i.test(link)) this.follow(link);
     else if (URL.canParse(link) && /^https?:$/.test(new URL(link).protocol))
@@ -131,7 +131,7 @@ export class ChatGestureHandler {
     }
   };
 
-  /** The next text answers this message. */
+  /** Lets the next text answer this message. */
   readonly quoteMenuItemPressHandler = (message: UIMessage): void => {
     this.focusInput();
     this.chat.replyHandler.updateReplyMessage(message);
@@ -140,7 +140,7 @@ export class ChatGestureHandler {
   readonly linkPressHandler = (url: string): void => {
     const { app, core } = this.chat;
     const { nostrWebGatewayPrefix = 'nostr:', webOrigin } = app.client.needs.operator;
-    // In another tab the app would find its data in use.
+    // Opened in another tab, the app would find its data in use.
     if (InviteLink.isOne(url, webOrigin) || core.channels.decodeChannel(url)) {
       this.follow(url);
       return;

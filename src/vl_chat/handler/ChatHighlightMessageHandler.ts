@@ -21,7 +21,7 @@ const nothing: Highlights = {
   reactionMessageList: [],
 };
 
-/** Where the reader of a conversation can jump to. Each place is there until it has been on the screen. */
+/** Knows the missed messages that the reader can jump to. Each is kept until it has been on the screen. */
 export class ChatHighlightMessageHandler {
   readonly highlights = new ValueNotifier(nothing);
   private onScreen: ReadonlySet<string> = new Set();
@@ -31,7 +31,7 @@ export class ChatHighlightMessageHandler {
     private readonly chatTypeKey: ChatTypeKey,
   ) {}
 
-  /** For what the chat's row knows before it forgets it. Adds to what is still to be seen. */
+  /** Adds what the chat's row knows of missed messages. The row forgets it afterwards. */
   async initialize(row: ChatSessionModelISAR): Promise<void> {
     const { unreadCount, mentionMessageIds, reactionMessageIds } = row;
     const [first, mentions, reactions] = await Promise.all([
@@ -40,7 +40,7 @@ export class ChatHighlightMessageHandler {
       this.newestFirst(reactionMessageIds),
     ]);
     const { value: before } = this.highlights;
-    // People may open the chat and come back to the app in the same moment.
+    // Opening the chat and coming back to the app may both ask for the same messages.
     const isNew = first && first.messageId !== before.firstUnreadMessage;
     this.highlights.value = {
       unreadMessageCount: before.unreadMessageCount + (isNew ? unreadCount : 0),
@@ -51,13 +51,13 @@ export class ChatHighlightMessageHandler {
     this.tryRemoveMessageHighlightState(this.onScreen);
   }
 
-  /** All that can be seen at the moment. */
+  /** Is told which messages are on the screen now. */
   readonly sees = (messageIds: ReadonlySet<string>): void => {
     this.onScreen = messageIds;
     this.tryRemoveMessageHighlightState(messageIds);
   };
 
-  /** For messages that were seen, or are gone. */
+  /** Forgets messages that were seen or deleted. */
   tryRemoveMessageHighlightState(messageIds: ReadonlySet<string>): void {
     const { value: now } = this.highlights;
     const { firstUnreadMessage: first, mentionMessageList, reactionMessageList } = now;

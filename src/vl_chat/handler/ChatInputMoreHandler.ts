@@ -43,7 +43,7 @@ export class ChatInputMoreHandler {
     await this.send(await ImagePickerUtils.pickImages());
   }
 
-  /** What is before people, not they themselves. */
+  /** Takes a photo with the camera at the back of the phone. */
   private async cameraPressHandler(): Promise<void> {
     const photo = await ImagePickerUtils.openCamera('environment');
     if (photo) await this.send([photo]);

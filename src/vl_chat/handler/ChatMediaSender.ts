@@ -13,7 +13,7 @@ import type { ChatParts } from './ChatParts.ts';
 export class ChatMediaSender {
   constructor(private readonly chat: ChatParts) {}
 
-  /** In this order, and before all that is written from now on. Whoever leaves the circle waits until they are stored. */
+  /** Stores photos in this order, before all that is written from now on. Leaving the circle waits for it. */
   sendPhotos(photos: readonly Blob[]): Promise<void> {
     return this.chat.core.circle.work.track(this.storeAll(photos));
   }
@@ -32,7 +32,7 @@ export class ChatMediaSender {
       await storing;
       if (reduced) storing = this.store(reduced, createdAt);
       else unopened++;
-      storing.catch(() => {}); // whoever waits for it next hears of it
+      storing.catch(() => {}); // the next `await storing` throws the error
     }
     await storing;
     if (!unopened) return;

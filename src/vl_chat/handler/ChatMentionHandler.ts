@@ -10,9 +10,9 @@ type People = readonly UserDBISAR[];
 
 const NOBODY: People = [];
 
-/** Whom the user names in the text that they are writing. Where there is no group, nobody. */
+/** Knows whom the user names in the text that they are writing. Only members of groups can be named. */
 export class ChatMentionHandler {
-  /** The members who fit to the "@" that is being typed. */
+  /** The members whose names match what is typed after an "@". */
   readonly candidates = new ValueNotifier(NOBODY);
   private readonly typed = new MentionedText();
   private hasReadMembers = false;
@@ -34,7 +34,7 @@ export class ChatMentionHandler {
     return encodeMentions(this.typed.text, this.typed.mentions);
   }
 
-  /** The same for one that has just left the field. Whoever calls `keep` may put it back, with the same people in it. */
+  /** Returns the same for a text that has just left the field. `keep` remembers whom it names, in case it comes back. */
   take(text: string): { encoded: string; keep: () => void } {
     const mentions = this.typed.mentionsOf(text);
     return {
@@ -59,13 +59,13 @@ export class ChatMentionHandler {
     if (people.length) await this.core.account.getUserInfos(people);
   }
 
-  /** In the place of the "@" that is being typed. */
+  /** Puts the name of a person in the place of the "@" that is being typed. */
   readonly mentionUserListOnPressed = ({ pubKey }: UserDBISAR): void => {
     const place = this.placeOfTyping();
     if (place) this.insert(pubKey, place.at, place.cursor);
   };
 
-  /** Where the cursor is. */
+  /** Puts the name of a person where the cursor is. */
   addMentionText(pubKey: string): void {
     const cursor = this.field()?.selectionEnd;
     if (this.groupId && cursor !== undefined) this.insert(pubKey, cursor, cursor);
@@ -98,14 +98,14 @@ export class ChatMentionHandler {
       const places = [name, dns, nickName].map((one) => one.toLowerCase().indexOf(keyword));
       return Math.min(...places.map((place) => (place < 0 ? Infinity : place)));
     };
-    // Whose name begins so is meant most often.
+    // Names that begin with the typed letters are meant most often.
     return members
       .map((pubKey) => account.getUserNotifier(pubKey).value)
       .filter((user) => placeIn(user) < Infinity)
       .sort((a, b) => Number(placeIn(a) > 0) - Number(placeIn(b) > 0));
   }
 
-  /** A name that is chosen already is not being typed. */
+  /** Returns where the "@" stands after which a name is being typed. Names that are chosen already do not count. */
   private placeOfTyping(): { at: number; cursor: number } | undefined {
     const { selectionStart, selectionEnd: cursor = 0 } = this.field() ?? {};
     if (!cursor || selectionStart !== cursor) return undefined;

@@ -40,7 +40,7 @@ export class ChatMenuHandler {
     await ImageSaveUtils.saveImageToGallery(app, core, sourceOf(picture));
   }
 
-  /** A reported message leaves this device, and nobody hears of it. */
+  /** Deletes a reported message from this device. The report is sent to nobody. */
   async report(message: UIMessage): Promise<void> {
     const { app } = this.chat;
     if (await ReportDialog.show(app)) await this.performDeleteAction(message, 'local');
@@ -91,7 +91,7 @@ export class ChatMenuHandler {
     }
   }
 
-  /** The bubble goes when the message has gone. */
+  /** The bubble disappears once the message is deleted. */
   private async deleteMessage(
     { remoteId: messageId = '', sourceKey }: UIMessage,
     option: DeleteOption,
@@ -103,7 +103,7 @@ export class ChatMenuHandler {
     const { admins } = kindOf(session);
     if (isForAll && admins) return admins.deleteForAll(session.chatId, messageId, core);
     if (group?.isMLSGroup) return groups.chat.deleteMLSGroupMessages([messageId], group, isForAll);
-    // Nobody else has one whose file is still on its way.
+    // A message whose file is still on its way has not reached the others.
     if (isForAll && sourceKey) return messages.deleteMessageFromRelay(messageId);
     await messages.deleteMessagesFromDB([messageId]);
     return { eventId: messageId, status: true, message: '' };

@@ -18,7 +18,7 @@ import { type ChatStrategy, ChatStrategyFactory } from './ChatStrategyFactory.ts
 import { sendMessage } from './sendMessage.ts';
 
 const LONGEST_TEXT = 30_000;
-/** An answer that comes sooner needs no sign of waiting. */
+/** In milliseconds. When the answer comes sooner, the bubble shows no sign of waiting. */
 const UNNOTICED = 500;
 
 /** Is called when the message is written, and returns what has to reach the disk together with it. */
@@ -30,7 +30,7 @@ export class ChatMessageSender {
 
   constructor(private readonly chat: ChatParts) {}
 
-  /** Returns false when nothing was sent or stored: the text is still the user's. */
+  /** Returns false when the text was neither sent nor stored. */
   async sendTextMessage(text: string, alongside?: Alongside): Promise<boolean> {
     const { replyHandler, app, core } = this.chat;
     // A link to a person is longer than their name.
@@ -131,7 +131,7 @@ export class ChatMessageSender {
     dataController.addMessage(message);
     setTimeout(() => this.showWaiting(message.id), UNNOTICED);
     try {
-      // A signer may answer the second question first.
+      // In turn: a signer may answer the second request first.
       await this.inTurn(() => this.store(message.id, outgoing, alongside));
       return true;
     } catch (error) {

@@ -6,7 +6,7 @@ import type { ChatMessageSender } from './ChatMessageSender.ts';
 import type { ChatReplyHandler } from './ChatReplyHandler.ts';
 import type { MessageDataController } from './MessageDataController.ts';
 
-/** What everybody who works in one conversation needs. */
+/** What all handlers of one conversation share. */
 export interface ChatParts {
   readonly app: VLApp;
   readonly core: ChatCoreManager;

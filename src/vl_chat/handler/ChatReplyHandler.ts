@@ -11,7 +11,7 @@ export class ChatReplyHandler {
     private readonly hub: VLChatBinding,
   ) {}
 
-  /** The chat remembers it when it is closed. */
+  /** Sets or clears the answered message. The chat remembers it when it is closed. */
   updateReplyMessage(message: UIMessage | undefined): void {
     if (message === this.repliedMessage.value) return;
     this.repliedMessage.value = message;

@@ -13,17 +13,17 @@ import { keyOfSession } from '../manager/ChatTypeKey.ts';
 
 /** How a kind of conversation sends. */
 export interface ChatStrategy {
-  /** Fails when nothing can be written there. */
+  /** Returns the signed event of a message. Fails when nothing can be written there. */
   getSendMessageEvent(message: OutgoingMessage): Promise<Event>;
-  /** Stores the message, which the hub tells, and publishes it. */
+  /** Stores the message, tells the hub and publishes it. */
   doSendMessageAction(
     message: OutgoingMessage,
     event: Event,
     options: SendOptions,
   ): Promise<OKEvent>;
-  /** In seconds, for a message that is written now. Nobody else gets the same one. */
+  /** Returns the time, in seconds, for a message that is written now. No other message gets the same one. */
   nextTime(): Promise<number>;
-  /** Stores a message whose file is still on its way. A complete one will replace it. */
+  /** Stores a message whose file is still on its way. The message with its event replaces it later. */
   holdMessage(message: HeldMessage, options: SendOptions): Promise<void>;
 }
 

@@ -37,7 +37,7 @@ export class ChatVoiceHandler {
     });
   }
 
-  /** What plays falls silent first, or it would be on the recording. */
+  /** Stops what is playing and starts to record. */
   private record(): Promise<Recording> {
     const { host, mediaTurn } = this.chat.app.client;
     if (!mediaTurn.take(this.giveWay))
@@ -47,7 +47,7 @@ export class ChatVoiceHandler {
 
   private readonly giveWay = () => this.recorder.interrupt();
 
-  /** Whoever leaves the circle finds what waited there when they are back. */
+  /** Leaves the stored draft as it is while the user leaves the circle: they find it when they are back. */
   private whileHere(what: string, act: () => Promise<void>): void {
     const { work } = this.chat.core.circle;
     if (!work.signal.aborted) work.start(what, act());
@@ -84,7 +84,7 @@ export class ChatVoiceHandler {
     return this.chat.core.circle.database;
   }
 
-  /** Its bubble is there as soon as it lies locked on this device, as with photos. */
+  /** Stores the voice. Its bubble is there as soon as the file lies locked on this device, as with photos. */
   private async send({ file, seconds }: SpokenVoice): Promise<void> {
     const { app, core, sender } = this.chat;
     const { client } = app;

@@ -1,7 +1,7 @@
 import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { withoutMessage } from './LoadedMessages.ts';
 
-/** What a timer can wait: 24 days. Longer ones would end at once. */
+/** In milliseconds: 24 days, the longest time that a timer can wait. Longer ones would end at once. */
 const LONGEST = 2 ** 31 - 1;
 
 /** Lets messages disappear when their time has come. */
@@ -10,7 +10,9 @@ export class Expirations {
 
   constructor(private readonly lookAgain: () => void) {}
 
-  /** Gives those that are left, and looks again when the next one has to go. Quotes go with what they quote. */
+  /**
+   * Returns the messages that are left, and looks again when the next one has to go. Quotes disappear with what they quote.
+   */
   follow(messages: readonly UIMessage[]): readonly UIMessage[] {
     this.dispose();
     const now = Date.now();

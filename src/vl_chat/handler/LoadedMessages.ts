@@ -15,24 +15,27 @@ type Messages = readonly UIMessage[];
 /** Many screens. With more, each new row would take a slow phone longer than the last. */
 const MOST = 100;
 
-/** Stored messages know only their second. One that is just being written comes after all others. */
+/**
+ * Returns the second in which a message was written: stored messages know no more. One that is just being written comes
+ * after all others.
+ */
 export function secondOf({ remoteId, createdAt }: UIMessage): number {
   return remoteId ? Math.floor(createdAt / 1000) : Infinity;
 }
 
-/** By either of its ids. */
+/** Finds a message by either of its ids. */
 export function indexOf(messages: Messages, id: string): number {
   return messages.findIndex((message) => message.id === id || message.remoteId === id);
 }
 
-/** Before what stands in the same place already. A known one stays as it is. */
+/** Adds a message, unless it is there already. Among those with the same place it comes first. */
 export function withMessage(messages: Messages, message: UIMessage): Messages {
   if (indexOf(messages, message.remoteId ?? message.id) >= 0) return messages;
   const next = messages.findIndex((other) => compare(other, message) <= 0);
   return messages.toSpliced(next < 0 ? messages.length : next, 0, message);
 }
 
-/** A message that changes keeps its place, and the id under which the screen knows it. */
+/** Replaces a message. It keeps the id under which the screen knows it, and moves only when its second has changed. */
 export function withUpdate(messages: Messages, message: UIMessage, replacedId: string): Messages {
   const index = indexOf(messages, replacedId);
   const before = messages[index];
@@ -42,7 +45,7 @@ export function withUpdate(messages: Messages, message: UIMessage, replacedId: s
   return withMessage(messages.toSpliced(index, 1), after);
 }
 
-/** Nor does an answer quote it any longer. */
+/** Removes a message, also from the answers that quote it. */
 export function withoutMessage(messages: Messages, id: string): Messages {
   const index = indexOf(messages, id);
   const left = index < 0 ? messages : messages.toSpliced(index, 1);
@@ -51,7 +54,7 @@ export function withoutMessage(messages: Messages, id: string): Messages {
   return left.map((one) => (quotesIt(one) ? { ...one, repliedMessage: undefined } : one));
 }
 
-/** A page beside what is there. Messages that are on the screen stay the same objects. */
+/** Joins two neighbouring pages. Messages in `known` stay the same objects, so they are not drawn again. */
 export function join(newer: Messages, older: Messages, known: Messages): Messages {
   const byId = new Map(known.map((message) => [message.remoteId ?? message.id, message]));
   const all = new Map<string, UIMessage>();
@@ -71,7 +74,9 @@ function placeOf(message: UIMessage): PlaceInChat {
   return { createTime: secondOf(message), type, groupId: roomId, sender: author.id };
 }
 
-/** The oldest go when there are too many, by whole seconds, since that is how pages are read. */
+/**
+ * Removes the oldest messages when there are too many. Those of one second stay together, since pages are read by seconds.
+ */
 export function withoutOldest(loaded: LoadedMessages): LoadedMessages {
   const last = loaded.messages[MOST - 1];
   const messages = last && loaded.messages.filter((one) => secondOf(one) >= secondOf(last));

@@ -2,18 +2,18 @@ import { Nip27, type ProfileMention } from '../../nostr/codecs/identifiers/Nip27
 
 type Mentions = readonly ProfileMention[];
 
-/** White space that nobody sees: readers find a link to a person only where some follows. */
+/** White space that is too thin to see. Apps find a link to a person only where white space follows it. */
 const HAIR_SPACE = '\u200a';
 
-/** A text that is being written, and whom the names in it stand for. Two people may have the same one. */
+/** A text that is being written, and whom the names in it stand for. Two people may have the same name. */
 export class MentionedText {
   text = '';
   /** In the order of the text. */
   mentions: Mentions = [];
-  /** Pieces that have left the text with somebody in them. They come back with an undo, or when they were not sent. */
+  /** Removed pieces of the text that name somebody. They come back with an undo, or when they were not sent. */
   private readonly removed = new Map<string, Mentions>();
 
-  /** For what people, their keyboard or the app have done to the text. The cursor is where their change ends. */
+  /** Follows a change that people, their keyboard or the app have made. The cursor is where the change ends. */
   change(text: string, cursor = text.length): void {
     const { text: before } = this;
     if (text === before) return;
@@ -24,7 +24,7 @@ export class MentionedText {
     this.replace(start, before.length - same, inserted, this.recall(inserted));
   }
 
-  /** `mentions` are those of the inserted piece. */
+  /** Replaces a piece of the text. `mentions` are those of the inserted piece. */
   replace(start: number, end: number, inserted: string, mentions: Mentions): void {
     const { text, mentions: before } = this;
     const removed = before.filter((one) => one.start >= start && one.end <= end);
@@ -40,7 +40,7 @@ export class MentionedText {
     this.text = text.slice(0, start) + inserted + text.slice(end);
   }
 
-  /** The mentions in the text as it is, or in one that has just left the field. */
+  /** Returns the mentions in the text as it is, or in one that has just left the field. */
   mentionsOf(text: string): Mentions {
     return text === this.text ? this.mentions : (this.removed.get(text) ?? []);
   }
@@ -58,7 +58,10 @@ export class MentionedText {
   }
 }
 
-/** As others get it: with a link to the person in the place of each name. A name that goes on as a word is nobody's. */
+/**
+ * Returns the text as others get it: with a link to the person in the place of each name. A name that goes on with more
+ * letters is a common word.
+ */
 export function encodeMentions(text: string, mentions: Mentions): string {
   return mentions.reduceRight((sent, mention) => {
     const next = text.charAt(mention.end);

@@ -42,7 +42,7 @@ export class MessageDataController implements VLChatObserver {
     hasMoreOldMessage: true,
     hasMoreNewMessage: false,
   });
-  /** Whether what comes now is out of sight. */
+  /** Whether the reader is too far up to see what comes now. */
   readonly isReaderAway = new ValueNotifier(false);
   private readonly expirations = new Expirations(() => this.letExpire());
   private readonly leaveHub: () => void;
@@ -79,7 +79,7 @@ export class MessageDataController implements VLChatObserver {
     });
   }
 
-  /** The next page in one direction. */
+  /** Loads the next page in one direction. */
   loadMoreMessage({ isLoadOlderData = true } = {}): Promise<void> {
     return this.inTurn(async () => {
       const { messages } = this.loaded.value;
@@ -99,7 +99,7 @@ export class MessageDataController implements VLChatObserver {
     });
   }
 
-  /** The newest page takes the place of whatever is there. */
+  /** Loads the newest page in the place of what is there. */
   insertFirstPageMessages(): Promise<void> {
     return this.inTurn(async () => {
       const page = await this.load({});
@@ -112,7 +112,7 @@ export class MessageDataController implements VLChatObserver {
     });
   }
 
-  /** The messages around this one take the place of the others. When it is not stored, nothing changes. */
+  /** Loads the messages around this one in the place of the others. Does nothing when it is not stored. */
   replaceWithNearbyMessage(messageId: string): Promise<void> {
     return this.inTurn(async () => {
       const anchor = await this.core.messages.loadMessageDBFromDB(messageId);
@@ -129,13 +129,13 @@ export class MessageDataController implements VLChatObserver {
     });
   }
 
-  /** Whoever reads further up keeps what is there. */
+  /** While the reader is further up, no loaded message is forgotten. */
   readerMoved(isAway: boolean): void {
     this.isReaderAway.value = isAway;
     if (!isAway) this.forgetOldest();
   }
 
-  /** By either of its ids, if it is loaded. */
+  /** Finds a loaded message by either of its ids. */
   getMessage(id: string): UIMessage | undefined {
     const { messages } = this.loaded.value;
     return messages[indexOf(messages, id)];
@@ -146,7 +146,7 @@ export class MessageDataController implements VLChatObserver {
     return message && toChatUIMessage(message, this.core);
   }
 
-  /** For one that is being written here. */
+  /** Shows a message that is being written here. */
   addMessage(message: UIMessage): void {
     this.publish((messages) => withMessage(messages, message));
   }
@@ -200,7 +200,7 @@ export class MessageDataController implements VLChatObserver {
     );
   }
 
-  /** What is told in one go is shown in one go, unless there is so much of it that nobody could draw meanwhile. */
+  /** Shows changes that come together at once, at most `MOST_AT_ONCE` of them: with more the screen would stand still. */
   private queue(change: Promise<Change>): void {
     if (this.news.push(change) > 1) return;
     const showing = this.inTurn(async () => {
@@ -216,7 +216,10 @@ export class MessageDataController implements VLChatObserver {
     showing.catch(reportUnlessClosed);
   }
 
-  /** Beyond the ends of what is loaded there are others in between: it comes with its page. */
+  /**
+   * Returns whether a message belongs among the loaded ones. If not, others in between are missing, and it comes with its
+   * page.
+   */
   private isWithinReach(message: UIMessage): boolean {
     const { messages, hasMoreNewMessage, hasMoreOldMessage } = this.loaded.value;
     const [newest, oldest] = [messages[0], messages.at(-1)];
@@ -241,7 +244,7 @@ export class MessageDataController implements VLChatObserver {
     return Promise.all(stored.map((message) => toChatUIMessage(message, this.core)));
   }
 
-  /** On a phone that has slept all of them may be over at once. */
+  /** Removes expired messages. After a phone has slept these may be all that are loaded. */
   private letExpire(): void {
     this.publish((messages) => [...messages]);
     const { messages, hasMoreOldMessage } = this.loaded.value;
@@ -262,7 +265,7 @@ export class MessageDataController implements VLChatObserver {
   }
 }
 
-/** Perhaps it is not stored yet. */
+/** Returns whether a message is still being sent. It may not be stored yet. */
 function isOnItsWay({ isMe, status }: UIMessage): boolean {
   return isMe && (status === undefined || status === UIMessageStatus.sending);
 }

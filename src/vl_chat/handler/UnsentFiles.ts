@@ -33,7 +33,7 @@ const IS_HELD = `status = ${MessageStatus.sending} AND plaintEvent = '' AND type
  */
 export class UnsentFiles {
   private readonly turns = new Turns();
-  /** A relay that comes back starts it anyway. This one may have been there all the time. */
+  /** For a relay that was connected all the time. One that comes back starts the sending anyway. */
   private readonly repeatLater: () => void;
 
   constructor(
@@ -68,7 +68,7 @@ export class UnsentFiles {
     await Promise.all([...chats].map(sendAll));
   }
 
-  /** Until none is left, and people hear once of all that could not go. */
+  /** Sends all files of one chat. When some cannot be sent, people read it once. */
   private async sendAll(chat: string): Promise<void> {
     const { signal } = this.core.circle.work;
     let failure: { error: unknown; message: MessageDBISAR } | undefined;
@@ -132,7 +132,10 @@ export class UnsentFiles {
     CommonToast.show(overlays, words);
   }
 
-  /** A film that is still being made smaller holds up nothing else. */
+  /**
+   * Returns the messages that wait for their file. Films that are still being made smaller are left out, so that they hold
+   * up nothing else.
+   */
   private async findWaiting(): Promise<MessageDBISAR[]> {
     const { app, core } = this;
     const where = `WHERE ${IS_HELD} ORDER BY createTime`;
@@ -145,7 +148,9 @@ export class UnsentFiles {
     return this.core.circle.connect.relays([RelayKind.circleRelay]).length > 0;
   }
 
-  /** A server or signer may be silent by itself. When the relay is, too, the photo waits as a text does. */
+  /**
+   * Returns whether the relay is silent, too, and not only a file server or signer. Then the photo waits as a text does.
+   */
   private async isNetworkLost(error: unknown): Promise<boolean> {
     const { connect, relay } = this.core.circle;
     return isSilence(error) && (await connect.testRelayLatency(relay)) === undefined;

@@ -7,7 +7,7 @@ import type { VLApp } from '../../vl_common/VLApp.ts';
 import { templateMetaData } from '../message/customMessage.ts';
 import { sendMessage } from './sendMessage.ts';
 
-/** Into a chat, or to somebody whom the user has one with. Fails where there is none: nobody would get it. */
+/** Sends a card into a chat, or to somebody with whom the user has one. Fails where there is none. */
 export async function sendTemplateMessage(app: VLApp, to: string, card: ChatCard): Promise<void> {
   const core = coreOf(app);
   const session = (await findSession(app, to)) ?? (await findSessionWith(to, core));
@@ -15,7 +15,7 @@ export async function sendTemplateMessage(app: VLApp, to: string, card: ChatCard
   await sendMessage({ type: MessageType.template, content: templateMetaData(card) }, session, core);
 }
 
-/** Others read a system message as a text of the user's. Nothing happens where there is no such chat. */
+/** Sends a notice, which others read as a text of the user's. Does nothing where there is no such chat. */
 export async function sendSystemMessage(app: VLApp, chatId: string, text: string): Promise<void> {
   const session = await findSession(app, chatId);
   if (session) await sendMessage({ type: MessageType.system, content: text }, session, coreOf(app));

@@ -15,7 +15,7 @@ export class ChatDraftManager {
     private readonly hub: VLChatBinding,
   ) {}
 
-  /** Moves what was being typed when the app ended. A voice that waited then stays, unless its chat was deleted. */
+  /** Moves what was being typed when the app ended to the rows of the chats. Voices of deleted chats are deleted, too. */
   async setup(): Promise<void> {
     const { database } = this.circle;
     const drafts = await database.find(ChatDraftISAR);
@@ -23,23 +23,23 @@ export class ChatDraftManager {
     await database.write(remove(VoiceDraftISAR, HAS_NO_CHAT));
   }
 
-  /** What the chat's row does not have yet. */
+  /** Returns the draft that the chat's row does not have yet. */
   async getTempDraft(chatId: string): Promise<string | undefined> {
     const [draft] = await this.circle.database.find(ChatDraftISAR, 'WHERE chatId = ?', [chatId]);
     return draft?.text;
   }
 
-  /** On disk in a moment, also while people go on typing. */
+  /** Saves a draft within a moment, also while people go on typing. */
   updateTempDraft(chatId: string, text: string): void {
     this.circle.database.saveToDB(ChatDraftISAR, { chatId, text });
   }
 
-  /** The same, for a transaction with other things. */
+  /** Returns the same change for a transaction with others. */
   writeForTempDraft(chatId: string, text: string): Write {
     return put(ChatDraftISAR, { chatId, text });
   }
 
-  /** A draft leaves its store only when the row of its chat has it on disk. */
+  /** Moves a draft to the row of its chat. It leaves its own store only when the row is on the disk. */
   async updateSessionDraft(chatId: string, text: string): Promise<void> {
     const { database } = this.circle;
     await this.hub.sessions?.updateDraft(chatId, text);

@@ -2,7 +2,7 @@ import { isOfTwo, type MessageDBISAR } from '../../chatcore/chat/messages/Messag
 import type { ChatPlace } from '../../chatcore/chat/messages/messageWindow.ts';
 import { type ChatSessionModelISAR, chatIdOf } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 
-/** Which conversation: `loadMessagesFromDB` finds its messages with it. Nothing else is set. */
+/** Names a conversation: `loadMessagesFromDB` finds its messages with it. */
 export type ChatTypeKey = ChatPlace;
 
 export function keyOfSession({

@@ -23,7 +23,7 @@ type Content =
   | Pick<UICustomMessage, 'type' | 'metadata' | 'viewWithoutBubble'>
   | Pick<UISystemMessage, 'type' | 'metadata'>;
 
-/** What people see of a stored message, whatever is in it. */
+/** Returns what people see of a stored message, whatever is in it. */
 export function contentOf(message: MessageDBISAR): Content {
   const { decryptContent: content } = message;
   const type = shownTypeOf(message);
@@ -35,7 +35,7 @@ export function contentOf(message: MessageDBISAR): Content {
         previewData: readPreviewData(message.previewData),
       };
     case 'template':
-      // What has come, or gone, has an event.
+      // Only messages that were written here and have not been sent have no event.
       return custom(parseCustomMessage(content, !message.plaintEvent));
     case 'call':
       return custom(callMessage(content));
@@ -47,8 +47,8 @@ export function contentOf(message: MessageDBISAR): Content {
 }
 
 /**
- * A picture, film or song that has no key and only its link is shown as that: its server would learn who looks at it,
- * and when.
+ * Returns the type as which a message is shown. A picture, film or song that has no key is only a link: if it were loaded,
+ * its server would learn who looks at it, and when.
  */
 export function shownTypeOf(message: MessageDBISAR): MessageType {
   const { decryptContent, decryptSecret } = message;
@@ -85,7 +85,7 @@ function fileMessage(message: MessageDBISAR, type: MessageType): CustomMessage |
   return customMessage(kind, { url, encrypted, encryptedNonce, mimeType });
 }
 
-/** Of a photo, film or voice that is neither locked nor in the message. */
+/** Returns the link of a photo, film or voice that is neither locked nor in the message itself. */
 function openLinkOf({ content }: CustomMessage): string {
   if (!('encrypted' in content)) return '';
   const { url, encrypted } = content;

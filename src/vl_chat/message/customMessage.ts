@@ -27,7 +27,7 @@ export function customMessage(
   return read && ({ type, content: read(content) } as CustomMessage);
 }
 
-/** A message as it is stored and sent. */
+/** Returns a message as it is stored and sent. */
 export function metaData<Type extends CustomMessageType>(
   type: Type,
   content: Partial<MessageContents[Type]>,
@@ -35,15 +35,15 @@ export function metaData<Type extends CustomMessageType>(
   return JSON.stringify(customMessage(type, content));
 }
 
-/** A card, as it is sent. */
+/** Returns a card as it is stored and sent. */
 export function templateMetaData({ title, subTitle, icon, link }: ChatCard): string {
   return metaData(CustomMessageType.template, { title, content: subTitle, icon, link });
 }
 
 /**
- * Returns nothing for everything else. Only what was written here can name a file of this device: a photo or film that is
- * still to be sent, or a note to oneself. It lies in the circle's cache under its `fileId`, locked. Nor is anybody else
- * believed about how long a voice is: that shows when it is opened.
+ * Reads a message that is more than a text, and returns nothing for all others. Only a message of this device
+ * (`isFromHere`) can name a file in the circle's cache, under its `fileId`: a photo or film that is still to be sent, or a
+ * note to oneself. Nor do others say how long a voice is: that shows when it is opened.
  */
 export function parseCustomMessage(text: string, isFromHere = false): CustomMessage | undefined {
   const { type, content } = readObject(text) ?? {};
@@ -51,7 +51,7 @@ export function parseCustomMessage(text: string, isFromHere = false): CustomMess
   return customMessage(type, isFromHere ? content : { ...content, fileId: '', seconds: 0 });
 }
 
-/** A call is stored in a form of its own. */
+/** Reads a call, which is stored in a form of its own. */
 export function callMessage(text: string): CustomMessage | undefined {
   const content = callContent.read(text);
   return content && { type: CustomMessageType.call, content };

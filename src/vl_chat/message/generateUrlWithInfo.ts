@@ -1,4 +1,4 @@
-/** A link that tells the size of its picture, so that it has its place before it is there. */
+/** Adds the size of a picture to its link, so that its place is kept free until it is there. */
 export function generateUrlWithInfo(
   link: string,
   { width, height }: { width?: number; height?: number },

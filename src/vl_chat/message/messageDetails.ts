@@ -4,11 +4,11 @@ import { twoDigits } from '../../vl_common/utils/VLDateUtils.ts';
 
 type Details = readonly (readonly [name: string, value: string])[];
 
-/** With them anybody could open the message's file. */
+/** With these anybody could open the file of a message. */
 const secretTags = ['decryption-key', 'decryption-nonce'];
 const secretFields = ['encrypted', 'encryptedNonce'];
 
-/** What is stored of a message, under the names it has there. */
+/** Returns what is stored of a message, under the names it has there. */
 export function propertiesOf(message: MessageDBISAR): Details {
   const { messageId, sender, groupId, kind, tags, createTime, type, decryptContent } = message;
   return [
@@ -23,7 +23,7 @@ export function propertiesOf(message: MessageDBISAR): Details {
   ];
 }
 
-/** Nothing when no relay has answered, or nobody can read what it said. */
+/** Returns the relay's answer to a message. Nothing when there is none, or it cannot be read. */
 export function answerTo({ sendOkEvent }: MessageDBISAR): Details | undefined {
   if (!sendOkEvent) return undefined;
   try {
@@ -47,7 +47,7 @@ function withoutKeys(text: string): string {
   try {
     return JSON.stringify(JSON.parse(text, leaveOut));
   } catch {
-    return text; // somebody has written about these names
+    return text; // a text that only mentions these names
   }
 }
 

@@ -126,7 +126,7 @@ function kind<Content>(row: MessageKind<Content>): MessageKind<Content> {
   return row;
 }
 
-/** A file has a link, or on its way there a name on this device. */
+/** A file has a link, and until then a name on this device. */
 function readFile(sent: Fields) {
   return textsIn(sent, 'fileId', 'url', 'encrypted', 'encryptedNonce');
 }

@@ -8,7 +8,10 @@ import { personIn } from './personIn.ts';
 type Text = Localized['text'];
 type WrittenContent = Exclude<ReturnType<typeof contentOf>, { type: 'system' }>;
 
-/** A message in one line, for the list of chats. That finds the words of a notice itself, with the newest names. */
+/**
+ * Returns a message in one line, for the list of chats. A notice stays as it is stored: the list finds its words itself,
+ * with the newest names.
+ */
 export function sessionMessageText(message: MessageDBISAR, text: Text): string {
   const { decryptContent: content } = message;
   switch (shownTypeOf(message)) {
@@ -26,7 +29,7 @@ export function sessionMessageText(message: MessageDBISAR, text: Text): string {
   }
 }
 
-/** The same for a message on the screen. */
+/** Returns the same for a message on the screen. */
 export function messagePreviewText(message: WrittenContent, text: Text): string {
   if (message.type === 'text') return textPreview(message.text, text);
   return previewOf(message.metadata as CustomMessage, text);

@@ -18,7 +18,7 @@ export function sourceOf({ url, fileId, encrypted, encryptedNonce }: Picture): P
   return { url, fileId, decryptKey: encrypted, decryptNonce: encryptedNonce };
 }
 
-/** A picture's width, measured in heights. Nothing when neither the message nor the link to the file knows it. */
+/** Returns a picture's width divided by its height. Nothing when neither the message nor the link to the file has them. */
 export function proportionOf({ url, width, height }: Picture): number | undefined {
   const query = URL.canParse(url) ? new URL(url).searchParams : undefined;
   const size = (given: number | undefined, ...names: string[]) =>

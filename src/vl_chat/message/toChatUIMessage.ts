@@ -10,7 +10,7 @@ import { chatIdOf } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { kindOf } from '../../vl_common/hub/chatKinds.ts';
 import { contentOf } from './contentOf.ts';
 
-/** What the conversation shows of a stored message. A quote shows no quote of its own. */
+/** Returns what the conversation shows of a stored message. A quote shows no quote of its own. */
 export async function toChatUIMessage(
   message: MessageDBISAR,
   core: ChatCoreManager,
@@ -33,7 +33,7 @@ export async function toChatUIMessage(
     author: { ...toUser(sender, core), isStranger },
     createdAt: createTime * 1000,
     status: getStatus(message, isMe),
-    // Photos and films do while their file is on its way.
+    // Photos and films show by themselves how far their file has got.
     showsProgress: !plaintEvent && 'viewWithoutBubble' in content && content.viewWithoutBubble,
     isMe,
     roomId,
@@ -56,7 +56,7 @@ function getStatus({ status }: MessageDBISAR, isMe: boolean): UIMessageStatus {
   return status === MessageStatus.sending ? UIMessageStatus.sending : UIMessageStatus.sent;
 }
 
-/** Whoever answers a message of another conversation quotes nothing. */
+/** Returns the answered message, unless it belongs to another conversation. */
 async function findQuote(
   id: string,
   roomId: string,

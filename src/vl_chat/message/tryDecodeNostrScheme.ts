@@ -4,7 +4,7 @@ import { createModuleActionURI } from '../../vl_common/scheme/moduleActionLink.t
 import { getPublicName } from '../../vl_common/utils/getUserShowName.ts';
 import { templateMetaData } from './customMessage.ts';
 
-/** For a text that is somebody's key or a link to them: the content of a message that shows them as a card. */
+/** Returns the content of a card that shows a person, for a text that is their key or a link to them. */
 export async function tryDecodeNostrScheme(
   text: string,
   account: Account,
