@@ -7,8 +7,7 @@ import { LARGEST_FILE } from '../../vl_common/files/KnCacheManager.ts';
 import { keepLocked, type LockedFile, newLock } from '../../vl_common/files/lockedFiles.ts';
 import { UploadManager } from '../../vl_common/files/UploadManager.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
-import { metaData } from '../message/customMessage.ts';
-import { CustomMessageType } from '../message/messageKinds.ts';
+import { videoMetaData } from '../message/customMessage.ts';
 import type { ChatParts } from './ChatParts.ts';
 
 /** In bytes. A locked film has 16 more, and no device downloads a larger file. */
@@ -101,7 +100,7 @@ export class ChatFilmSender {
     const { fileId, encrypted: decryptKey } = lock;
     const films = await app.client.filesOf(core).films();
     if (still) await films.keepStill({ url: '', fileId, decryptKey }, still);
-    const content = metaData(CustomMessageType.video, { ...lock, width, height });
+    const content = videoMetaData({ ...lock, width, height });
     await sender.holdMessage({ content, createdAt });
     return content;
   }

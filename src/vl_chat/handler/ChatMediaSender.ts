@@ -1,8 +1,7 @@
 import type { ReducedPhoto } from '../../chatcore/common/thread/AlgorithmTasks.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { keepLocked } from '../../vl_common/files/lockedFiles.ts';
-import { metaData } from '../message/customMessage.ts';
-import { CustomMessageType } from '../message/messageKinds.ts';
+import { imageSendingMetaData } from '../message/customMessage.ts';
 import { sourceOf } from '../message/pictureMessage.ts';
 import type { ChatParts } from './ChatParts.ts';
 
@@ -45,7 +44,7 @@ export class ChatMediaSender {
     const { client } = app;
     const files = client.filesOf(core);
     const locked = await keepLocked(file, files, client.host.threads);
-    const content = metaData(CustomMessageType.imageSending, { ...locked, ...size });
+    const content = imageSendingMetaData({ ...locked, ...size });
     files.pictures.show(sourceOf({ url: '', ...locked }), file).leave(); // ready for its bubble
     await sender.holdMessage({ content, createdAt });
   }

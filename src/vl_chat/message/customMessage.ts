@@ -40,6 +40,16 @@ export function templateMetaData({ title, subTitle, icon, link }: ChatCard): str
   return metaData(CustomMessageType.template, { title, content: subTitle, icon, link });
 }
 
+/** Returns a photo as it is stored and sent. */
+export function imageSendingMetaData(content: Partial<MessageContents['7']>): string {
+  return metaData(CustomMessageType.imageSending, content);
+}
+
+/** Returns a film as it is stored and sent. */
+export function videoMetaData(content: Partial<MessageContents['8']>): string {
+  return metaData(CustomMessageType.video, content);
+}
+
 /**
  * Reads a message that is more than a text, and returns nothing for all others. Only a message of this device
  * (`isFromHere`) can name a file in the circle's cache, under its `fileId`: a photo or film that is still to be sent, or a
