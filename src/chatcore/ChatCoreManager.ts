@@ -88,7 +88,13 @@ export class ChatCoreManager {
     this.relays = new Relays(circle, this.account);
     this.notes = new Records(circle.database, NoteDBISAR);
     this.zapRecords = new Records(circle.database, ZapRecordsDBISAR);
-    this.messages = new Messages(circle, this.notes, this.zapRecords, callBacks.messages);
+    this.messages = new Messages(
+      circle,
+      this.account.blockList,
+      this.notes,
+      this.zapRecords,
+      callBacks.messages,
+    );
     const receipts = new ZapReceipts(circle, this.account);
     this.moment = new Moment(circle, this.messages, this.notes, receipts);
     const groupActions = new RelayGroupActions(circle);

@@ -189,8 +189,6 @@ export class Channels {
     const { channelId, content, thread } = Nip28.getChannelMessage(event);
     // The text may only speak of one of the user's channels.
     if (!this.isMine(channelId)) return trace('dropped', event, 'it belongs to another channel');
-    if (this.account.blockList.inBlockList(event.pubkey))
-      return trace('dropped', event, 'its sender is blocked');
     const place = { groupId: channelId, replyId: thread.reply?.eventId ?? '' };
     const { decryptSecret: _, ...message } = fromPublicMessage(event, content, {
       ...place,

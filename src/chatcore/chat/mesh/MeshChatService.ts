@@ -214,7 +214,7 @@ export class MeshChatService {
     const [known] = await circle.database.find(UserDBISAR, 'WHERE pubKey = ?', [peerId]);
     if (!known?.meshKeys || known.meshKeys === keys) return;
     const [last] = await messages.loadMessagesFromDB({ receiver: peerId, limit: 1 });
-    if (!last || last.type === MessageType.system || account.blockList.inBlockList(peerId)) return;
+    if (!last || last.type === MessageType.system) return;
     const createTime = Math.max(last.createTime, currentUnixTimestampSeconds());
     const place = { sender: peerId, receiver: account.currentPubKey, createTime };
     const told: Notice = { kind: 'newKeys', people: [peerId] };

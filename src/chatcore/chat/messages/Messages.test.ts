@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../../../tests/clients/clients.ts';
-import { newMessage } from './MessageDBISAR.ts';
+import { ChatType, newMessage } from './MessageDBISAR.ts';
 import type { MessageWindow } from './messageWindow.ts';
 
 const idsOf = (messages: { messageId: string }[]) =>
@@ -58,6 +58,18 @@ test('changes made at once all stay, and none brings a deleted message back', as
   await Promise.all([messages.deleteMessagesFromDB(ids), messages.updateMessage('a', changed)]);
   expect(idsOf(deleted.mock.calls.flat(2))).toBe('waitinga');
   expect(await messages.loadMessageDBFromDBWithMsgIds(ids)).toEqual([]);
+});
+
+test('what blocked people write comes into no kind of chat', async ({ ann }) => {
+  const { account, messages } = ann.core;
+  const come = (time: string) =>
+    Object.entries(ChatType).map(([name, chatType]) =>
+      messages.addMessage(newMessage({ messageId: `${name} ${time}`, sender: 'bob', chatType })),
+    );
+  await account.blockList.addToBlockList('bob');
+  expect(new Set(await Promise.all(come('while blocked')))).toEqual(new Set([false]));
+  await account.blockList.removeBlockList(['bob']);
+  expect(new Set(await Promise.all(come('later')))).toEqual(new Set([true]));
 });
 
 test('a message is deleted for everybody, or for nobody', async ({ ann }) => {

@@ -1,6 +1,8 @@
 import { Nip9 } from '../../../nostr/codecs/notes/Nip9.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { trace } from '../../../nostr/trace.ts';
 import type { Write } from '../../../platform/SqlStore.ts';
+import type { BlockList } from '../../account/BlockList.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { Records } from '../../common/database/Records.ts';
 import { remove } from '../../common/database/recordType.ts';
@@ -24,6 +26,7 @@ export class Messages {
 
   constructor(
     private readonly circle: OpenCircle,
+    private readonly blockList: BlockList,
     notes: Records<typeof NoteDBISAR.fields>,
     zapRecords: Records<typeof ZapRecordsDBISAR.fields>,
     private readonly callBacks: MessagesCallBacks,
@@ -39,9 +42,15 @@ export class Messages {
     this.circle.database.saveToDB(MessageDBISAR, message);
   }
 
-  /** For one that has come. Answers whether it is new: what is known of a message stays. */
-  addMessage(message: MessageDBISAR): Promise<boolean> {
-    return this.records.add(message);
+  /**
+   * For one that has come, in whatever kind of chat. Returns whether it has been added: a known message stays as it is, and
+   * those of blocked people are dropped.
+   */
+  async addMessage(message: MessageDBISAR): Promise<boolean> {
+    const { kind, messageId: id, sender } = message;
+    if (!this.blockList.inBlockList(sender)) return this.records.add(message);
+    trace('dropped', { kind, id }, 'its sender is blocked');
+    return false;
   }
 
   /** Changes the newest version, and gives it. Nothing when the message is not there, or not any more. */
