@@ -1,4 +1,3 @@
-import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { schemaOf } from '../chatcore/common/database/recordType.ts';
@@ -24,6 +23,7 @@ import { MediaTurn } from '../vl_common/media/MediaTurn.ts';
 import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import { VLHttpOverrides } from '../vl_common/network/VLHttpOverrides.ts';
 import { AppConfigHelper } from '../vl_common/utils/AppConfigHelper.ts';
+import { oneForEachStay } from '../vl_common/utils/oneForEachStay.ts';
 import type { Host } from './Host.ts';
 
 /** The whole app without its screens. Clients share nothing: two of them fit into one process. */
@@ -43,7 +43,10 @@ export class Client {
   /** What the core says, whatever circle it runs for. */
   readonly callBacks = this.userInfo.addChatCallBack();
 
-  private readonly files = new WeakMap<ChatCoreManager, CircleFiles>();
+  readonly filesOf = oneForEachStay((core) => {
+    const { host, paths } = this;
+    return new CircleFiles(core, { ...host, paths });
+  });
 
   constructor(
     readonly host: Host,
@@ -120,13 +123,6 @@ export class Client {
     this.login.addObserver({ onCircleChange: () => this.introduceUser() });
     const { demo } = operator;
     if (demo) this.login.addObserver(new DemoReview(demo, this.login, this.hub, this.cache));
-  }
-
-  filesOf(core: ChatCoreManager): CircleFiles {
-    const { host, paths } = this;
-    const known = this.files.get(core) ?? new CircleFiles(core, { ...host, paths });
-    this.files.set(core, known);
-    return known;
   }
 
   private get isInOnionCircle(): boolean {

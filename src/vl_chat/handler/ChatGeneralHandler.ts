@@ -19,6 +19,7 @@ import {
 import { isReadOnly, kindOf } from '../../vl_common/hub/chatKinds.ts';
 import type { OpenChat } from '../../vl_common/hub/VLChatBinding.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
+import { oneForEachStay } from '../../vl_common/utils/oneForEachStay.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { keyOfSession } from '../manager/ChatTypeKey.ts';
 import { toUser } from '../message/toChatUIMessage.ts';
@@ -293,11 +294,5 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   }
 }
 
-const closedChats = new WeakMap<ChatCoreManager, Set<ChatGeneralHandler>>();
-
 /** Returns a circle's conversations that have no page any more, but still send something. Opened again, they go on. */
-function closedChatsOf(core: ChatCoreManager): Set<ChatGeneralHandler> {
-  const chats = closedChats.get(core) ?? new Set();
-  closedChats.set(core, chats);
-  return chats;
-}
+const closedChatsOf = oneForEachStay(() => new Set<ChatGeneralHandler>());

@@ -1,7 +1,7 @@
-import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { OpenVoice, VoiceNote } from '../../platform/RecordVoice.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { oneForEachStay } from '../utils/oneForEachStay.ts';
 import type { VLClient } from '../VLApp.ts';
 import type { KnCacheManager } from './KnCacheManager.ts';
 
@@ -23,13 +23,10 @@ export const LOCKED_VOICE = 'audio/mp4';
 export class Voices {
   private readonly durations = new Map<string, ValueNotifier<number | undefined>>();
 
-  static of(core: ChatCoreManager, client: Pick<VLClient, 'filesOf' | 'host'>): Voices {
+  static readonly of = oneForEachStay((core, client: Pick<VLClient, 'filesOf' | 'host'>) => {
     const { threads, openVoice } = client.host;
-    const { imageCache } = client.filesOf(core);
-    const voices = known.get(core) ?? new Voices(imageCache, threads, openVoice);
-    known.set(core, voices);
-    return voices;
-  }
+    return new Voices(client.filesOf(core).imageCache, threads, openVoice);
+  });
 
   private constructor(
     private readonly cache: KnCacheManager,
@@ -74,5 +71,3 @@ export class Voices {
     }
   }
 }
-
-const known = new WeakMap<ChatCoreManager, Voices>();

@@ -1,6 +1,6 @@
-import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { Failure } from '../../platform/Failure.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { oneForEachStay } from '../utils/oneForEachStay.ts';
 import type { MediaTurn } from './MediaTurn.ts';
 
 interface Playing {
@@ -17,12 +17,11 @@ export class AudioPlayerSingleton {
   readonly position = new ValueNotifier(0);
   private readonly player = new Audio();
 
-  static of(core: ChatCoreManager, turn: MediaTurn): AudioPlayerSingleton {
-    const player = players.get(core) ?? new AudioPlayerSingleton(turn);
-    if (!players.has(core)) void core.circle.work.hasLeft.then(player.stop);
-    players.set(core, player);
+  static readonly of = oneForEachStay((core, turn: MediaTurn) => {
+    const player = new AudioPlayerSingleton(turn);
+    void core.circle.work.hasLeft.then(player.stop);
     return player;
-  }
+  });
 
   private constructor(private readonly turn: MediaTurn) {
     const { player } = this;
@@ -74,5 +73,3 @@ export class AudioPlayerSingleton {
     if (playing && playing.isPaused !== isPaused) this.playing.value = { ...playing, isPaused };
   }
 }
-
-const players = new WeakMap<ChatCoreManager, AudioPlayerSingleton>();
