@@ -2,7 +2,7 @@ import { Failure } from '../platform/Failure.ts';
 import type { OKEvent } from './OKEvent.ts';
 
 /** Returns the error for an event that was not sent. People read only what a relay has said, not our own messages. */
-export function failureOf({ message, isRefusal, isUnanswered }: OKEvent): Error {
+export function failureOf({ message, isRefusal, isUnanswered }: Omit<OKEvent, 'eventId'>): Error {
   if (isUnanswered) return new Failure('SilentRelayError', message);
   return isRefusal && message ? new Failure('RefusedByRelayError', message) : new Error(message);
 }

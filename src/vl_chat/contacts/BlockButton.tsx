@@ -1,5 +1,5 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
-import { failureOf } from '../../nostr/failureOf.ts';
+import { expectSuccess } from '../../nostr/expectSuccess.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
@@ -20,8 +20,7 @@ export function BlockButton({ user }: { user: UserDBISAR }) {
   const isBlocked = blockedList.includes(user.pubKey);
 
   async function unblock() {
-    const result = await account.blockList.removeBlockList([user.pubKey]);
-    if (!result.status) throw failureOf(result);
+    expectSuccess(await account.blockList.removeBlockList([user.pubKey]));
   }
 
   async function block() {
@@ -35,8 +34,7 @@ export function BlockButton({ user }: { user: UserDBISAR }) {
       content: text('vl_chat.block_dialog_content', { userName }),
     });
     if (!isMeant) return;
-    const result = await account.blockList.addToBlockList(user.pubKey);
-    if (!result.status) throw failureOf(result);
+    expectSuccess(await account.blockList.addToBlockList(user.pubKey));
   }
 
   return (

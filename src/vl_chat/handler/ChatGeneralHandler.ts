@@ -1,7 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { isOfTwo, type MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
-import { failureOf } from '../../nostr/failureOf.ts';
+import { expectSuccess } from '../../nostr/expectSuccess.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
@@ -272,8 +272,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   /** Returns whether it succeeds. If not, people read why. */
   private async succeeds(act: () => Promise<OKEvent>): Promise<boolean> {
     try {
-      const result = await VLLoading.during(this.app.overlays, act);
-      if (!result.status) throw failureOf(result);
+      expectSuccess(await VLLoading.during(this.app.overlays, act));
       return true;
     } catch (error) {
       this.showFailure(error);

@@ -1,5 +1,5 @@
 import { mayChangeGroup } from '../../chatcore/chat/privateGroups/GroupRole.ts';
-import { failureOf } from '../../nostr/failureOf.ts';
+import { expectSuccess } from '../../nostr/expectSuccess.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
@@ -83,8 +83,7 @@ export class ChatMenuHandler {
   async performDeleteAction(message: UIMessage, option: DeleteOption): Promise<void> {
     const { overlays, localized } = this.chat.app;
     try {
-      const result = await VLLoading.during(overlays, () => this.deleteMessage(message, option));
-      if (!result.status) throw failureOf(result);
+      expectSuccess(await VLLoading.during(overlays, () => this.deleteMessage(message, option)));
     } catch (error) {
       const { text } = localized;
       CommonToast.show(overlays, explainFailure(error, text, 'vl_chat.delete_failed'));

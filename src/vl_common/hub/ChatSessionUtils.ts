@@ -1,5 +1,5 @@
 import { GroupRole } from '../../chatcore/chat/privateGroups/GroupRole.ts';
-import { failureOf } from '../../nostr/failureOf.ts';
+import { expectSuccess } from '../../nostr/expectSuccess.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
 import type { VLApp } from '../VLApp.ts';
 import type { ChatEntity } from './chatKinds.ts';
@@ -27,8 +27,7 @@ export const ChatSessionUtils = {
       role === GroupRole.lastAdmin
         ? groups.deleteAndLeave(groupId, 'Group deleted')
         : groups.leaveGroup(groupId, `${name} left the group`);
-    const result = await leaving;
-    if (!result.status) throw failureOf(result);
+    expectSuccess(await leaving);
     await client.hub.sessions?.deleteSession(groupId);
   },
 };

@@ -1,5 +1,5 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
-import { failureOf } from '../../nostr/failureOf.ts';
+import { expectSuccess } from '../../nostr/expectSuccess.ts';
 import type { LocalPushKit } from '../../platform/LocalPushKit.ts';
 import type { PushService } from '../../platform/PushService.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
@@ -97,8 +97,7 @@ export class KnUserPushNotificationManager implements NotificationSwitches {
   private async register(core: ChatCoreManager): Promise<void> {
     const { account, notifications } = core;
     const me = account.currentPubKey;
-    const answer = await notifications.updateNotificationDeviceId(me);
-    if (!answer.status) throw failureOf(answer);
+    expectSuccess(await notifications.updateNotificationDeviceId(me));
     if (!notifications.isRegistrationWanted) return; // any more
     await this.pushService?.start(notifications.serverRelay, me, (challenge) =>
       notifications.generateAuthJson(challenge),

@@ -2,7 +2,7 @@ import { GIFT_WRAP } from '../../../nostr/codecs/chats/Nip59.ts';
 import { type KeyExchangeSession, Nip101 } from '../../../nostr/codecs/chats/Nip101.ts';
 import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
 import type { Event } from '../../../nostr/Event.ts';
-import { failureOf } from '../../../nostr/failureOf.ts';
+import { expectSuccess } from '../../../nostr/expectSuccess.ts';
 import { generateNewKeychain } from '../../../nostr/Keychain.ts';
 import { PRIVATE_FILE, PRIVATE_TEXT } from '../../../nostr/signedKinds.ts';
 import { trace } from '../../../nostr/trace.ts';
@@ -148,8 +148,7 @@ export class SecretChat {
     const { needs, signer } = this.circle;
     const alias = await generateNewKeychain(needs.nostr);
     const event = await Nip101.update({ aliasPubkey: alias.public, receiver, sessionId }, signer);
-    const result = await this.account.delivery.deliver(event, receiver);
-    if (!result.status) throw failureOf({ ...result, eventId: event.id });
+    expectSuccess(await this.account.delivery.deliver(event, receiver));
     return { myAliasPubkey: alias.public, myAliasPrivkey: alias.private };
   }
 
@@ -183,8 +182,6 @@ export class SecretChat {
   private async handleSecretMessage(sessionId: string, event: Event): Promise<void> {
     if (!this.isMessageIn(event, this.sessions.get(sessionId)))
       return trace('dropped', event, 'it is no message of this secret chat');
-    if (this.account.blockList.inBlockList(event.pubkey))
-      return trace('dropped', event, 'its sender is blocked');
     if (Nip40.expired(event)) return trace('dropped', event, 'its time is over');
     const decoded = await fromPrivateMessage(event, this.circle.signer);
     if (!decoded) return;

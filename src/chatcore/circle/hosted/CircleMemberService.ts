@@ -1,7 +1,7 @@
 import { asList, asObject, asText, parseJson } from '../../../nostr/checked.ts';
 import { Nip19 } from '../../../nostr/codecs/identifiers/Nip19.ts';
 import { Event, type EventDraft } from '../../../nostr/Event.ts';
-import { failureOf } from '../../../nostr/failureOf.ts';
+import { expectSuccess } from '../../../nostr/expectSuccess.ts';
 import { isValidPubKey } from '../../../nostr/isValidPubKey.ts';
 import {
   DELETE_TENANT,
@@ -114,8 +114,8 @@ export class CircleMemberService {
   private async replyTo(event: Event, answered: Promise<string>): Promise<string> {
     const { connect, relay } = this.circle;
     const sent = connect.sendEvent(event, { toRelays: [relay] }).then((result) => {
-      if (result.status) return answered;
-      throw failureOf(result);
+      expectSuccess(result);
+      return answered;
     });
     const reply = await inTime(Promise.race([answered, sent]), PATIENCE);
     if (reply === undefined) throw new Failure('SilentServiceError', 'Request timeout');

@@ -7,7 +7,7 @@ import {
 import { Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../../nostr/Event.ts';
-import { failureOf } from '../../../../nostr/failureOf.ts';
+import { expectSuccess } from '../../../../nostr/expectSuccess.ts';
 import { Unreadable } from '../../../../nostr/Unreadable.ts';
 import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
@@ -73,8 +73,7 @@ export class KeyPackageManager {
     const last = Math.max(...own.map(({ createTime }) => createTime), 0);
     const createdAt = Math.max(currentUnixTimestampSeconds(), last + 1);
     const event = await this.sign(keyPackage, REPLACEABLE_KEY_PACKAGE, createdAt);
-    const result = await connect.sendEvent(event, { toRelays: [relay] });
-    if (!result.status) throw failureOf(result);
+    expectSuccess(await connect.sendEvent(event, { toRelays: [relay] }));
     return this.keepOwn(event);
   }
 
