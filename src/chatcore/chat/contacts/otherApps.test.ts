@@ -122,7 +122,7 @@ test('a group without a name is called by the others in it, and has none for the
   expect(tags.map(([name]) => name)).toEqual(['p', 'p', 'p']);
 });
 
-test('a message to hundreds of people pushes out nobody whom the user knows', async ({
+test('messages to hundreds of people push out nobody whom the user knows', async ({
   ann,
   bob,
   peers,
@@ -131,11 +131,13 @@ test('a message to hundreds of people pushes out nobody whom the user knows', as
   const eve = await connect(peers.relayUrl);
   const crowd = Array.from({ length: 500 }, (_, i) => String(1000 + i).padStart(64, 'f'));
   await eve.write([ann.signer.publicKey], 'Hello', { others: ['nobody'] });
-  await eve.write([ann.signer.publicKey], 'Hello all', { others: crowd });
+  // Relays refuse an event that names all of them.
+  for (const others of [crowd.slice(0, 250), crowd.slice(250)])
+    await eve.write([ann.signer.publicKey], 'Hello all', { others });
   const { groups } = ann.core;
-  await eventually(() => expect(groups.myGroups.size).toBe(2));
+  await eventually(() => expect(groups.myGroups.size).toBe(3));
   const sizes = [...groups.myGroups.values()].map(({ value }) => value.members.length);
-  expect(sizes).toEqual([2, 502]);
+  expect(sizes).toEqual([2, 252, 252]);
   await ann.enterCircle(peers.relayUrl);
   await bob.core.account.profile.updateProfile({ name: 'Robert' });
   const known = ann.core.account.getUserNotifier(bob.signer.publicKey);
