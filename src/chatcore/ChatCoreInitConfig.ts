@@ -1,7 +1,7 @@
 import type { CoreCallBacks } from './CoreCallBacks.ts';
 import type { CircleEntry } from './circle/CircleEntry.ts';
 
-/** The same, and who hears of what happens there. */
+/** A `CircleEntry`, and the callbacks that tell what happens in the circle. */
 export interface ChatCoreInitConfig extends CircleEntry {
   callBacks: CoreCallBacks;
 }

@@ -61,7 +61,7 @@ export class ChatCoreManager {
   private nearby: MeshChatService | undefined;
   private readonly badges: BadgesHelper;
 
-  /** Gives a core that runs, or leaves nothing open. */
+  /** Returns a core that runs. When this fails, nothing stays open. */
   static async initChatCoreWithConfig(config: ChatCoreInitConfig): Promise<ChatCoreManager> {
     const circle = await OpenCircle.open(config);
     try {
@@ -132,14 +132,14 @@ export class ChatCoreManager {
     return this.nearby;
   }
 
-  /** Whoever writes to several people writes to a group. */
+  /** A message to several people belongs to a group. */
   private receivePrivateMessage(event: Event): Promise<void> {
     return EDMessage.fromInnerEvent(event, this.account.currentPubKey)?.groupId
       ? this.groups.handleOlderMessage(event)
       : this.contacts.privateChat.handlePrivateMessage(event);
   }
 
-  /** Connects last: no event arrives before everybody is ready for it. */
+  /** Connects last, so that all services are ready when the first event arrives. */
   private async start(): Promise<void> {
     const { connect, needs, relay, work } = this.circle;
     await this.circle.load();

@@ -14,7 +14,7 @@ export interface AppCallBacks {
   publicChats: PublicChatCallBacks;
 }
 
-/** What the core tells whoever has entered the circle. */
+/** What the core tells the login, which has entered the circle. */
 export interface StayCallBacks extends TenantCallBacks {
   /** Whether the circle's relay answered the first time it was called. */
   relayConnectCallBack(isConnected: boolean): void;

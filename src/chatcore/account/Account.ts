@@ -12,7 +12,7 @@ import { newUser, UserDBISAR } from './UserDBISAR.ts';
 /** How many stored users are read at once: the screen is drawn in between. */
 const PAGE = 100;
 
-/** The signed-in user in this circle, and everybody they meet here. Of each there is one record, the newest. */
+/** The signed-in user in this circle, and the people they meet here. Each has one record, the newest. */
 export class Account {
   readonly currentPubKey: string;
   readonly profile: AccountProfile;
@@ -34,7 +34,7 @@ export class Account {
     this.delivery = new PrivateDelivery(circle, this);
   }
 
-  /** The signed-in user is there when this resolves, the others follow. */
+  /** Resolves when the signed-in user is loaded. The others follow. */
   async init(): Promise<void> {
     await this.getUserInfo(this.currentPubKey);
     this.circle.work.start('Reading the users', this.loadAllUsers());
@@ -44,7 +44,7 @@ export class Account {
     return this.getUserNotifier(this.currentPubKey).value;
   }
 
-  /** For screens. Shows the short key of somebody unknown, until they are asked for or changed. */
+  /** For screens. Somebody unknown is shown with their short key until their record is there. */
   getUserNotifier(pubKey: string): ValueNotifier<UserDBISAR> {
     const key = toKey(pubKey);
     const known = this.notifiers.get(key);
@@ -55,7 +55,7 @@ export class Account {
     return notifier;
   }
 
-  /** Gives a new record for somebody unknown, and nothing when this is no public key. */
+  /** Returns a new record for somebody unknown, and nothing when `pubKey` is no public key. */
   async getUserInfo(pubKey: string, useCache = true): Promise<UserDBISAR | undefined> {
     const key = toKey(pubKey);
     if (!isValidPubKey(key)) return undefined;
@@ -65,7 +65,7 @@ export class Account {
     return user;
   }
 
-  /** By the keys as they were given, without what is no public key. */
+  /** Returns people by the keys as they were given. What is no public key is left out. */
   async getUserInfos(pubKeys: string[]): Promise<Map<string, UserDBISAR>> {
     const users = await Promise.all(pubKeys.map((pubKey) => this.getUserInfo(pubKey)));
     return new Map(users.flatMap((user, i) => (user ? [[pubKeys[i] ?? '', user]] : [])));
@@ -81,12 +81,12 @@ export class Account {
     return user;
   }
 
-  /** The same for the signed-in user. */
+  /** Changes the signed-in user's record, stores it and shows it. */
   syncMe(changes: Partial<UserDBISAR>): Promise<UserDBISAR> {
     return this.saveUserToDB(this.currentPubKey, changes);
   }
 
-  /** As if the user had never heard of them. Whoever is met again gets a new record. */
+  /** Deletes the records of these people. Somebody who is met again gets a new one. */
   async forget(pubKeys: readonly string[]): Promise<void> {
     for (const key of pubKeys) {
       this.notifiers.delete(key);
@@ -96,7 +96,7 @@ export class Account {
     await this.circle.database.write(remove(UserDBISAR, isOneOf, [JSON.stringify(pubKeys)]));
   }
 
-  /** Tells when one of these parts of the signed-in user's record is replaced, by whomever. */
+  /** Calls `listener` when one of these fields of the signed-in user's record has changed. */
   whenMineChanges(fields: readonly (keyof UserDBISAR)[], listener: () => void): void {
     let last = this.me;
     this.getUserNotifier(this.currentPubKey).subscribe(() => {
@@ -113,7 +113,7 @@ export class Account {
     else this.notifiers.set(user.pubKey, new ValueNotifier(user));
   }
 
-  /** Somebody who is not stored yet is from now on. */
+  /** Reads somebody's record, and stores a new one if there is none. */
   private async loadUser(key: string): Promise<void> {
     await this.getUserFromDB(key);
     if (this.loaded.has(key)) return;
@@ -121,7 +121,7 @@ export class Account {
     this.circle.database.saveToDB(UserDBISAR, this.getUserNotifier(key).value);
   }
 
-  /** What changes meanwhile is newer than what is read. */
+  /** Reads somebody's stored record. If the one that is shown changes meanwhile, that is newer and stays. */
   private async getUserFromDB(key: string): Promise<void> {
     const notifier = this.getUserNotifier(key);
     const before = notifier.value;
@@ -154,7 +154,7 @@ export class Account {
   }
 }
 
-/** Some write the point on the curve, with a sign before it. */
+/** Some apps write a key as a point on the curve, with a sign before it. */
 function toKey(pubKey: string): string {
   return pubKey.replace(/^02(?=.{64}$)/, '').toLowerCase();
 }

@@ -29,7 +29,7 @@ export class AccountProfile {
     private readonly account: Account,
   ) {
     const profiles = {
-      // Who has been forgotten meanwhile needs none.
+      // Somebody whose record was deleted meanwhile needs none.
       hasProfile: (pubKey: string) => account.userCache.get(pubKey)?.value.lastUpdatedTime !== 0,
       fetch: (pubKeys: string[]) => this.fetch(pubKeys, userProfileKinds(circle.needs.operator)),
     };
@@ -45,7 +45,7 @@ export class AccountProfile {
     if (!lastUpdatedTime && pubKey !== this.account.currentPubKey) this.queue.add(pubKey);
   }
 
-  /** Keeps up with what these people change about themselves. Gives the function to call when they are others. */
+  /** Keeps the profiles of these people up to date. Call the returned function when `people` has changed. */
   follow(people: () => string[]): () => void {
     const feed = this.circle.catchUp.follow({
       kinds: [0],
@@ -60,7 +60,7 @@ export class AccountProfile {
     return () => feed.renew();
   }
 
-  /** Without relays: from the circle's. Gives the newest record, also when no relay has anything. */
+  /** Asks the circle's relays if none are named. Returns the newest record, also when no relay has anything. */
   async reloadProfileFromRelay(pubKey: string, relays?: string[]): Promise<UserDBISAR | undefined> {
     const user = await this.account.getUserInfo(pubKey);
     if (!user) return undefined;
@@ -70,7 +70,7 @@ export class AccountProfile {
     return this.account.getUserNotifier(user.pubKey).value;
   }
 
-  /** From a relay that the circle does not use. Answers whether it can be reached. */
+  /** Asks a relay that the circle does not use. Returns whether it can be reached. */
   async reloadProfileFromElsewhere(pubKey: string, relay: string): Promise<boolean> {
     const { connect } = this.circle;
     return connect.forErrand([relay], async () => {
@@ -80,7 +80,7 @@ export class AccountProfile {
     });
   }
 
-  /** For a profile or a list, whatever way it came. Nothing changes when a newer one is known. */
+  /** Takes a profile or a list. Nothing changes when a newer one is known. */
   async handleEvent(event: Event): Promise<void> {
     const { account, circle } = this;
     const update = userUpdates[event.kind];
@@ -97,7 +97,7 @@ export class AccountProfile {
     });
   }
 
-  /** For a profile that somebody has sent to the user alone. Strangers would be found among the people of the circle. */
+  /** Takes a profile that was sent to the user alone, but no stranger's: they would count as people of the circle. */
   async handlePrivateEvent(event: Event): Promise<void> {
     const { account, circle } = this;
     const isAuthor = 'WHERE pubKey = ?';
@@ -109,13 +109,13 @@ export class AccountProfile {
   }
 
   /**
-   * Gives nothing when the circle's relay does not take it. The changes stay here all the same, and without a relay that
-   * is all.
+   * Returns nothing when the circle's relay does not take the profile. The changes are kept here all the same. In a circle
+   * without a relay, nothing else happens.
    */
   async updateProfile(changes: Partial<Profile>): Promise<UserDBISAR | undefined> {
     const { connect, relay, signer } = this.circle;
-    // Dated at once, so that the last profile changes nothing when it arrives meanwhile. That must be older, also
-    // when it comes from a device whose clock is ahead.
+    // The new date is stored at once, so that the last profile changes nothing when it arrives meanwhile. The date has to
+    // be later than the last one, also when that is from a device whose clock is ahead.
     const createdAt = Math.max(currentUnixTimestampSeconds(), this.account.me.lastUpdatedTime + 1);
     const me = await this.account.syncMe({ ...changes, lastUpdatedTime: createdAt });
     if (!this.circle.hasRelay) return me;
@@ -126,7 +126,7 @@ export class AccountProfile {
     return status ? this.account.me : undefined;
   }
 
-  /** Of the profile that the circle's relay has of the user; 0 when there is none. Fails when the relay does not tell. */
+  /** Returns the time of the user's profile on the circle's relay; 0 when there is none. Fails without an answer. */
   async readPublishedTime(): Promise<number> {
     const { connect, relay } = this.circle;
     const filter = { kinds: [0], authors: [this.account.currentPubKey] };
@@ -141,7 +141,7 @@ export class AccountProfile {
     this.queue.sync();
   }
 
-  /** Answers whether a relay has told all it has. */
+  /** Returns whether a relay has sent all that it has. */
   private async fetch(pubKeys: string[], kinds: number[], relays?: string[]): Promise<boolean> {
     const updates: Promise<void>[] = [];
     let isAnswered = false;

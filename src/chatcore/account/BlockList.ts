@@ -6,9 +6,11 @@ import type { Account } from './Account.ts';
 
 const muteList = { kind: MUTED_PEOPLE, dated: 'lastBlockListUpdatedTime' } as const;
 
-/** Whom the signed-in user does not want to hear. It stands in their own record, and counts whatever relays answer. */
+/**
+ * The people whom the signed-in user has blocked. The list is in the user's own record, and counts whatever relays answer.
+ */
 export class BlockList {
-  /** A list from another app may still name them. */
+  /** People who are no longer blocked. A list from another app may still name them. */
   private readonly unblocked = new Set<string>();
 
   constructor(
@@ -16,11 +18,15 @@ export class BlockList {
     private readonly account: Account,
   ) {}
 
-  /** Earlier stays may have been without a network. */
+  /** Publishes what was changed in earlier stays and no relay has taken. */
   publishRest(): void {
     if (this.account.me.isBlockListUnpublished) this.publishSoon();
   }
 
+  /**
+   * Messages of blocked people are dropped by `Messages.addMessage`. Ask here where people can do more than write, such as
+   * invite or react.
+   */
   inBlockList(pubKey: string): boolean {
     return this.account.me.blockedList.includes(pubKey);
   }
@@ -52,7 +58,7 @@ export class BlockList {
     return this.account.me.blockedList.filter((pubKey) => !this.unblocked.has(pubKey));
   }
 
-  /** For the user's other apps. Only they can read whom it names. */
+  /** Publishes the list for the user's other apps. Only they can read it. */
   private publishSoon(): void {
     const { needs, work } = this.circle;
     if (needs.operator.extendedFeatures) work.start('Publishing who is blocked', this.publish());

@@ -5,7 +5,7 @@ export interface NostrWalletConnection {
 }
 
 export const NostrWalletConnection = {
-  /** Nothing for any other text. Fails when the address is damaged. */
+  /** Returns nothing for any other text. Fails when the address is damaged. */
   fromURI(uri = ''): NostrWalletConnection | undefined {
     if (!uri.startsWith('nostr+walletconnect://')) return undefined;
     const { searchParams } = new URL(uri);

@@ -16,13 +16,13 @@ import { Turns } from '../common/thread/Turns.ts';
 const PUSH_TRIGGER = 20285;
 
 /**
- * The push relay wakes phones whose app is closed. It learns from a group of the user's own there, named by their key, that
- * they want it: the description is the request for events that name them.
+ * The push relay wakes phones whose app is closed. To register there, the user makes a group on it that is named by their
+ * key. The group's description is the request for events that name the user.
  */
 export class NotificationHelper {
   /** The relay that wakes phones. Empty where the operator has none. */
   readonly serverRelay: string;
-  /** Whom the registration is to name, or nobody. */
+  /** What the registration is to name. Empty when the user wants none. */
   private deviceId = '';
   private readonly turns = new Turns();
 
@@ -39,7 +39,7 @@ export class NotificationHelper {
     return this.deviceId !== '';
   }
 
-  /** One after the other, so that the last one holds. Fails when the relay does not say what it has. */
+  /** An empty `deviceId` ends the registration. The last call holds. Fails when the relay does not say what it has. */
   updateNotificationDeviceId(deviceId: string): Promise<OKEvent> {
     this.deviceId = deviceId;
     const turn = this.turns.run('registration', () => this.register(deviceId));
@@ -50,13 +50,13 @@ export class NotificationHelper {
     return this.updateNotificationDeviceId('');
   }
 
-  /** For the phone's push service, which never gets the key: what proves to the push relay who is there. */
+  /** Returns what shows the push relay who the user is. The phone's push service, which needs it, never gets the key. */
   async generateAuthJson(challenge: string): Promise<string> {
     const { serverRelay: relay } = this;
     return frames.auth(await Nip42.encode({ challenge, relay }, this.circle.signer));
   }
 
-  /** For what people would read. Nobody waits for it, and nobody hears when it fails. */
+  /** Wakes people for whom there is something to read. Callers don't wait for it, and don't hear when it fails. */
   wake(people: readonly string[]): void {
     const others = people.filter((pubKey) => pubKey !== this.circle.signer.publicKey);
     const isAllowed = this.config.current.value.allowSendNotification !== false;
@@ -64,7 +64,7 @@ export class NotificationHelper {
     this.circle.work.track(this.sendNotification(others).catch(() => {}));
   }
 
-  /** Signed by a key that signs nothing else: whoever listens there learns who is written to, but not by whom. */
+  /** Signs with a new key each time: the push relay learns who is written to, but not by whom. */
   private async sendNotification(people: readonly string[]): Promise<void> {
     const { connect, needs } = this.circle;
     if (!(await this.connect())) return;
@@ -83,7 +83,7 @@ export class NotificationHelper {
     if (found?.relayPubkey && isRequestOf(deviceId, found.about))
       return { eventId: '', status: true, message: 'already updated' };
     const group = found ?? newRelayGroup({ groupId: publicKey, relay, author: publicKey });
-    // A relay that has the group all the same refuses to make it, and lets its owner describe it.
+    // The relay may have the group without showing it. Then it refuses to create it, but lets its owner describe it.
     const creation = found ? undefined : await relayGroups.createGroup(group);
     if (creation?.isUnanswered) return creation;
     return relayGroups.editMetadata(group, frames.request(deviceId, [{ '#p': [publicKey] }]));

@@ -11,15 +11,15 @@ import type { TimeField } from './userUpdates.ts';
 
 interface OwnList {
   kind: number;
-  /** Of those of which everybody has several. */
+  /** For kinds of which a user has several lists. */
   name?: string;
-  /** Where the user's record has the time of the newest one. */
+  /** The field of the user's record that has the time of the newest list. */
   dated: TimeField;
 }
 
 /**
- * The lists that the signed-in user publishes. Other apps of theirs write them, too, and each takes the place of the last
- * one: so that is read first.
+ * The lists that the signed-in user publishes. The user's other apps write them, too, and a new list replaces the last one.
+ * So the last one is read first.
  */
 export class OwnLists {
   private readonly turns = new Turns();
@@ -30,8 +30,8 @@ export class OwnLists {
   ) {}
 
   /**
-   * Waits for the circle's relay. `make` gets the newest list, if there is any, and the time for the next one. That goes
-   * to the relays that have told what they know: where none does, nothing is published.
+   * Waits for the circle's relay, then publishes a new list. `make` gets the newest one, if there is any, and the time for
+   * the next one. The list goes only to relays that have answered what they know: if none has, nothing is published.
    */
   publish(
     { kind, name, dated }: OwnList,
@@ -49,7 +49,7 @@ export class OwnLists {
       if (!toRelays.length)
         return { eventId: '', status: false, message: 'no relays connected', isUnanswered: true };
       if (newest) await account.profile.handleEvent(newest);
-      // Of two of the same second, relays would keep either.
+      // Of two lists from the same second, a relay may keep the old one.
       const after = Math.max(newest?.createdAt ?? 0, account.me[dated]) + 1;
       const event = await make(Math.max(currentUnixTimestampSeconds(), after), newest);
       const result = await circle.connect.sendEvent(event, { toRelays });

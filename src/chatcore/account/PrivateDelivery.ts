@@ -8,12 +8,12 @@ import { receivingRelays } from '../common/network/RelayKind.ts';
 import type { Account } from './Account.ts';
 import type { UserDBISAR } from './UserDBISAR.ts';
 
-/** People name two or three. Whoever names hundreds wants something else. */
+/** People name two or three relays. If somebody names hundreds, most of them are left out. */
 const MOST_RELAYS = 6;
 
 /** Sends events that only their receiver can see, to where they read. */
 export class PrivateDelivery {
-  /** Of whom relays were asked where they read: they may have moved since the last stay. */
+  /** The people whose relays have been asked for in this stay. They may have changed since the last one. */
   private readonly asked = new Map<string, Promise<void>>();
 
   constructor(
@@ -21,13 +21,13 @@ export class PrivateDelivery {
     private readonly account: Account,
   ) {}
 
-  /** Does not fail: what is in the way is the answer. */
+  /** Never fails: the result says what was in the way. */
   async deliver(event: Event, receiver: string): Promise<Omit<OKEvent, 'eventId'>> {
     const { connect, needs, signer } = this.circle;
     try {
       const wrap = await Nip17.encode(event, { receiver }, signer, needs.nostr);
       const toRelays = await this.relaysOf(receiver);
-      // Who names no relay has written to one of the user's.
+      // Somebody who names no relay reads on one of the user's, since they have written there.
       if (!toRelays.length) return await connect.sendEvent(wrap, { relayKinds: receivingRelays });
       const sending = toRelays.map((relay) =>
         connect.forErrand([relay], () => connect.sendEvent(wrap, { toRelays: [relay] })),
@@ -38,7 +38,7 @@ export class PrivateDelivery {
     }
   }
 
-  /** To each of them. One copy that reaches somebody else is enough. */
+  /** Sends a copy to each of them. It is enough that one of the others gets theirs. */
   async deliverToAll(event: Event, receivers: readonly string[]): Promise<OKEvent> {
     const results = await Promise.all(receivers.map((receiver) => this.deliver(event, receiver)));
     const others = results.filter((_, i) => receivers[i] !== this.account.currentPubKey);
@@ -59,7 +59,7 @@ export class PrivateDelivery {
     return asking;
   }
 
-  /** The circle's relay does not know everybody from elsewhere. */
+  /** Asks the circle's relay, and then a public one: the circle's relay does not know people who are only elsewhere. */
   private async ask(pubKey: string): Promise<void> {
     const { profile } = this.account;
     const { publicRelay } = this.circle.needs.operator.endpoints;
@@ -75,7 +75,7 @@ function relaysIn({ dmRelayList, inboxRelayList }: UserDBISAR): string[] {
   return [...new Set(relays)].slice(0, MOST_RELAYS);
 }
 
-/** Or else that one is silent, rather than what another has said: it may take it later. The others go on. */
+/** Returns the first success. Without one, silence counts more than a refusal: that relay may take the event later. */
 async function firstSuccess(sending: Promise<OKEvent>[]): Promise<OKEvent> {
   const successes = sending.map(async (one) => {
     const result = await one;

@@ -1,18 +1,18 @@
 import type { RunningWork } from '../common/thread/RunningWork.ts';
 
 const HEARTBEAT = 15_000;
-/** Whoever opens a group wants to know all of its members. */
+/** In milliseconds. The members of a group are wanted one after the other, and asked for together. */
 const GATHERING = 100;
 /** Relays refuse longer questions. */
 export const MOST_ASKED = 500;
 
 interface Profiles {
   hasProfile(pubKey: string): boolean;
-  /** Answers whether a relay has told all it has. */
+  /** Returns whether a relay has sent all that it has. */
   fetch(pubKeys: string[]): Promise<boolean>;
 }
 
-/** People whose profile nobody has seen yet: they are asked for together. */
+/** People whose profile is not known yet. Relays are asked for many at once. */
 export class ProfileQueue {
   private readonly pQueue = new Set<string>();
   private readonly asked = new Set<string>();
@@ -26,7 +26,7 @@ export class ProfileQueue {
     work.signal.addEventListener('abort', () => clearInterval(heartBeat));
   }
 
-  /** Who has been asked for in vain waits for the next heartbeat. */
+  /** Asks soon, or with the next heartbeat when this person was asked for in vain. */
   add(pubKey: string): void {
     this.pQueue.add(pubKey);
     if (!this.asked.has(pubKey)) this.sync();
@@ -47,7 +47,7 @@ export class ProfileQueue {
     }
   }
 
-  /** Answers whether to go on. A relay may tell of some only: the others are asked for until nobody comes any more. */
+  /** Returns whether to go on. A relay may send only some of the profiles: the others are asked for until no more come. */
   private async askForSome(): Promise<boolean> {
     const { hasProfile, fetch } = this.profiles;
     for (const pubKey of this.pQueue) if (hasProfile(pubKey)) this.pQueue.delete(pubKey);

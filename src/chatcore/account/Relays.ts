@@ -23,7 +23,7 @@ export class Relays {
     this.connectOnly(wanted, [RelayKind.inbox, RelayKind.outbox]);
   }
 
-  /** All other relays lose these roles. */
+  /** Connects to these relays, and takes their roles from all others. */
   private connectOnly(wanted: readonly string[], relayKinds: RelayKind[]): void {
     const { connect, work } = this.circle;
     for (const relayKind of relayKinds) {

@@ -1,7 +1,7 @@
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { Nip21 } from '../../nostr/codecs/identifiers/Nip21.ts';
 
-/** Whom a link or a code is about, and where to look for them. Nothing for any other text. */
+/** Returns whom a link or a code is about, and where to look for them. Returns nothing for any other text. */
 export function decodeProfile(text: string): { pubkey: string; relays: string[] } | undefined {
   const identifier = Nip21.decode(text) ?? text;
   const pubkey = Nip19.decodePubkey(identifier);

@@ -4,7 +4,7 @@ import type { CoreNeeds } from '../CoreNeeds.ts';
 
 const LONGEST_WAIT = 10_000;
 
-/** Who stands behind an address like an e-mail's. Nothing when the domain does not tell. */
+/** Returns the key of the person behind an address like an e-mail's, or nothing when its domain does not tell. */
 export async function getDNSPubkey(
   name: string,
   domain: string,
@@ -14,7 +14,7 @@ export async function getDNSPubkey(
     const url = new URL('/.well-known/nostr.json', `https://${domain}`);
     url.searchParams.set('name', name);
     const signal = AbortSignal.timeout(LONGEST_WAIT);
-    // Whoever is led on would take the word of another domain.
+    // With a redirect, another domain would answer for this one.
     const response = await httpFetch(url.href, { signal, redirect: 'error' });
     if (response.status !== 200) return undefined;
     const { names } = asObject(await response.json());

@@ -10,7 +10,7 @@ export type Profile = Pick<
 
 /** How profiles are written in events: in JSON. */
 export const profileContent = {
-  /** Gives nothing when this is no profile. */
+  /** Returns nothing when this is no profile. */
   read(content: string, pubKey: string): (Profile & Pick<UserDBISAR, 'otherField'>) | undefined {
     const fields = fieldsOf(content);
     if (!fields) return undefined;
@@ -44,7 +44,7 @@ function fieldsOf(json: string): Record<string, unknown> | undefined {
   }
 }
 
-/** Nothing in the place of what nests so deeply that it can be read, but not written. */
+/** Leaves out everything when a field nests so deeply that it can be read as JSON, but not written. */
 function writeOther(fields: Record<string, unknown>): string {
   try {
     return JSON.stringify(fields);

@@ -17,13 +17,13 @@ export type TimeField = Extract<keyof UserDBISAR, `last${string}Time`>;
 interface UserUpdate {
   /** Only an event newer than this counts. */
   newerThan?: TimeField;
-  /** Takes the event's time. */
+  /** The field that gets the event's time. */
   dated?: TimeField;
-  /** Fails when the event cannot be read. Nothing, when it is about something else. */
+  /** Fails when the event cannot be read. Returns nothing when it is about something else. */
   read(event: Event, signer: Signer, database: DBISAR): Read | Promise<Read>;
 }
 
-/** Reading a list may take a while: what depends on the record is computed on the newest one. */
+/** Reading a list may take a while. Changes that depend on the record are a function, which gets the newest one. */
 type Read = Changes | ((user: UserDBISAR) => Changes) | undefined;
 
 /** By the kind of the event. */
@@ -64,8 +64,8 @@ export const userUpdates: Partial<Record<number, UserUpdate>> = {
     const { identifier, bookmarks } = await Nip51.getLists(event, signer);
     return identifier === 'Chat-Channels' ? { channelsList: bookmarks } : undefined;
   }),
-  // Each device has chats that the others lack: their keys never leave it. So a list from elsewhere ends none, and begins
-  // none but an older group, which has no keys, is known here, and was not left.
+  // Each device has chats that the others lack, since their keys never leave it. So a list from elsewhere removes no group,
+  // and adds only older ones, which have no keys, if they are known here and the user has not left them.
   30003: replacing('lastGroupsListUpdatedTime', async (event, signer, database) => {
     const { identifier, bookmarks } = await Nip51.getLists(event, signer);
     if (identifier !== 'Chat-Groups') return undefined;

@@ -14,7 +14,7 @@ export class AccountCircle {
     this.records = new Records(circle.database, CircleDBISAR);
   }
 
-  /** Gives nothing before the service for hosted circles has told something about this one. */
+  /** Returns nothing before the service for hosted circles has told something about this one. */
   getCircle(): Promise<CircleDBISAR | undefined> {
     return this.records.get(this.circle.id);
   }
@@ -32,7 +32,7 @@ export class AccountCircle {
     });
   }
 
-  /** What was saved last. */
+  /** Returns what was saved last. */
   async loadTenantInfoFromCircleDB(): Promise<TenantInfo | undefined> {
     const circle = await this.getCircle();
     if (!circle?.tenantId) return undefined;
@@ -48,13 +48,13 @@ export class AccountCircle {
     };
   }
 
-  /** Answers whether they were kept: only a hosted circle has a place for them. */
+  /** Returns whether they were kept: only a hosted circle has a place for them. */
   async saveS3ConfigToCircleDB(config: S3Config): Promise<boolean> {
     const s3ConfigJson = JSON.stringify(S3Config.toJson(config));
     return (await this.records.change(this.circle.id, { s3ConfigJson })) !== undefined;
   }
 
-  /** Gives nothing when there are none, or when they cannot be read: there are always new ones. */
+  /** Returns nothing when there are none, or when they cannot be read: the service gives new ones at any time. */
   async loadS3ConfigFromCircleDB(): Promise<S3Config | undefined> {
     const circle = await this.getCircle();
     if (!circle?.s3ConfigJson) return undefined;

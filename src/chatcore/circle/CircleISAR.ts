@@ -5,7 +5,7 @@ export const CircleISAR = recordType(
   'CircleISAR',
   'circleId',
   {
-    /** Of the owner; empty when nobody knows. */
+    /** Of the owner; empty when it is not known. */
     pubkey: 'text',
     circleId: 'text',
     name: 'text',

@@ -27,7 +27,7 @@ export class OpenCircle {
   readonly eventCache: EventCache;
   readonly connect: Connect;
   readonly catchUp: CatchUp;
-  /** What somebody has to hear before the connections close, as that a call is over. */
+  /** What has to be sent before the connections close, such as the end of a call. */
   lastWord: Promise<unknown> = Promise.resolve();
 
   static async open(config: CircleEntry): Promise<OpenCircle> {
@@ -59,12 +59,12 @@ export class OpenCircle {
     return this.relay !== '';
   }
 
-  /** Before the first relay is connected. */
+  /** Call it before the first relay is connected. */
   async load(): Promise<void> {
     await Promise.all([this.eventCache.loadAllEventsFromDB(), this.catchUp.loadMarks()]);
   }
 
-  /** Whoever still works for this circle afterwards gets a ClosedError. */
+  /** Work for this circle that goes on afterwards fails with a ClosedError. */
   async close(): Promise<void> {
     await inTime(this.lastWord, LONGEST_GOODBYE);
     this.connect.closeAllConnects();

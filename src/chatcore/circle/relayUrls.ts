@@ -10,12 +10,12 @@ export function extractTenantIdFromRelay(relayUrl: string): string | undefined {
   return withoutSlash(new URL(relayUrl).pathname).slice(1) || undefined;
 }
 
-/** The host's capitals, the usual port and slashes at the end make no other relay. */
+/** Capitals in the host, the usual port and slashes at the end make no difference. */
 export function isSameRelay(one: string, other: string): boolean {
   return plainRelay(one) === plainRelay(other);
 }
 
-/** For people: blanks and marks of direction in an address could make it a sentence, which the app would seem to say. */
+/** For people. Blanks and marks of direction in an address could make it look like a sentence of the app. */
 export function plainRelay(relayUrl: string): string {
   return withoutSlash(URL.canParse(relayUrl) ? new URL(relayUrl).href : relayUrl);
 }

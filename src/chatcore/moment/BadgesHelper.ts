@@ -6,7 +6,7 @@ import { BadgeDBISAR } from './BadgeDBISAR.ts';
 export class BadgesHelper {
   constructor(private readonly circle: OpenCircle) {}
 
-  /** What a badge's creator has published of it since is newer than what the operator has written down. */
+  /** Stores the operator's badges, except for those that their creator has described since: that is newer. */
   async init(): Promise<void> {
     const { database, needs } = this.circle;
     const { extendedFeatures, publisherKey = '' } = needs.operator;

@@ -6,10 +6,10 @@ import { put } from '../common/database/recordType.ts';
 import { askLightningService } from './askLightningService.ts';
 import { ZapsDBISAR } from './ZapsDBISAR.ts';
 
-/** Take money for people, and tell relays of it. Anybody else could tell them the same. */
+/** Finds out who takes money for somebody, and may publish receipts for it. Anybody can publish one. */
 export class LightningServices {
   private readonly known: Records<typeof ZapsDBISAR.fields>;
-  /** By a person's key the one whose receipts count for them. Each is asked for once: anybody can make us ask. */
+  /** By a person's key, the key that signs their receipts. Each is asked for once, since anybody can cause the question. */
   private readonly signers = new Map<string, Promise<string | undefined>>();
 
   constructor(
@@ -44,7 +44,7 @@ export class LightningServices {
     return service.nostrPubkey;
   }
 
-  /** Somebody who names no Lightning address may have one all the same. */
+  /** Somebody who names no Lightning address may have one at the operator's domain. */
   private async addressOf(pubkey: string): Promise<string | undefined> {
     const { extendedFeatures } = this.circle.needs.operator;
     const user = await this.account.getUserInfo(pubkey);

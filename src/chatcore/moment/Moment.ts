@@ -74,7 +74,7 @@ export class Moment {
     return (await this.notes.get(noteId)) ?? this.loadPublicNoteFromRelay(noteId);
   }
 
-  /** No relay hears of what came privately. */
+  /** Looks for private notes on this device only: no relay is to hear of them. */
   private find(noteId: string, isPrivate: boolean): Promise<NoteDBISAR | undefined> {
     return isPrivate ? this.notes.get(noteId) : this.loadNoteWithNoteId(noteId);
   }

@@ -6,7 +6,7 @@ import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { LightningServices } from './LightningServices.ts';
 import { type ZapRecordsDBISAR, zapReceiptToZapRecordsDB } from './ZapRecordsDBISAR.ts';
 
-/** Tells payments from what anybody can publish. */
+/** Finds out which receipts stand for a payment: anybody can publish one. */
 export class ZapReceipts {
   private readonly services: LightningServices;
 
@@ -17,12 +17,12 @@ export class ZapReceipts {
     this.services = new LightningServices(circle, account);
   }
 
-  /** Nothing when the receipt does not count. Fails when that cannot be found out now. */
+  /** Returns nothing when the receipt does not count. Fails when that cannot be found out now. */
   async read(event: Event): Promise<ZapRecordsDBISAR | undefined> {
     const receipt = await Nip57.getZapReceipt(event, this.circle.needs.nostr);
     const { recipient, sender = '', zapper } = receipt;
     const { currentPubKey, me } = this.account;
-    // Receipts of others are left alone, or anybody could make the app ask any server.
+    // Receipts of other people are dropped: with them anybody could make the app ask any server.
     const concernsUser = [recipient, sender].includes(currentPubKey);
     if (!concernsUser) trace('dropped', event, 'the money is not for the user, nor from them');
     else if (me.blockedList.includes(sender)) trace('dropped', event, 'its payer is blocked');

@@ -34,7 +34,7 @@ async function receiptOf(service: Signer, payer: Signer, recipient: string, even
   return Event.from({ kind: 9735, tags }, service);
 }
 
-/** Answers for all Lightning addresses, with the key that signs receipts. Gives the addresses that were asked for. */
+/** Stands in for all Lightning services: `nostrPubkey` signs receipts. Returns the addresses that were asked for. */
 function serve({ client }: Person, nostrPubkey: string): string[] {
   const asked: string[] = [];
   const answer = vi.spyOn(client.needs, 'httpFetch').mockImplementation(async (url) => {

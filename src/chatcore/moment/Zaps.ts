@@ -9,7 +9,7 @@ import type { Moment } from './Moment.ts';
 
 const ONE_HOUR = 3600;
 const ONE_DAY = 24 * ONE_HOUR;
-/** Anybody may have named the user for years. No payment is left out. */
+/** How many notes and reactions that name the user come by themselves: there may be thousands. Payments come all. */
 const NEWEST = 200;
 
 const [NOTE, REPOST, REACTION, ZAP] = [1, 6, 7, 9735];

@@ -8,8 +8,8 @@ import { ZapsDBISAR } from './ZapsDBISAR.ts';
 const LONGEST_WAIT = 10_000;
 
 /**
- * What the service behind a Lightning address says of itself. Nothing when there is none; fails when it does not answer
- * for the moment. https://github.com/lnurl/luds/blob/luds/06.md
+ * Returns what the service behind a Lightning address says of itself, or nothing when there is none. Fails when it does not
+ * answer at the moment. https://github.com/lnurl/luds/blob/luds/06.md
  */
 export async function askLightningService(
   lnAddr: string,
@@ -43,7 +43,7 @@ function read(text: string): ZapsDBISAR {
   });
 }
 
-/** An address looks like one for mail, or is a web address that was made a code of. */
+/** An address looks like one for e-mail, or is a web address that was written as a code. */
 function urlOf(lnAddr: string): string | undefined {
   const [name = '', domain = '', ...rest] = lnAddr.split('@');
   const url =

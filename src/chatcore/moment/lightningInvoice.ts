@@ -16,7 +16,7 @@ export function isLightningInvoice(text: string): boolean {
   return /^\s*(lnbc|lntb)[0-9a-zA-Z]+\s*$/.test(text);
 }
 
-/** In whole satoshis; 0 when the payer chooses. Fails when this is no invoice, or a damaged one. */
+/** Returns whole satoshis; 0 when the payer chooses. Fails when this is no invoice, or a damaged one. */
 export function getPaymentRequestAmount(invoice: string): number {
   const { prefix = '' } = bech32.decodeUnsafe(invoice.trim(), false) ?? {};
   const parts = /^ln(?:bc|tb)(\d*)([munp]?)$/.exec(prefix);

@@ -31,7 +31,7 @@ export interface RemoteAccess {
 
 /** Signs with a program elsewhere that holds the user's key, from login to logout. */
 export class RemoteSigner extends OutsideSigner {
-  /** Asks the signer whose key it holds. With a known `publicKey` it is there at once, and connects meanwhile. */
+  /** Asks the signer whose key it holds. With a known `publicKey` it returns at once, and connects meanwhile. */
   static async loginWithNip46URI(
     { uri, clientPrivateKey }: RemoteAccess,
     needs: Pick<CoreNeeds, 'openSocket' | 'nostr'>,
@@ -65,17 +65,17 @@ export class RemoteSigner extends OutsideSigner {
     return this.session.status;
   }
 
-  /** For the return to the app. */
+  /** Call it when people return to the app. */
   checkAndReconnectIfNeeded(): Promise<void> {
     return this.session.checkAndReconnectIfNeeded();
   }
 
-  /** For a change of the way to relays. */
+  /** Call it when relays are to be reached another way, such as through Tor. */
   resetConnection(): void {
     this.session.resetConnection();
   }
 
-  /** At logout: whoever waits for the signer gets a failure. */
+  /** For the logout. Requests that still wait fail. */
   close(): Promise<void> {
     return this.session.close();
   }
@@ -97,7 +97,7 @@ async function askForKey(session: RemoteSignerSession, greeting: Promise<void>):
     LONGEST_GREETING,
   );
   const publicKey = await ask().catch(async () => {
-    // While nobody has approved the greeting, a signer may not listen.
+    // Some signers do not listen before somebody has approved the greeting.
     await greeting;
     return ask();
   });

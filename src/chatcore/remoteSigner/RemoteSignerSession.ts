@@ -25,7 +25,7 @@ const CLOCK_DIFFERENCE = 600;
 const PATIENCE = 30_000;
 const REPETITION_DELAY = 3000;
 const PATIENCE_WITH_PEOPLE = 120_000;
-/** A signer that answers later than this asks somebody. */
+/** In milliseconds. A signer that takes longer is asking a person. */
 const QUICK = 3000;
 
 interface Request {
@@ -40,7 +40,7 @@ export class RemoteSignerSession {
   private readonly pendingRequests = new Map<string, Request>();
   private readonly work = new RunningWork();
   private readonly connect: Connect;
-  /** Before, the signer may refuse only because it does not know us yet. */
+  /** The signer has answered a request. Before that, it may refuse only because it does not know us yet. */
   private isAccepted = false;
 
   /** `client` holds a key that is only for speaking with the signer. */
@@ -68,7 +68,7 @@ export class RemoteSignerSession {
       throw new Failure('SignerLinkError', 'The signer does not know this link');
   }
 
-  /** Somebody may have to approve the request first. */
+  /** For requests that a person may have to approve: it waits longer, and `status` says so. */
   async askPeople(command: NIP46Command): Promise<string> {
     const hint = setTimeout(() => this.showWaiting(), QUICK);
     try {
@@ -111,7 +111,7 @@ export class RemoteSignerSession {
     this.connect.resetConnection();
   }
 
-  /** For good. Whoever waits for an answer gets a failure. */
+  /** Ends the session. Requests that still wait fail. */
   async close(): Promise<void> {
     this.connect.closeAllConnects();
     const error = new ClosedError('You have logged out.');

@@ -10,8 +10,8 @@ export const ChatSessionUtils = {
   },
 
   /**
-   * With its messages. When its last admin leaves, it is over for everybody. Fails, and deletes nothing, when the relay
-   * refuses it or does not answer. Members of an older group are told in English: nobody knows what they read.
+   * Deletes the group here, too. When its last admin leaves, it ends for all members. Fails, and deletes nothing, when the
+   * relay refuses it or does not answer. Members of an older group are told in English: their language is not known.
    */
   async leaveGroup(groupId: string, { client }: VLApp): Promise<void> {
     const { core } = client.login.state.value;

@@ -12,7 +12,7 @@ const ENTRY = 'last_chats';
 /** Records of another version may look otherwise. Each build has its own address. */
 const BUILD = import.meta.url;
 
-/** What people see of their chats, with as much as that takes of everybody whom it names. */
+/** The rows of the list of chats, with what they show of the people and groups that they name. */
 export interface ShownChats {
   /** The user whose chats these are. */
   owner: string;
@@ -27,18 +27,18 @@ export interface ShownChats {
 }
 
 /**
- * The chats that were on the screen when the app ended. The next start shows them until the databases are open. They lie
- * encrypted beside the key of these, and go with the user's stay in their circle.
+ * The chats that were on the screen when the app ended. The next start shows them until the databases are open. They are
+ * stored encrypted, beside the databases' key, and deleted when the user leaves the circle.
  */
 export class LastChats {
-  /** Nothing any more once the list itself is there, or will not come. */
+  /** Empty once the list itself is there, or will not come. */
   readonly shown = new ValueNotifier<ShownChats | undefined>(undefined);
   private isOver = false;
   private readonly inTurn = oneAfterTheOther();
 
   constructor(private readonly secureStore: SecureStore) {}
 
-  /** For whoever was signed in when the app ended. What somebody else has left goes. */
+  /** Shows the chats if `owner` is their user. Those of somebody else are deleted. */
   async recall(owner: Promise<string>): Promise<void> {
     const [text, pubkey] = await Promise.all([this.secureStore.get(ENTRY), owner]);
     if (!text || this.isOver) return;
@@ -61,7 +61,7 @@ export class LastChats {
     return this.change(() => this.secureStore.remove(ENTRY));
   }
 
-  /** Nobody waits for the chats: without them a start only takes longer. */
+  /** Does not fail: without these chats, a start only takes longer. */
   private change(change: () => Promise<void>): Promise<void> {
     return this.inTurn(change).catch(console.error);
   }

@@ -3,7 +3,7 @@ import type { Channels } from '../../chatcore/chat/channels/Channels.ts';
 import type { Groups } from '../../chatcore/chat/privateGroups/Groups.ts';
 import type { RelayGroup } from '../../chatcore/chat/relayGroups/RelayGroup.ts';
 
-/** Who stands behind the keys in rows, texts and notices. The core knows it, and so do the chats of the last start. */
+/** Finds who stands behind the keys in rows, texts and notices: in the core, or in the chats of the last start. */
 export interface Names {
   readonly account: Pick<
     Account,

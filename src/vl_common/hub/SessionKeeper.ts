@@ -1,9 +1,9 @@
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
 
-/** Whoever keeps the rows of the list of chats. A change of a chat without a row does nothing. */
+/** Keeps the rows of the list of chats. A change of a chat without a row does nothing. */
 export interface SessionKeeper {
-  /** What people see: the pinned chats first, and of each kind the newest. Nothing until they are read. */
+  /** What people see: the pinned chats first, then the others, both with the newest first. Missing until they are read. */
   readonly sessions: ValueNotifier<readonly ChatSessionModelISAR[] | undefined>;
   /** The chats that people have put aside. */
   readonly archivedSessions: ValueNotifier<readonly ChatSessionModelISAR[] | undefined>;
@@ -19,8 +19,8 @@ export interface SessionKeeper {
   updatePinStatus(chatId: string, isPinned: boolean): Promise<void>;
   updateArchiveStatus(chatId: string, isArchived: boolean): Promise<void>;
   updateMentionStatus(chatId: string, isMentioned: boolean): Promise<void>;
-  /** With its messages, on this device. */
+  /** Deletes the chat with its messages, on this device. */
   deleteSession(chatId: string): Promise<void>;
-  /** The row stays. */
+  /** Deletes the messages. The row stays. */
   clearHistory(chatId: string): Promise<void>;
 }

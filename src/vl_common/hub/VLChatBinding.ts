@@ -7,14 +7,14 @@ import type { NotificationSwitches } from './NotificationSwitches.ts';
 import type { SessionKeeper } from './SessionKeeper.ts';
 import type { VLChatObserver } from './VLChatObserver.ts';
 
-/** A conversation that is on the screen while the app is. */
+/** A conversation whose page is open, whether people look at the app or not. */
 export interface OpenChat {
   isInChat(message: MessageDBISAR): boolean;
   /** People are back in the app, and see what has come meanwhile. */
   seenAgain(): void;
 }
 
-/** Where core and screens meet: everybody hears the same in the same order. It knows nothing itself. */
+/** Where core and screens meet: all observers hear the same, in the same order. */
 export class VLChatBinding {
   /** Whether the circle's relay can be reached. */
   readonly circleRelayStatus = new ValueNotifier<ConnectStatus>(ConnectStatus.connecting);
@@ -22,18 +22,18 @@ export class VLChatBinding {
   sessionMessageTextBuilder: ((message: MessageDBISAR) => string) | undefined;
   /** The list of chats. There is none while no circle is open. */
   sessions: SessionKeeper | undefined;
-  /** What people choose about notices. Missing where nobody can be woken. */
+  /** What people choose about notices. Missing where no phone can be woken. */
   notifications: NotificationSwitches | undefined;
   private readonly observers = new Observers<VLChatObserver>();
-  /** On top of each other: the user looks at the last one. */
+  /** Their pages lie on top of each other: the user looks at the last one. */
   private readonly openChats: OpenChat[] = [];
 
-  /** Gives the function that ends it. */
+  /** Returns the function that ends it. */
   addObserver(observer: VLChatObserver): () => void {
     return this.observers.add(observer);
   }
 
-  /** For a conversation that comes onto the screen. Gives the function for when it goes. */
+  /** Call it when a conversation comes onto the screen, and the returned function when it goes. */
   openChat(chat: OpenChat): () => void {
     this.openChats.push(chat);
     return () => {
@@ -47,7 +47,7 @@ export class VLChatBinding {
     return !isHidden() && (this.openChats.at(-1)?.isInChat(message) ?? false);
   }
 
-  /** For the return to the app. */
+  /** Call it when people return to the app. */
   lookAgain(): void {
     this.openChats.at(-1)?.seenAgain();
   }

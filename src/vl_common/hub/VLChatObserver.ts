@@ -2,11 +2,11 @@ import type { CallSignal } from '../../chatcore/chat/calls/CallSignal.ts';
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
 
-/** What happens in the chats of the circle. Whatever it speaks of can already be read from the database. */
+/** What happens in the chats of the circle. Each function is called once the change is in the database. */
 export interface VLChatObserver {
   /** Any new message, whoever wrote it. */
   didReceiveMessageCallback?(message: MessageDBISAR): void;
-  /** `replacedId` is its own id, unless it had another one before. */
+  /** `replacedId` is the id that the message had before. Mostly it is the same. */
   didChatMessageUpdateCallBack?(message: MessageDBISAR, replacedId: string): void;
   /** Somebody has reacted to the message, or paid for it. */
   didMessageActionsCallBack?(message: MessageDBISAR): void;
@@ -22,7 +22,7 @@ export interface VLChatObserver {
   deleteSessionCallback?(chatIds: string[]): void;
   /** A message names the user. For other modules: nobody here tells it yet. */
   addMentionMessageCallback?(chatId: string, messageId: string): void;
-  /** The user has seen them. */
+  /** The user has seen the messages that name them. */
   removeMentionMessageCallback?(chatId: string): void;
   removeReactionMessageCallback?(chatId: string): void;
 }

@@ -41,7 +41,7 @@ export class VLUserInfoManager {
     };
   }
 
-  /** Shows the connection to whatever circle the user is in, or on the way to. Outside of circles nothing is missing. */
+  /** Shows the connection to the circle that the user is in, or enters. Outside of circles it counts as open. */
   followCircleRelay(state: ValueNotifier<LoginState>): void {
     let leave = () => {};
     state.subscribe(() => {
@@ -50,7 +50,7 @@ export class VLUserInfoManager {
     });
   }
 
-  /** Gives the function that ends it. */
+  /** Returns the function that ends it. */
   private follow({ circle, core }: LoginState): () => void {
     if (core) return core.circle.hasRelay ? this.followRelay(core) : this.followRadio(core);
     this.hub.circleRelayStatus.value = circle ? ConnectStatus.connecting : ConnectStatus.open;
@@ -67,7 +67,7 @@ export class VLUserInfoManager {
     return () => connect.removeConnectStatusListener(listener);
   }
 
-  /** In the place of a relay. */
+  /** Shows the state of the radio, in the place of a relay's. */
   private followRadio({ mesh }: ChatCoreManager): () => void {
     const show = () => {
       this.hub.circleRelayStatus.value = mesh?.status.value ?? ConnectStatus.closed;

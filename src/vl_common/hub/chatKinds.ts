@@ -10,7 +10,7 @@ import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { type ChatSessionModelISAR, getOtherPubkey, isSelfChat } from './ChatSessionModelISAR.ts';
 import type { Names } from './Names.ts';
 
-/** Whoever gives a chat its name and picture. */
+/** The record that a chat has its name and picture from. */
 export type ChatEntity = UserDBISAR | GroupDBISAR | ChannelDBISAR | RelayGroupDBISAR;
 type ChatEntityNotifier =
   | ValueNotifier<UserDBISAR>
@@ -21,7 +21,7 @@ type ChatEntityNotifier =
 /** What differs between the kinds of conversations, whatever the operator has chosen. */
 interface ChatKind {
   entityOf(session: ChatSessionModelISAR, names: Names): ChatEntityNotifier;
-  /** Whoever's `mute` says whether the chat is muted. */
+  /** The record whose `mute` says whether the chat is muted. */
   muterOf(session: ChatSessionModelISAR, names: Names): ChatEntityNotifier;
   /** A chat without it cannot be muted. */
   setMute?(
@@ -29,7 +29,7 @@ interface ChatKind {
     mute: boolean,
     core: ChatCoreManager,
   ): void | Promise<void>;
-  /** Elsewhere people only read. */
+  /** Whether people can write there, or only read. */
   readonly canWrite: boolean;
   /** The chat can be cleared, and nobody can leave it. */
   readonly isAlwaysThere?: boolean;
@@ -37,19 +37,19 @@ interface ChatKind {
   readonly isPublic?: boolean;
   /** Whether a deletion reaches the others. */
   readonly canDeleteForAll: boolean;
-  /** Where it does only for admins, whoever has written the message. */
+  /** For chats where only admins can delete for all: they can do so with any message. */
   readonly admins?: {
     isAdmin(chatId: string, core: ChatCoreManager): boolean;
     deleteForAll(chatId: string, messageId: string, core: ChatCoreManager): Promise<OKEvent>;
   };
-  /** For a chat that the user follows without being in it: it leaves this device, with its messages. */
+  /** For a chat that the user follows without being in it. Deletes it from this device, with its messages. */
   unfollow?(chatId: string, core: ChatCoreManager): Promise<void>;
   /**
-   * Makes sure that all messages since this time, in seconds, are here, where older ones come only when people read back
-   * to them. Answers whether there may be still older ones.
+   * For chats whose older messages come only when people read back to them. Loads all messages since this time, in seconds.
+   * Returns whether there may be older ones.
    */
   loadSince?(chatId: string, since: number, core: ChatCoreManager): Promise<boolean>;
-  /** From now on none do. */
+  /** From now on no older messages come. */
   giveUpOlder?(chatId: string, core: ChatCoreManager): void;
 }
 
@@ -128,7 +128,7 @@ export function kindOf({ chatType }: Pick<ChatSessionModelISAR, 'chatType'>): Ch
   return kind;
 }
 
-/** Where nothing comes from other apps, nothing that the user writes would be read there. */
+/** Whether people can only read. Where other apps are not let in, nobody would receive what the user writes to them. */
 export function isReadOnly(session: ChatSessionModelISAR, core: ChatCoreManager): boolean {
   const { demo, extendedFeatures } = core.circle.needs.operator;
   const me = core.account.currentPubKey;
@@ -137,12 +137,12 @@ export function isReadOnly(session: ChatSessionModelISAR, core: ChatCoreManager)
   return isWithoutKeys(session, core) && !isSelfChat(session, me);
 }
 
-/** Whether others lose a message, too, that the user deletes there. Other apps keep theirs. */
+/** Whether a message that the user deletes can be deleted for the others, too. Other apps keep theirs. */
 export function canDeleteForAll(session: ChatSessionModelISAR, core: ChatCoreManager): boolean {
   return kindOf(session).canDeleteForAll && !isWithoutKeys(session, core);
 }
 
-/** Whether each message goes to people by itself, as other apps send them, and not to a group that has keys. */
+/** Whether each person gets their own copy of a message, as from other apps, and the chat is no group with keys. */
 function isWithoutKeys({ chatId, chatType }: ChatSessionModelISAR, { groups }: ChatCoreManager) {
   if (chatType !== ChatType.privateGroup) return chatType === ChatType.private;
   const group = groups.groups.get(chatId)?.value;

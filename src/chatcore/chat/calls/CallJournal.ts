@@ -36,7 +36,7 @@ export class CallJournal {
     private readonly callBacks: GroupsCallBacks,
   ) {}
 
-  /** Of calls in the middle of which the app was closed. */
+  /** Ends the calls that were not over when the app was closed. */
   async endOld(): Promise<void> {
     const { database } = this.circle;
     const isInChat = 'WHERE privateGroupId IN (SELECT privateGroupId FROM GroupDBISAR)';
@@ -47,7 +47,7 @@ export class CallJournal {
       const state = isMissed ? timeout : disconnect;
       return this.newLine({ call: { ...call, state }, isOver: true, isMissed }, call.startTime);
     });
-    // On a full device they wait for the next start, and the user is in the circle all the same.
+    // On a full device the calls wait for the next start. The user can enter the circle all the same.
     await database
       .write(put(MessageDBISAR, ...lines), remove(CallMessage, ''))
       .catch(console.error);
@@ -58,12 +58,12 @@ export class CallJournal {
     this.connectedSince.set(offerId, performance.now());
   }
 
-  /** For a call that leaves no line. */
+  /** Deletes a call that leaves no line. */
   async forget(offerId: string): Promise<void> {
     await this.circle.database.write(remove(CallMessage, IS_THIS, [offerId]));
   }
 
-  /** For what this device says itself. */
+  /** Takes a signal that this device sends. */
   async note(signal: CallSignal): Promise<void> {
     const { tell, writes } = await this.follow(signal.offerId, [signal]);
     await this.circle.database.write(...writes);
@@ -84,7 +84,7 @@ export class CallJournal {
     if (!next || next === known) return { isNew: false, writes: [], tell: () => {} };
     if (!next.isOver) {
       const { state } = next.call;
-      // The user may hang up in this moment: then the call is not to be there again.
+      // The user may hang up at this moment and delete the call: an update does not bring it back.
       const write = running
         ? update(CallMessage, { state }, IS_THIS, [offerId])
         : put(CallMessage, next.call);
@@ -107,7 +107,7 @@ export class CallJournal {
     this.told.add(messageId);
   }
 
-  /** A call that the user was there for stands below all that they have read by then. */
+  /** A call that the user was there for stands below everything that they have read by then. */
   private async timeOf(signals: CallSignal[]): Promise<number> {
     const last = signals.at(-1);
     if (!last?.isLive) return believableTime(last?.time ?? 0);
@@ -134,7 +134,7 @@ export class CallJournal {
   }
 }
 
-/** Of another message with this id, too: then no signal changes it. */
+/** Another message may have the call's id. It counts as a call that is over, so that no signal changes it. */
 function fromLine({ messageId, groupId, ...line }: MessageDBISAR): KnownCall {
   const { createTime: startTime, decryptContent, read, sender } = line;
   const content = line.type === MessageType.call ? callContent.read(decryptContent) : undefined;

@@ -11,7 +11,7 @@ export const CallMessageState = {
   reject: 4,
   /** Nobody has answered, as far as this device knows. */
   timeout: 5,
-  /** Whoever called has given up, or one of the two has hung up. */
+  /** The caller has given up, or one of the two has hung up. */
   cancel: 6,
   inCalling: 7,
 } as const;
@@ -46,7 +46,7 @@ export const callContent = {
     return JSON.stringify({ state, duration, media });
   },
 
-  /** Nothing for other texts. */
+  /** Returns nothing for other texts. */
   read(content: string): CallOutcome | undefined {
     try {
       const { state, duration, media } = JSON.parse(content);

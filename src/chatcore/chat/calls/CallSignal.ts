@@ -25,7 +25,7 @@ export function readSignal(
 ): CallSignal {
   const { content, ...signaling } = Nip100.decode(event, receiver);
   const signal = { ...signaling, ...place, time: event.createdAt };
-  // Whatever it says, the call is over.
+  // The call is over, even if the reason cannot be read.
   if (signaling.state === 'disconnect') return { ...signal, body: readReason(content) };
   const body = asObject(parseJson(content));
   if (signaling.state !== 'candidate' && asText(body.sdp).length > LONGEST_DESCRIPTION)

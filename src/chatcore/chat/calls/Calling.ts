@@ -45,7 +45,7 @@ export class Calling implements GroupEventHandler {
   private readonly journal: CallJournal;
   private readonly sendInTurn = oneAfterTheOther();
   private readonly noteInTurn = oneAfterTheOther();
-  /** Calls whose offer no relay has confirmed: nobody has missed them. */
+  /** Calls whose offer no relay has confirmed. They count as never made. */
   private readonly unheard = new Set<string>();
 
   constructor(
@@ -67,12 +67,12 @@ export class Calling implements GroupEventHandler {
     this.journal.connected(offerId);
   }
 
-  /** For when both have called at once, and the other one's call counts. */
+  /** Deletes a call. When both have called at once, only one of the two calls counts. */
   forget(offerId: string): void {
     this.inTurn(() => this.journal.forget(offerId));
   }
 
-  /** In the order of the calls: a hang-up never overtakes what it ends. */
+  /** Sends signals one after the other, so that a hang-up never overtakes the signals before it. */
   async send(place: CallPlace, state: SignalingState, body: object): Promise<OKEvent> {
     const { circle, groups } = this;
     const group = groups.myGroups.get(place.privateGroupId)?.value;
@@ -89,9 +89,9 @@ export class Calling implements GroupEventHandler {
   async read(events: Event[], privateGroupId: string): Promise<HandledEvents> {
     const { callBacks, groups, journal } = this;
     const group = groups.getPrivateGroupNotifier(privateGroupId).value;
-    // Any member of a larger group could make the phones of all others ring.
+    // In a larger group, any member could make the phones of all others ring.
     const signals = isOfTwo(group) ? events.flatMap((event) => this.decode(event, group)) : [];
-    // What came in the same second has no order.
+    // Signals of the same second come in any order. The offer has to be the first.
     signals.sort((a, b) => Number(b.state === 'offer') - Number(a.state === 'offer'));
     const ids = [...new Set(signals.map(({ offerId }) => offerId))];
     const calls = await Promise.all(
@@ -124,15 +124,15 @@ export class Calling implements GroupEventHandler {
     body: object,
   ): Promise<OKEvent> {
     const { circle, groups } = this;
-    // Whoever knows the call stops ringing, and nobody else learns of it.
+    // A relay may have the offer without having confirmed it. This reason ends the ringing, and leaves no missed call.
     const said = this.unheard.has(place.offerId) ? { ...body, reason: 'error' } : body;
     const signal = { ...place, groupId: place.privateGroupId, content: JSON.stringify(said) };
     const event = await encoders[state](signal, circle.signer);
-    // This clock may be behind, and that of the relay or the friend ahead: to them it must not be over yet.
+    // The clocks of the relay and the friend may be ahead of this one, and the signal must not be over for them.
     const end = String(currentUnixTimestampSeconds() + 2 * LARGEST_CLOCK_FAULT);
-    // Who was away learns from the end that somebody has called.
+    // The end of a call never expires: people who were away learn from it that somebody has called.
     const expiration = state === SignalingState.disconnect ? undefined : end;
-    // Nobody's phone rings for a call that was given up while the network was away.
+    // An offer is not sent later: the user may have given up the call while the network was away.
     const isForNow = state === SignalingState.offer;
     const answer = await groups.chat.sendMessageToMLSGroup(group, event, { expiration, isForNow });
     if (!isForNow) return answer;
@@ -141,7 +141,7 @@ export class Calling implements GroupEventHandler {
     return answer;
   }
 
-  /** An offer that the relay does not have was no call, whatever the user has done meanwhile. */
+  /** Writes down the call. It is deleted again if the relay does not get the offer, whatever the user has done since. */
   private note(signal: CallSignal, sending: Promise<OKEvent>): void {
     if (signal.state === 'candidate') return;
     this.inTurn(async () => {

@@ -3,7 +3,7 @@ import { type CallSignal, mediaOf } from './CallSignal.ts';
 
 const { answer, cancel, disconnect, inCalling, offer, reject, timeout } = CallMessageState;
 
-/** In seconds. Whoever comes back sooner still hears it ring. */
+/** In seconds. Somebody who comes back within this time still hears the phone ring. */
 const LONGEST_RING = 30;
 
 /** Why a call has ended, in words that other apps write, too. */
@@ -17,11 +17,11 @@ const reasons = new Map<unknown, CallMessageState>([
 export interface KnownCall {
   readonly call: CallMessage;
   readonly isOver: boolean;
-  /** By whoever was called. */
+  /** The person who was called has missed it. */
   readonly isMissed: boolean;
 }
 
-/** What a signal makes of a call. The same object when it changes nothing. */
+/** Returns the call as it is after the signal. It is the same object when the signal changes nothing. */
 export function followSignal(
   known: KnownCall | undefined,
   signal: CallSignal,
@@ -40,21 +40,21 @@ export function followSignal(
   const reason = reasons.get(body.reason) ?? disconnect;
   const isEnd = signal.state === 'disconnect';
   if (!known) {
-    // Whoever was away may learn from the end alone that somebody has called.
+    // After some time away, the end may be the only signal that is left of a call.
     const hasRung = isEnd && (reason === cancel || reason === timeout);
     return hasRung ? begin(reason, true) : undefined;
   }
   const { call } = known;
-  // The other one chooses the id, which may be that of anything.
+  // The caller's device chooses the id, so it may be that of a call in another chat.
   if (call.privateGroupId !== privateGroupId) return known;
   const isCaller = call.sender === sender;
   if (signal.state === 'answer' && !known.isOver && !isCaller)
     return { ...known, call: { ...call, state: answer } };
-  // The first end counts. That nobody has answered may be only a guess.
+  // The first end counts, unless it is a timeout: that may be only a guess.
   if (!isEnd || (known.isOver && call.state !== timeout)) return known;
-  // Nobody says for the other one that they have declined.
+  // A caller cannot decline their own call: then they have given up.
   const state = isCaller && (reason === reject || reason === inCalling) ? cancel : reason;
-  // Whoever could not begin it was there all the same.
+  // If the call was declined or could not begin, the person who was called was there.
   const isMissed = call.state === offer && state !== reject && state !== disconnect;
   return { call: { ...call, state }, isOver: true, isMissed };
 }

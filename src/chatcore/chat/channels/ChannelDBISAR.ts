@@ -4,7 +4,7 @@ import { newRecord, type RecordWith, recordType } from '../../common/database/re
 export const ChannelDBISAR = recordType('ChannelDBISAR', 'channelId', {
   /** Of the event that created it. */
   channelId: 'text',
-  /** 0 while nobody knows it. */
+  /** 0 while it is not known. */
   createTime: 'integer',
   /** Of its newest description; 0 while there is none. */
   updateTime: 'integer',

@@ -24,7 +24,7 @@ export class ChannelDescriptions {
     await Promise.all(channelIds.map((channelId) => this.readNewest(channelId, relay)));
   }
 
-  /** Answers whether one of the channels is there. Fails when no relay answers. */
+  /** Returns whether one of the channels is there. Fails when no relay answers. */
   async readCreations(ids: string[], relays: string[]): Promise<boolean> {
     const events = await fetchEvents(this.connect, { kinds: [CREATION], ids }, relays);
     const created = events.flatMap((event) => readCreation(event) ?? []);

@@ -111,7 +111,7 @@ test('the newest messages come first, and older ones when people read back to th
   await eventually(async () => expect(await textsIn(bob, id)).toHaveLength(200));
   expect((await textsIn(bob, id)).at(-1)).toBe('Unheard');
 
-  // Nobody wants back what they have deleted, nor what came before it.
+  // What the user has deleted does not come back, nor what was before it.
   bob.core.channels.giveUpOlder(id);
   await bob.core.messages.deleteGroupMessagesFromDB(id);
   expect(await bob.core.channels.loadChannelMessages(id, 0)).toBe(false);

@@ -42,7 +42,7 @@ export class Channels {
     private readonly callBacks: PublicChatCallBacks,
   ) {
     const keyOf = ({ channelId }: ChannelDBISAR) => channelId;
-    // Strangers write there at any hour, so nobody hears of it unless they want to.
+    // Strangers write there at any hour, so channels are muted until the user changes that.
     const unknown = (channelId: string) =>
       newChannel({ channelId, name: shortId(channelId), mute: true });
     this.records = new LiveRecords(circle.database, ChannelDBISAR, keyOf, unknown);
@@ -102,15 +102,15 @@ export class Channels {
     return isDescribed || this.isMine(channelId);
   }
 
-  /** Whether one of the open relays has it. Fails when none of them answers. */
+  /** Returns whether one of the open relays has the channel. Fails when none of them answers. */
   async find(channelId: string): Promise<boolean> {
     const { connect, relay } = this.circle;
-    // A link may have opened the app a moment ago.
+    // If a link has just opened the app, the relay is not connected yet.
     await inTime(connect.waitForRelayConnection({ relay }), PATIENCE);
     return this.descriptions.readCreations([channelId], connect.relays(channelRelays));
   }
 
-  /** The same for a relay that may have to be connected. It stays so if it has the channel. */
+  /** Returns whether this relay has the channel. If so, the relay stays connected. */
   async findOn(relay: string, channelId: string): Promise<boolean> {
     const isOpen = await this.circle.connect.connectRelays([relay], RelayKind.channel);
     let isThere = false;
@@ -123,7 +123,7 @@ export class Channels {
     return isThere;
   }
 
-  /** From now on it is among the user's chats, and its relay is connected whenever they are here. */
+  /** Adds the channel to the user's chats. From now on its relay is connected in each stay. */
   add(channelId: string, relay = this.circle.relay): void {
     if (this.isMine(channelId)) return;
     this.records.change(channelId, { openedOn: relay, hasLeft: false });
@@ -131,7 +131,7 @@ export class Channels {
     this.describe([relay]);
   }
 
-  /** With its messages. */
+  /** Deletes the channel from this device, with its messages. */
   async remove(channelId: string): Promise<void> {
     const { openedOn } = this.records.get(channelId);
     const hasLeft = this.account.me.channelsList.includes(channelId);
@@ -145,12 +145,12 @@ export class Channels {
     this.records.change(channelId, { mute });
   }
 
-  /** Makes sure that all messages since this time are here. Answers whether there may be older ones. */
+  /** Loads all messages since this time. Returns whether there may be older ones. */
   async loadChannelMessages(channelId: string, since: number): Promise<boolean> {
     return (await this.feed?.fetchSince(channelId, since)) ?? false;
   }
 
-  /** The user has deleted what has come: then what came before it is not wanted either. */
+  /** For a user who has deleted all messages: from now on no older ones come. */
   giveUpOlder(channelId: string): void {
     this.feed?.giveUpOlder(channelId);
   }
@@ -162,14 +162,14 @@ export class Channels {
     return [...new Set(ids)].filter((id) => /^[0-9a-f]{64}$/.test(id) && this.isMine(id));
   }
 
-  /** Whoever has left a channel in other apps, too, wants it if they list it again. */
+  /** Channels that other apps don't list any more are no longer marked as left. Listed again, they come back. */
   private welcomeBack(): void {
     const { channelsList } = this.account.me;
     for (const { channelId } of this.records.all())
       if (!channelsList.includes(channelId)) this.records.change(channelId, { hasLeft: false });
   }
 
-  /** A relay that is connected for some channels hears of no other ones. */
+  /** A relay that is connected for some channels is not asked about the others. */
   private channelsOn(relay: string): string[] {
     const isForAll = this.circle.connect.relays(receivingRelays).includes(relay);
     return this.myChannels.filter((id) => isForAll || this.records.get(id).openedOn === relay);
@@ -187,7 +187,7 @@ export class Channels {
 
   private async receive(event: Event): Promise<void> {
     const { channelId, content, thread } = Nip28.getChannelMessage(event);
-    // The text may only speak of one of the user's channels.
+    // The message may only mention one of the user's channels.
     if (!this.isMine(channelId)) return trace('dropped', event, 'it belongs to another channel');
     const place = { groupId: channelId, replyId: thread.reply?.eventId ?? '' };
     const { decryptSecret: _, ...message } = fromPublicMessage(event, content, {

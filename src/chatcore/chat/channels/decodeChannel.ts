@@ -7,11 +7,11 @@ export interface ChannelLink {
   channelId: string;
   /** Where it may be found. */
   relays: string[];
-  /** Many links do not say what they are for. */
+  /** Whether the link says that it leads to a channel. Many do not say what they are for. */
   isCertain: boolean;
 }
 
-/** Links to a channel name the event that created it. Nothing for any text that leads elsewhere. */
+/** Returns the channel that a link names by the event that created it. Returns nothing for any other text. */
 export function decodeChannel(text: string): ChannelLink | undefined {
   const identifier = text.trim().replace(/^nostr:/i, '');
   const noteId = Nip19.decodeNote(identifier);

@@ -16,7 +16,7 @@ const ONE_DAY = 86_400;
 /** Gift wraps carry times of up to two days ago. */
 const THREE_DAYS = 3 * ONE_DAY;
 
-/** Written with other apps: those with a wrap, and without one. */
+/** The kinds of messages from other apps: those in a gift wrap, and those without one. */
 const wrappedMessages: number[] = [PRIVATE_TEXT, PRIVATE_FILE];
 const PRIVATE_MESSAGE = 4;
 
@@ -28,7 +28,7 @@ export interface PrivateEvent {
   relay: string;
 }
 
-/** By the kind of the inner event. When one fails the event comes again, unless it is unreadable. */
+/** By the kind of the inner event. When a handler fails, the event comes again, unless it is unreadable. */
 type PrivateEventHandlers = Partial<Record<number, (privateEvent: PrivateEvent) => Promise<void>>>;
 
 export interface ContactsCallBacks extends PrivateChatCallBacks, SecretChatCallBacks {
@@ -78,7 +78,7 @@ export class Contacts {
     });
   }
 
-  /** What the user writes elsewhere belongs to the same chats. */
+  /** Follows messages without a gift wrap: those to the user, and those that the user writes in other apps. */
   private followOtherApps(): void {
     const { catchUp, signer } = this.circle;
     this.firstDay = catchUp.firstDayOf('other apps');
@@ -106,7 +106,7 @@ export class Contacts {
     await this.account.saveUserToDB(pubKey, { mute: false });
   }
 
-  /** Nobody else sees it. */
+  /** Changes what the user calls somebody. Only the user sees it. */
   async updateContactNickName(pubKey: string, nickName: string): Promise<void> {
     await this.account.saveUserToDB(pubKey, { nickName });
   }
@@ -128,7 +128,7 @@ export class Contacts {
     const { eventCache, signer } = this.circle;
     const event = await signer.openGiftWrap(wrap);
     const handle = this.handlers[event.kind];
-    // What belongs elsewhere must not count as seen: anybody can wrap a message that is on its way to somebody.
+    // Other kinds must not count as seen: anybody can wrap a copy of an event that is still on its way to somebody.
     if (!handle || !isAcceptedEventKind(event.kind, this.circle.needs.operator))
       return trace('dropped', event, 'nobody handles its kind');
     if (this.account.blockList.inBlockList(event.pubkey))

@@ -23,11 +23,11 @@ import { UnsentMessages, type Way } from '../messages/UnsentMessages.ts';
 import { WritingTimes } from '../messages/WritingTimes.ts';
 import { Strangers } from './Strangers.ts';
 
-/** Whatever it speaks of can already be read from the database. */
+/** Each function is called once the message is in the database. */
 export interface PrivateChatCallBacks {
   /** A message has come, or is being sent. */
   privateChatMessageCallBack(message: MessageDBISAR): void;
-  /** `replacedId` is its own id, unless it had another one before. */
+  /** `replacedId` is the id that the message had before. Mostly it is the same. */
   chatMessageUpdateCallBack(message: MessageDBISAR, replacedId: string): void;
 }
 
@@ -93,12 +93,12 @@ export class PrivateChat {
     return this.unsent.send(recordOutgoing(message, event, place), options);
   }
 
-  /** For what the user writes there now: see `WritingTimes`. */
+  /** Returns the time for the user's next message there: see `WritingTimes`. */
   nextTime(receiver: string): Promise<number> {
     return this.times.next({ receiver });
   }
 
-  /** For a message whose file is still on its way: see `UnsentMessages.hold`. */
+  /** Stores a message whose file is still on its way: see `UnsentMessages.hold`. */
   holdMessage(receiver: string, message: HeldMessage, options?: SendOptions): Promise<void> {
     const place = { receiver, chatType: ChatType.private, sender: this.circle.signer.publicKey };
     return this.unsent.hold(recordHeld(message, place), options);
@@ -113,7 +113,7 @@ export class PrivateChat {
     if (!people.includes(this.circle.signer.publicKey))
       return trace('dropped', event, 'it is for somebody else');
     await this.strangers.wrote(message.sender, people);
-    await this.account.getUserInfos(people); // who has no name yet is asked for
+    await this.account.getUserInfos(people); // asks for the names that are missing
     if (!(await this.messages.addMessage(message))) return;
     this.callBacks.privateChatMessageCallBack(message);
   }

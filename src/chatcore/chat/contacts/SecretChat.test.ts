@@ -19,7 +19,7 @@ const [REQUEST, ACCEPT, CLOSE, UPDATE] = [10100, 10101, 10103, 10104];
 /** In seconds. Each event is newer than the last one. */
 let time = Math.floor(Date.now() / 1000) - 1000;
 
-/** What another app on the phone of `author` does. Whatever it sends answers with the id of its gift wrap. */
+/** Another app on the phone of `author`. What it sends returns the id of its gift wrap. */
 function otherApp(author: Person, reader: Person) {
   const { nostr } = author.client.needs;
   const { signer } = author;
@@ -52,7 +52,7 @@ function otherApp(author: Person, reader: Person) {
   };
 }
 
-/** An earlier version has left a session of the two. Gives the keys that they use, and enters the circle anew. */
+/** Stores a session as an earlier version has left it, and enters the circle anew. Returns the keys of the two. */
 async function store(reader: Person, author: Person, changes: Partial<SecretSessionDBISAR> = {}) {
   const app = otherApp(author, reader);
   const [mine, theirs] = [await app.newAlias(), await app.newAlias()];

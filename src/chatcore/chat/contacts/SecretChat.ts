@@ -68,12 +68,12 @@ export class SecretChat {
     });
   }
 
-  /** Nothing for what is no secret chat. */
+  /** Returns the other person, or nothing when this is no secret chat. */
   otherIn(sessionId: string): string | undefined {
     return this.sessions.get(sessionId)?.toPubkey;
   }
 
-  /** Nobody answers it here. */
+  /** Stores the request for a session. This app does not answer it. */
   async handleRequest(event: Event): Promise<void> {
     const request = Nip101.getRequest(event);
     const { sessionId, fromPubkey, fromAliasPubkey, createTime } = request;
@@ -108,7 +108,7 @@ export class SecretChat {
     return this.change(Nip101.getClose(event), async () => ({ status: Status.closed }));
   }
 
-  /** The other one goes on under a new key. Otherwise a stranger could open the session that they have asked for. */
+  /** Takes a new key of the other one, in an open session only: a stranger could open one that they have asked for. */
   handleUpdate(event: Event): Promise<void> {
     const step = Nip101.getUpdate(event);
     return this.change(step, async (session) => {
@@ -118,7 +118,7 @@ export class SecretChat {
     });
   }
 
-  /** Only by the other one, and only what is newer than the last change. */
+  /** Changes a session. Only the other one can do so, with something newer than the last change. */
   private change(
     { sessionId, fromPubkey, createTime }: KeyExchangeSession,
     changesOf: (session: SecretSessionDBISAR) => Promise<Changes | undefined>,
@@ -143,7 +143,7 @@ export class SecretChat {
     return { toAliasPubkey, shareSecretKey, sharePubkey, status: Status.active };
   }
 
-  /** Gives the user a new key for the session, once the other one can know it. */
+  /** Makes a new key of the user for the session, and sends it to the other one. */
   private async update({ sessionId, toPubkey: receiver }: SecretSessionDBISAR): Promise<Changes> {
     const { needs, signer } = this.circle;
     const alias = await generateNewKeychain(needs.nostr);
@@ -158,7 +158,7 @@ export class SecretChat {
     this.feed?.renew();
   }
 
-  /** Nobody makes the app call a relay by asking for a session. */
+  /** Connects to the relay of an open session. A request alone must not make the app call a relay. */
   private add(session: SecretSessionDBISAR): void {
     const { sessionId, sharePubkey, relay, toPubkey } = session;
     this.sessions.set(sessionId, session);
@@ -170,7 +170,7 @@ export class SecretChat {
     work.start('Learning who is in a secret chat', this.account.getUserInfo(toPubkey));
   }
 
-  /** All of them were written with the same key. */
+  /** The wraps of one call were all written with the same key. */
   private async receive(wraps: Event[]): Promise<void> {
     const session = this.byKey.get(wraps[0]?.pubkey ?? '');
     if (!session) return;
@@ -190,7 +190,7 @@ export class SecretChat {
     if (await this.messages.addMessage(message)) this.callBacks.secretChatMessageCallBack(message);
   }
 
-  /** By one of the two, and before its end. */
+  /** Whether one of the two has written the message, and before the session ended. */
   private isMessageIn({ kind, pubkey, createdAt }: Event, session?: SecretSessionDBISAR): boolean {
     if (!session || ![PRIVATE_TEXT, PRIVATE_FILE].includes(kind)) return false;
     const people = [session.toPubkey, this.circle.signer.publicKey];

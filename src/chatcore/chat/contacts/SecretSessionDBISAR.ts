@@ -2,14 +2,14 @@ import { newRecord, type RecordWith, recordType } from '../../common/database/re
 
 export const SecretSessionStatus = {
   none: 0,
-  /** The other one has asked, and nobody has answered. */
+  /** The other one has asked for the session, and has no answer. */
   requested: 1,
   active: 2,
   rejected: 3,
   closed: 4,
   /** The user has a new key for it, and the other one's is not known yet. */
   updating: 5,
-  /** Nobody has answered in time. It is never stored. */
+  /** There was no answer in time. It is never stored. */
   expired: 6,
 } as const;
 export type SecretSessionStatus = (typeof SecretSessionStatus)[keyof typeof SecretSessionStatus];

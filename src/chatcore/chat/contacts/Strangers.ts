@@ -3,8 +3,8 @@ import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { MessageDBISAR } from '../messages/MessageDBISAR.ts';
 
 /**
- * People who write from other apps, until the user answers. Anybody can do so, and would learn where the user is, and when,
- * from whatever is loaded from addresses that they give.
+ * People who write from other apps and have no answer yet. Nothing is loaded from addresses that they give: they would
+ * learn where the user is, and when.
  */
 export class Strangers {
   constructor(
@@ -12,7 +12,7 @@ export class Strangers {
     private readonly account: Account,
   ) {}
 
-  /** Call it before anybody shows the message. `people` are in the chat, with or without the user. */
+  /** Call it before the message is shown. `people` are in the chat, with or without the user. */
   async wrote(sender: string, people: readonly string[]): Promise<void> {
     const { currentPubKey } = this.account;
     if (sender === currentPubKey) return this.answered(people);

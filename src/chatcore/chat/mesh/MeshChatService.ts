@@ -55,7 +55,7 @@ export class MeshChatService {
 
   static async open(parts: Parts): Promise<MeshChatService> {
     const service = new MeshChatService(parts, await EncryptionService.create());
-    // Whoever clears the chat may forget it.
+    // If the chat was cleared, the line comes back: it says that everybody nearby can read.
     await service.add(notice(GLOBAL, { kind: 'everybodyNearby' }, { groupId: GLOBAL }));
     return service;
   }
@@ -74,12 +74,12 @@ export class MeshChatService {
     });
   }
 
-  /** How others see this phone. Another one of the same person has another name. */
+  /** The id by which others know this phone. Another phone of the same person has another one. */
   get currentPeerID(): string {
     return this.mesh.peerID;
   }
 
-  /** Who can be written to now. */
+  /** Returns the people who can be written to now. */
   getPeers(): Peer[] {
     return this.mesh.getPeers().map((peer) => ({ ...peer, nickname: nameOf(peer) }));
   }
@@ -106,7 +106,7 @@ export class MeshChatService {
     radio.start(this.currentPeerID);
   }
 
-  /** Fails when it does not fit into one packet. */
+  /** Fails when the text does not fit into one packet. */
   async getSendMessageEvent(message: OutgoingMessage, place: ChatPlace): Promise<Event> {
     const { type, content } = message;
     if (type !== MessageType.text) throw new Error('People nearby take nothing but texts');
@@ -130,8 +130,8 @@ export class MeshChatService {
   }
 
   /**
-   * In milliseconds. After all that stands in the chat, so that an answer follows its question though the clocks differ.
-   * No two texts of this phone have the same time, also after a restart: it tells them apart.
+   * Returns the time for a text, in milliseconds: after all that stands in the chat, so that an answer follows its question
+   * though the clocks differ. No two texts of this phone have the same time, also after a restart: it is in their ids.
    */
   private async nextTimestamp(place: ChatPlace): Promise<number> {
     const [newest] = await this.parts.messages.loadMessagesFromDB({ ...place, limit: 1 });
@@ -143,7 +143,7 @@ export class MeshChatService {
     return this.lastTimestamp;
   }
 
-  /** Who has no name here is known by their key elsewhere: strangers must not learn that it is them. */
+  /** Elsewhere a user without a name is known by their key. Strangers nearby must not learn who it is. */
   private get nickname(): string {
     const { name, pubKey } = this.parts.account.me;
     return name && name !== shortEncodedPubkey(pubKey) ? name : nameFor(this.currentPeerID);
@@ -186,12 +186,14 @@ export class MeshChatService {
     );
   }
 
-  /** Channels with names are left out: one that is named like a person would take the place of their chat. */
+  /** Leaves out channels with names: one that is named like a person would take the place of that person's chat. */
   private isWanted({ channel, content, senderID }: ReceivedChat): boolean {
     return !channel && content !== '' && !this.parts.account.blockList.inBlockList(senderID);
   }
 
-  /** A private text may have waited. One to everybody has not, so that no clock can hide it among older ones. */
+  /**
+   * A private text may have waited. One to everybody has not: with the present time, no clock hides it among older ones.
+   */
   private recordOf({ content, isPrivate, senderID, timestamp }: ReceivedChat): MessageDBISAR {
     const place = isPrivate
       ? { receiver: this.parts.account.currentPubKey, chatType: ChatType.meshPrivate }
@@ -208,7 +210,7 @@ export class MeshChatService {
     });
   }
 
-  /** Once, until somebody writes again. Where nobody has written yet, nobody wants to know. */
+  /** Tells in the chat that somebody has new keys: once, until one of the two writes again, and not in an empty chat. */
   private async tellNewKeys(peerId: string, keys: string): Promise<void> {
     const { account, circle, messages } = this.parts;
     const [known] = await circle.database.find(UserDBISAR, 'WHERE pubKey = ?', [peerId]);
@@ -221,7 +223,7 @@ export class MeshChatService {
     await this.add(notice(`${peerId}-keys-${Date.now()}`, told, place));
   }
 
-  /** Gives the newest that are known. After a restart they tell whether it is still the same phone. */
+  /** Returns somebody's newest keys, and stores them: after a restart they show whether it is still the same phone. */
   private async keepKeys(peerId: string): Promise<string | undefined> {
     const { account } = this.parts;
     const { meshKeys: known } = account.getUserNotifier(peerId).value;
@@ -231,7 +233,7 @@ export class MeshChatService {
     return meshKeys;
   }
 
-  /** Greetings alone store nobody: a stranger could have thousands of names. */
+  /** Renames people who are stored. Greetings of others store nobody: a stranger could have thousands of names. */
   private followName(peer: Peer): void {
     const { account, circle } = this.parts;
     const isStored = (account.userCache.get(peer.id)?.value.lastUpdatedTime ?? 0) > 0;
@@ -246,7 +248,7 @@ export class MeshChatService {
     await account.saveUserToDB(id, { name, lastUpdatedTime: currentUnixTimestampSeconds() });
   }
 
-  /** Answers whether it is new. */
+  /** Returns whether the message is new. */
   private async add(message: MessageDBISAR): Promise<boolean> {
     const isNew = await this.parts.messages.addMessage(message);
     if (isNew) this.tell(message);
@@ -260,17 +262,17 @@ export class MeshChatService {
   }
 }
 
-/** As it is shown and stored, whatever they call themselves. */
+/** Returns the name that is shown and stored. */
 function nameOf({ id, nickname }: Peer): string {
   return plainName(nickname) || nameFor(id);
 }
 
-/** Nobody can tell from it whose phone it is: each circle has an id that only this device knows. */
+/** Returns an id that does not tell whose phone it is: it is made from the circle's id, which only this device knows. */
 function peerIdOf(pubKey: string, circleId: string): string {
   return bytesToHex(sha256(utf8ToBytes(pubKey + circleId))).slice(0, 8);
 }
 
-/** A line that nobody has written. */
+/** Returns a line of the app itself. */
 function notice(messageId: string, told: Notice, place: Partial<MessageDBISAR>): MessageDBISAR {
   const content = noticeContent.write(told);
   return newMessage({

@@ -28,7 +28,7 @@ export class MessageActions {
     this.secretSessions = new Records(circle.database, SecretSessionDBISAR);
   }
 
-  /** What came before its message waits until all messages are there. */
+  /** Call it when `source` has read what was missed. After the last one, early reactions are linked to their messages. */
   caughtUp(source: (typeof sources)[number]): void {
     this.complete.add(source);
     if (this.complete.size === sources.length)
@@ -41,7 +41,7 @@ export class MessageActions {
     await this.linkReaction(note);
   }
 
-  /** Answers whether the money was for a message. */
+  /** Returns whether the money was for a message. */
   async handleZapRecord(zap: ZapRecordsDBISAR): Promise<boolean> {
     await this.zapRecords.add(zap);
     return this.linkZap(zap);
@@ -67,7 +67,7 @@ export class MessageActions {
       await this.notes.change(noteId, { findEvent: true });
   }
 
-  /** Who has been removed from a group still knows its messages. What relays show to everybody has no members. */
+  /** People who were removed from a group still know its messages. Public chats have no members: anybody may react. */
   private async isInChat(
     person: string,
     { chatType, groupId, sender, receiver }: MessageDBISAR,
@@ -86,7 +86,7 @@ export class MessageActions {
     return isFound;
   }
 
-  /** Answers whether the message is there. */
+  /** Returns whether the message is there. */
   private async attach(
     messageId: string,
     list: 'reactionEventIds' | 'zapEventIds',

@@ -73,9 +73,9 @@ export const MessageDBISAR = recordType(
     reactionEventIds: 'texts',
     /** The paid invoices: each names a zap. */
     zapEventIds: 'texts',
-    /** Of the event that carried it to the group: the user's own messages have one, and notices of changes. */
+    /** Of the event that carried it to the group. Only the user's own messages and notices of changes have one. */
     groupEventId: 'text?',
-    /** Whom the user has written it for. It goes to them by itself until a relay has answered, which ends this. */
+    /** The people for whom the user has written it, until a relay has answered. As long, it is sent by itself. */
     writtenFor: 'texts?',
     /** What the relay has answered, as it wrote it. */
     sendOkEvent: 'text?',

@@ -12,13 +12,13 @@ export const MessageType = {
   encryptedVideo: 'encryptedVideo',
   encryptedAudio: 'encryptedAudio',
   encryptedFile: 'encryptedFile',
-  /** A notice that nobody has written. */
+  /** A notice of the app itself. */
   system: 'system',
   call: 'call',
 } as const;
 export type MessageType = (typeof MessageType)[keyof typeof MessageType];
 
-/** Nothing for other texts. */
+/** Returns nothing for other texts. */
 export function readMessageType(name: unknown): MessageType | undefined {
   return Object.values(MessageType).find((type) => type === name);
 }
@@ -27,7 +27,7 @@ export function stringtoMessageType(name: string): MessageType {
   return readMessageType(name) ?? MessageType.text;
 }
 
-/** Notices and calls are made on this device: whoever sends one could let the app say whatever they like. */
+/** Only this device makes notices and calls. With a received one, its sender could make the app say anything. */
 export function typeOfReceived(type: string): string {
   return type === MessageType.system || type === MessageType.call ? MessageType.text : type;
 }

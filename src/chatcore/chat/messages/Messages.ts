@@ -12,7 +12,7 @@ import { MessageActions } from './MessageActions.ts';
 import { MessageDBISAR } from './MessageDBISAR.ts';
 import { clausesFor, type MessageWindow } from './messageWindow.ts';
 
-/** Whatever it speaks of can already be read from the database. */
+/** Each function is called once the change is in the database. */
 export interface MessagesCallBacks {
   /** Somebody has reacted to the message, or paid for it. */
   actionsCallBack(message: MessageDBISAR): void;
@@ -37,13 +37,13 @@ export class Messages {
     );
   }
 
-  /** For one that has just been written here. What changes later goes through `updateMessage`. */
+  /** Stores a message that has just been written here. Later changes go through `updateMessage`. */
   saveMessageToDB(message: MessageDBISAR): void {
     this.circle.database.saveToDB(MessageDBISAR, message);
   }
 
   /**
-   * For one that has come, in whatever kind of chat. Returns whether it has been added: a known message stays as it is, and
+   * Stores a message that has come, in any kind of chat. Returns whether it was added: a known message stays as it is, and
    * those of blocked people are dropped.
    */
   async addMessage(message: MessageDBISAR): Promise<boolean> {
@@ -53,7 +53,7 @@ export class Messages {
     return false;
   }
 
-  /** Changes the newest version, and gives it. Nothing when the message is not there, or not any more. */
+  /** Changes the newest version and returns it. Returns nothing when the message is not there, or not any more. */
   updateMessage(
     messageId: string,
     changes: Partial<MessageDBISAR> | ((newest: MessageDBISAR) => Partial<MessageDBISAR>),
@@ -65,7 +65,7 @@ export class Messages {
     return this.records.get(messageId);
   }
 
-  /** In the order of the ids, without those that nobody has stored. */
+  /** Returns them in the order of the ids, without those that are not stored. */
   loadMessageDBFromDBWithMsgIds(messageIds: readonly string[]): Promise<MessageDBISAR[]> {
     return this.records.getAll(messageIds);
   }
@@ -81,7 +81,7 @@ export class Messages {
     if (notify) this.tellDeletion(messages);
   }
 
-  /** Tells that messages are gone, also when somebody else has deleted them in a transaction with other things. */
+  /** Tells that messages are gone, for callers that have deleted them in a transaction with other things. */
   tellDeletion(messages: MessageDBISAR[]): void {
     this.callBacks.deleteCallBack(messages);
   }
@@ -90,14 +90,14 @@ export class Messages {
     await this.circle.database.write(remove(MessageDBISAR, 'WHERE groupId = ?', [groupId]));
   }
 
-  /** For a place that the user leaves. Whoever comes back finds what its relay still has. */
+  /** Deletes the messages of a chat that the user leaves. If the user comes back, its relay may still have them. */
   async forgetGroupMessages(groupId: string): Promise<void> {
     const messages = await this.loadMessagesFromDB({ groupId });
     await this.deleteGroupMessagesFromDB(groupId);
     await this.circle.eventCache.forget(messages.map(({ messageId }) => messageId));
   }
 
-  /** For everybody. A message that no relay agrees to delete stays here, too. */
+  /** Deletes a message for everybody. If no relay agrees to it, the message stays here, too. */
   async deleteMessageFromRelay(messageId: string): Promise<OKEvent> {
     const { connect, signer } = this.circle;
     const result = await connect.sendEvent(await Nip9.encode({ eventIds: [messageId] }, signer));

@@ -4,10 +4,10 @@ import { put, update } from '../../common/database/recordType.ts';
 import { MessageDBISAR } from './MessageDBISAR.ts';
 import type { SendOptions } from './outgoingMessage.ts';
 
-/** Whatever it speaks of can already be read from the database. */
+/** Each function is called once the message is in the database. */
 export interface MessageListener {
   added(message: MessageDBISAR): void;
-  /** `replacedId` is its own id, unless it had another one before. */
+  /** `replacedId` is the id that the message had before. Mostly it is the same. */
   changed(message: MessageDBISAR, replacedId: string): void;
 }
 
@@ -19,13 +19,13 @@ interface Circumstances extends Pick<SendOptions, 'alongside' | 'onStored'> {
 /** A message that is on its way, and what is still to be written and told of it. */
 export interface Outgoing {
   readonly record: MessageDBISAR;
-  /** For the transaction before anybody else can read the message. */
+  /** Returns what is to be stored before the message leaves this device. */
   writes(changes?: Partial<MessageDBISAR>): Write[] | Promise<Write[]>;
-  /** Once it is written. */
+  /** Call it once the message is stored. */
   tell(): void;
 }
 
-/** For one that is not written together with something else. */
+/** Stores a message by itself, where nothing else belongs to the same transaction. */
 export async function storeOutgoing(outgoing: Outgoing, database: DBISAR): Promise<void> {
   const writes = await outgoing.writes();
   if (writes.length) await database.write(...writes);

@@ -20,11 +20,11 @@ const REPETITION_DELAY = 30_000;
 export interface Way {
   readonly chatType: ChatType;
   /**
-   * Whether the relay is there, and all is known that has happened in the chat. A moment earlier, whoever has been removed
-   * meanwhile could still read the message.
+   * Whether the relay is there, and everything is known that has happened in the chat. Before that, people who have been
+   * removed meanwhile could still read the message.
    */
   isOpen(message: MessageDBISAR): boolean;
-  /** Everybody who could read the message if it went now. */
+  /** Returns everybody who could read the message if it went now. */
   readersOf(message: MessageDBISAR): readonly string[];
   /** Brings to the relay what has to be there before a message that has waited. */
   prepare(message: MessageDBISAR): Promise<void>;
@@ -33,13 +33,13 @@ export interface Way {
 }
 
 /**
- * What the user has written and no relay has answered yet: messages that are on their way, and those that wait for it, also
- * across restarts. They go by themselves, in the order of writing. Whatever carries them is made anew each time, for those
- * who are there now; the event inside stays the same, so that everybody reads it once.
+ * The user's messages that no relay has answered yet, also across restarts. They are sent by themselves, in the order of
+ * writing. The event around a message is made anew each time, for the people who are in the chat by then. The event inside
+ * stays the same, so that everybody reads it once.
  */
 export class UnsentMessages {
   private readonly underWay = new Set<string>();
-  /** A relay that comes back gets everything anyway. This one is there, and silent. */
+  /** For a relay that is connected and silent. One that comes back gets everything anyway. */
   private readonly repeatLater: () => void;
 
   constructor(
@@ -57,8 +57,8 @@ export class UnsentMessages {
   }
 
   /**
-   * Keeps the place of a message whose file is still on its way to a server. Its event is made afterwards, and replaces it:
-   * who was asked to sign before would be asked twice.
+   * Stores a message whose file is still on its way to a server. Its event is made when the file is there, and then
+   * replaces it. With an event before that, the user would be asked twice to sign.
    */
   async hold(record: MessageDBISAR, { isLocal, ...storing }: SendOptions = {}): Promise<void> {
     const { circle, listener, way } = this;
@@ -68,7 +68,7 @@ export class UnsentMessages {
     await storeOutgoing(new OutgoingRecord(held, listener, storing), circle.database);
   }
 
-  /** Whatever waits and can go. For the moment when a way opens. */
+  /** Sends everything that waits and can go. Call it when a relay can be reached again. */
   sendSoon(): void {
     this.circle.work.start('Sending what has waited', this.sendWaiting());
   }
@@ -93,14 +93,14 @@ export class UnsentMessages {
     const wasHeld = replaced?.writtenFor !== undefined;
     const writtenFor = replaced?.writtenFor ?? way.readersOf(record);
     const outgoing = new OutgoingRecord({ ...record, writtenFor }, listener, circumstances);
-    // Somebody may have joined while it was held: then it goes like one that has waited.
+    // While the message was held, somebody may have joined. So it is checked like one that has waited.
     if (way.isOpen(record) && !wasHeld) return this.deliver(outgoing);
     await storeOutgoing(outgoing, circle.database);
-    if (way.isOpen(record)) this.sendSoon(); // since a moment ago
+    if (way.isOpen(record)) this.sendSoon(); // it has opened meanwhile
     return { eventId, status: false, message: 'The message waits', isUnanswered: true };
   }
 
-  /** Earlier versions did not note whom a message was for: then it counts as not sent. */
+  /** Earlier versions did not store for whom a message was written. Such a message fails. */
   private async sendWaiting(): Promise<void> {
     const { chatType } = this.way;
     const isComplete = "plaintEvent != ''";
@@ -115,7 +115,7 @@ export class UnsentMessages {
     await Promise.all([...new Set(waiting.map(chatOf))].map(sendAll));
   }
 
-  /** Of one chat. They are encrypted in their order, and none waits for the relay's answer to another one. */
+  /** Sends messages of one chat. They are encrypted in order, and none waits for the relay's answer to another one. */
   private async sendAll(messages: MessageDBISAR[]): Promise<void> {
     const [first] = messages;
     if (!first || !this.way.isOpen(first)) return;
@@ -167,7 +167,7 @@ export class UnsentMessages {
     }
   }
 
-  /** The relay may have shown already that it has the message, whatever it answers. */
+  /** A message that has come back from the relay stays sent, whatever the relay answers. */
   private async finish(eventId: string, answer: Answer): Promise<OKEvent> {
     const { status, message, isUnanswered } = answer;
     if (isUnanswered) {

@@ -3,16 +3,17 @@ import { LARGEST_CLOCK_FAULT } from './believableTime.ts';
 import type { Messages } from './Messages.ts';
 import type { ChatPlace } from './messageWindow.ts';
 
-/** When the user has written their messages, as everybody in the chat reads it. */
+/** The times that the user's messages get. Everybody in the chat sees them. */
 export class WritingTimes {
-  /** By chat. The message may not be stored yet. */
+  /** The last time in each chat. Its message may not be stored yet. */
   private readonly last = new Map<string, number>();
 
   constructor(private readonly messages: Messages) {}
 
   /**
-   * In seconds. After all that stands in the chat, so that an answer follows its question though the clocks differ. Two
-   * messages of the user never have the same second: relays hand out those of one second in any order.
+   * Returns the time for a message, in seconds: after all that stands in the chat, so that an answer follows its question
+   * though the clocks differ. No two messages of the user have the same second: relays send those of one second in any
+   * order.
    */
   async next(place: ChatPlace): Promise<number> {
     const chatId = 'groupId' in place ? place.groupId : place.receiver;

@@ -3,7 +3,7 @@ import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestamp
 /** By how much somebody's clock may be wrong, in seconds. */
 export const LARGEST_CLOCK_FAULT = 2 * 3600;
 
-/** What comes from further ahead is of this moment: it would stay below all that follows, for years perhaps. */
+/** An event from further ahead gets the present time: its message would stay below all later ones, perhaps for years. */
 export function believableTime(createdAt: number): number {
   const now = currentUnixTimestampSeconds();
   return createdAt > now + LARGEST_CLOCK_FAULT ? now : createdAt;

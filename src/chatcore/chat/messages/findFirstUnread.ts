@@ -4,7 +4,7 @@ import { MessageType } from './MessageType.ts';
 import { inOrder } from './messageOrder.ts';
 import type { ChatPlace } from './messageWindow.ts';
 
-/** The oldest of the last `count` messages that came while nobody saw their chat: no notice, and nobody's own. */
+/** Returns the oldest of the last `count` unread messages. Notices and the user's own messages don't count. */
 export async function findFirstUnread(
   { database, signer }: OpenCircle,
   place: ChatPlace,

@@ -6,7 +6,7 @@ import { ChatType, type MessageDBISAR, messageFromEvent } from './MessageDBISAR.
 import { mimeTypeToTpyeString, typeOfReceived } from './MessageType.ts';
 import { decodeContent } from './messageContent.ts';
 
-/** What somebody has written to the user, in whichever way. Nothing for events of other kinds. */
+/** Returns the message that somebody has written to the user. Returns nothing for events of other kinds. */
 export async function fromPrivateMessage(
   event: Event,
   signer: Signer,

@@ -11,7 +11,7 @@ export interface PublicChatCallBacks {
 
 type Place = Pick<MessageDBISAR, 'chatType' | 'groupId' | 'replyId'>;
 
-/** What somebody has written where a relay keeps it for all to read. `content` may be more than the event shows others. */
+/** Returns a message that everybody can read on its relay. `content` may be more than other apps show of the event. */
 export function fromPublicMessage(event: Event, content: string, place: Place): MessageDBISAR {
   const decoded = decodeContent(content);
   return {

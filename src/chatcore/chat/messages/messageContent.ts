@@ -20,13 +20,13 @@ export function decodeContent(text: string): DecodedContent {
   return readContentJson(decryptContent) ?? { type: typeOfLink(decryptContent), decryptContent };
 }
 
-/** The full content, for the types that other clients do not know. */
+/** Returns the full content, for the types that other clients do not know. */
 export function getSubContent(type: MessageType, content: string): string | undefined {
   if (!typesWithSubContent.includes(type)) return undefined;
   return JSON.stringify({ contentType: type, content });
 }
 
-/** What every client shows. */
+/** Returns what every client shows. */
 export function getContent(type: MessageType, content: string, contentOverride?: string): string {
   if (contentOverride) return contentOverride;
   const isReadable =
@@ -34,7 +34,7 @@ export function getContent(type: MessageType, content: string, contentOverride?:
   return isReadable ? content : (visibleTexts[type] ?? content);
 }
 
-/** The first person, note or the like that a text names. */
+/** Returns the first person, note or the like that a text names. */
 export function getNostrScheme(text: string): string | undefined {
   return /(nostr:)?(npub|note|nprofile|nevent|nrelay|naddr)[0-9a-zA-Z]+/.exec(text)?.[0];
 }
@@ -49,7 +49,7 @@ export function applyDecodedContentToMessage(
   return { ...message, type, decryptContent };
 }
 
-/** Nothing for all other texts, also when they are JSON. */
+/** Returns nothing for all other texts, also when they are JSON. */
 function readContentJson(text: string): DecodedContent | undefined {
   if (!text.startsWith('{')) return undefined;
   try {

@@ -3,10 +3,10 @@ import type { MessageDBISAR } from './MessageDBISAR.ts';
 import { MessageType } from './MessageType.ts';
 
 /**
- * What decides where a message stands in its chat, the same on all phones. `WritingTimes` gives each message a second that
- * no other one of its author has, so within a second there are different people, who stand in the order of their keys.
- * Notices stand behind them, since each phone has its own. What is left stays as it came: what another app sends several
- * times in a second, and texts to everybody nearby, of whom each hears something else.
+ * What decides where a message stands in its chat, the same on all phones. `WritingTimes` gives no two messages of one
+ * author the same second, so messages of the same second stand in the order of their authors' keys. Notices stand behind
+ * them, since each phone has its own. Two cases stay in the order in which they came: several messages that another app has
+ * sent in one second, and texts to everybody nearby, of which each phone hears others.
  */
 export type PlaceInChat = Pick<MessageDBISAR, 'createTime' | 'groupId' | 'sender' | 'type'>;
 

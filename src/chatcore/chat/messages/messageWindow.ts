@@ -6,13 +6,13 @@ import { inOrder } from './messageOrder.ts';
 /** A chat: a group, or the other one of two people. */
 export type ChatPlace = { readonly groupId: string } | { readonly receiver: string };
 
-/** Which messages are wanted: what is left out, or empty, does not matter. What has expired never comes. */
+/** Which messages are wanted. A condition that is missing or empty does not count. Expired messages never come. */
 export interface MessageWindow {
   groupId?: string;
   /** The other one of two people. */
   receiver?: string;
   messageTypes?: readonly MessageType[];
-  /** In seconds: only earlier messages, and only later ones. With `since` the oldest come first, else the newest. */
+  /** In seconds: only messages before `until` and after `since`. With `since` the oldest come first, else the newest. */
   until?: number;
   since?: number;
   /** A page ends with a whole second, and may be longer for it: the next one starts at its last message's time. */
@@ -25,7 +25,7 @@ export function clausesFor(window: MessageWindow, me: string): [string, SqlValue
   const parameters: SqlValue[] = [];
   const value = (parameter: SqlValue) => `?${parameters.push(parameter)}`;
 
-  // Of those that disappear, whose time has come.
+  // Messages whose time is over are left out.
   const conditions = [
     `ifnull(expiration, 0) NOT BETWEEN 1 AND ${value(currentUnixTimestampSeconds())}`,
   ];

@@ -32,7 +32,7 @@ export const noticeContent = {
     return JSON.stringify(notice);
   },
 
-  /** Nothing for those of older versions, which were sentences. */
+  /** Returns nothing for notices of older versions, which were sentences. */
   read(content: string): Notice | undefined {
     try {
       return content.startsWith('{') ? JSON.parse(content) : undefined;

@@ -12,7 +12,7 @@ import { type MessageType, mimeTypeToTpyeString } from './MessageType.ts';
 import { applyDecodedContentToMessage } from './messageContent.ts';
 
 const fileTypes: string[] = ['image', 'video', 'audio', 'file'];
-/** Whatever the file is: more than its kind is nobody's business before it is opened. */
+/** The same for all files of a kind, so that the event does not tell more about them. */
 const mimeTypes: Record<string, string> = {
   encryptedImage: 'image/png',
   encryptedAudio: 'audio/mp4',
@@ -47,7 +47,7 @@ export interface SendOptions {
   onStored?: () => void;
 }
 
-/** How others read the file of a message. None for one that is not locked. */
+/** Returns how others open the file of a message. Returns nothing for a file that is not locked. */
 export function encryptedFileOf({
   type,
   decryptSecret: key,
@@ -56,7 +56,7 @@ export function encryptedFileOf({
   return key ? { mimeType: mimeTypes[type] ?? '', algorithm: 'aes-gcm', key, nonce } : undefined;
 }
 
-/** The record of a message without an event, which has a name of its own until then. */
+/** Returns the record of a message without an event. Until there is one, it has an id of its own. */
 export function recordHeld(
   { type, content, createdAt }: HeldMessage,
   place: Partial<MessageDBISAR>,
@@ -66,7 +66,7 @@ export function recordHeld(
   return newMessage({ messageId, createTime: createdAt, ...words, ...place });
 }
 
-/** The record of a message on its way. `event` carries it, `place` says into which conversation. */
+/** Returns the record of a message on its way. `event` carries it, `place` says into which conversation. */
 export function recordOutgoing(
   { type, content, replyId = '', encryptedFile }: OutgoingMessage,
   event: Event,

@@ -10,8 +10,8 @@ const fileNames = [
 ];
 
 /**
- * What a text is when it is nothing but a link, as far as the link shows it. Its server is never asked: it would learn
- * who reads the message, and when.
+ * Returns the type of a text that is nothing but a link, as far as the link shows it. Its server is never asked: it would
+ * learn who reads the message, and when.
  */
 export function typeOfLink(link: string): MessageType {
   if (isImageBase64(link)) return image;

@@ -12,12 +12,12 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   privateGroupId: 'text',
   /** The name under which relays know the group. */
   groupId: 'text',
-  /** Who made it. Empty when nobody knows. */
+  /** Who made it. Empty when that is not known. */
   owner: 'text',
   updateTime: 'integer',
   mute: 'truth',
   name: 'text',
-  /** Nobody has given it a name: it is called by the others in it. */
+  /** It has no name of its own, and is called by the others in it. */
   isNameless: 'truth',
   members: 'texts',
   pinned: 'texts',
@@ -26,7 +26,7 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   relay: 'text',
   /** Older groups have no keys of their own: their messages go to each member in a gift wrap. */
   isMLSGroup: 'truth',
-  /** Of an older group, which the user does not want to hear any more. */
+  /** The user has left this older group. */
   hasLeft: 'truth',
   /** The group stands for a chat between two people, or of the user alone. */
   isDirectMessage: 'truth',
@@ -37,15 +37,15 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   /** The invitation, in JSON, and the gift wrap that it came in. */
   welcomeEventString: 'text?',
   welcomeWrapperEventId: 'text?',
-  /** When the group got into the state that the invitation is for. Whoever invites has the same time. */
+  /** When the group got into the state that the invitation is for. The inviter's record has the same time. */
   welcomeTime: 'integer',
-  /** Into the same group, from others than whoever invited first: a `PrivateEvent` each, in JSON. */
+  /** Invitations of others into the same group, beside the first one: a `PrivateEvent` each, in JSON. */
   otherInvitations: 'texts',
-  /** Of two people: nothing has come from the other one yet, who may never have got the invitation. */
+  /** In a chat of two: nothing has come from the other one yet. They may never have got the invitation. */
   isUnanswered: 'truth',
-  /** The others are still to get the user's key package. It also tells one of two that the user is there. */
+  /** The user's key package still has to be sent to the group. In a chat of two it also shows that the user has joined. */
   owesKeyPackage: 'truth',
-  /** The user has come in anew, and what the group has sent since then is still to be read. Zero when all of it is. */
+  /** The user has just come in, and still has to read what the group has sent since this time. 0 when all is read. */
   askAgainSince: 'integer',
 });
 export type GroupDBISAR = RecordWith<typeof GroupDBISAR.fields>;
@@ -57,30 +57,30 @@ export function newGroup(
   return newRecord(GroupDBISAR, { groupId: values.privateGroupId, ...values });
 }
 
-/** The other one of two people. Alone, people talk to themselves. */
+/** Returns the other one of two people, or the user in a chat with themselves. */
 export function otherPubkey({ members }: GroupDBISAR, me: string): string {
   return members.find((member) => member !== me) ?? members[0] ?? '';
 }
 
-/** The members who may change it, the first one first. Its list still names those who have gone. */
+/** Returns the members who may change the group, the first admin first. `adminPubkeys` still names admins who have gone. */
 export function adminsOf({ adminPubkeys, isMLSGroup, members, owner }: GroupDBISAR): string[] {
   return (isMLSGroup ? adminPubkeys : [owner]).filter((admin) => members.includes(admin));
 }
 
-/** Everybody in it, the admins first. */
+/** Returns all members, the admins first. */
 export function adminsFirst(group: GroupDBISAR): string[] {
   return [...new Set([...adminsOf(group), ...group.members])];
 }
 
-/** Of two chats with somebody, the same one is the later on both phones. */
+/** Whether the first of two chats with somebody is the later one. Both phones come to the same result. */
 export function isLater(one: GroupDBISAR, other: GroupDBISAR): boolean {
   const difference = beginningOf(one) - beginningOf(other);
   return difference ? difference > 0 : one.privateGroupId > other.privateGroupId;
 }
 
 /**
- * The inviter's clock may be far ahead, and their next phone's is not. Earlier versions kept no `welcomeTime` for whoever
- * invites.
+ * Returns when a chat began. The inviter's clock may have been far ahead, and their next phone's is not. In earlier
+ * versions the inviter's own record has no `welcomeTime`.
  */
 function beginningOf({ welcomeTime, updateTime }: GroupDBISAR): number {
   return Math.min(welcomeTime || updateTime, updateTime + ONE_HOUR);

@@ -9,13 +9,13 @@ import type { GroupRecords } from './GroupRecords.ts';
 import type { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
 import type { MemberKeyPackages } from './keyPackages/MemberKeyPackages.ts';
 
-/** Whatever it speaks of can already be read from the database. */
+/** Each function is called once the change is in the database. */
 export interface GroupsCallBacks {
   /** The user has entered a group, or left one. */
   myGroupsUpdatedCallBack(): void;
   /** A message has come, or is being sent. */
   groupMessageCallBack(message: MessageDBISAR): void;
-  /** `replacedId` is its own id, unless it had another one before. */
+  /** `replacedId` is the id that the message had before. Mostly it is the same. */
   groupMessageUpdateCallBack(message: MessageDBISAR, replacedId: string): void;
   /** The group and its messages are gone. */
   groupDeletedCallBack(privateGroupId: string): void;
@@ -24,7 +24,7 @@ export interface GroupsCallBacks {
 /** For what members send beside messages. */
 export interface GroupEventHandler {
   readonly kinds: readonly number[];
-  /** Of events that came together, each once. They cannot be read a second time. */
+  /** Takes events that came together. None of them can be read a second time. */
   read(events: Event[], privateGroupId: string): Promise<HandledEvents>;
 }
 
@@ -35,7 +35,7 @@ export interface HandledEvents {
   tell(): void;
 }
 
-/** What everybody who works with groups needs. */
+/** What all services for groups need. */
 export interface GroupParts {
   readonly circle: OpenCircle;
   readonly account: Account;

@@ -11,7 +11,7 @@ import { GroupDBISAR, newGroup } from './GroupDBISAR.ts';
 export class GroupRecords {
   /** By their `privateGroupId`. A notifier stays the same for the whole stay. */
   readonly groups: ReadonlyMap<string, ValueNotifier<GroupDBISAR>>;
-  /** For whoever has to look at all of them. Of new ones the user's list tells. */
+  /** For code that has to follow all groups. A new group changes the user's list instead. */
   readonly lastChanged = new ValueNotifier<GroupDBISAR | undefined>(undefined);
   private readonly notifiers = new Map<string, ValueNotifier<GroupDBISAR>>();
 
@@ -35,18 +35,18 @@ export class GroupRecords {
     return new Map(groupsList.map((id) => [id, this.getPrivateGroupNotifier(id)]));
   }
 
-  /** All but the user. */
+  /** Returns the members of all groups of the user, without the user. */
   peopleInMyGroups(): string[] {
     const members = [...this.myGroups.values()].flatMap(({ value }) => value.members);
     const { currentPubKey } = this.account;
     return [...new Set(members)].filter((member) => member !== currentPubKey);
   }
 
-  /** People in groups that the user has not joined, and who write unasked, unless they share another group. */
+  /** Returns people in groups that the user has not joined, and people who write unasked. */
   findStrangers(): Set<string> {
     const { currentPubKey, me } = this.account;
     const members = [...this.groups.values()].flatMap(({ value }) => value.members);
-    // Whoever writes from another app to several people makes the user a member.
+    // Older groups are left out: anybody who writes to several people from another app makes the user a member.
     const chosen = [...this.myGroups.values()].filter(({ value }) => value.isMLSGroup);
     const met = new Set(chosen.flatMap(({ value }) => value.members));
     const unasked = me.strangers.filter((stranger) => !met.has(stranger));
@@ -64,12 +64,12 @@ export class GroupRecords {
     return this.notifiers.get(privateGroupId) ?? this.show(placeholder());
   }
 
-  /** Nothing for one that is not known. */
+  /** Returns nothing for an unknown group. */
   get(privateGroupId: string): GroupDBISAR | undefined {
     return this.notifiers.get(privateGroupId)?.value;
   }
 
-  /** A group of the user's, by the name under which relays know it. */
+  /** Returns a group of the user's, by the name under which relays know it. */
   findMine(groupId: string): GroupDBISAR | undefined {
     for (const id of this.account.me.groupsList) {
       const group = this.get(id);
@@ -100,7 +100,7 @@ export class GroupRecords {
     return [put(GroupDBISAR, group), this.writeForList(this.listWithout(group.privateGroupId))];
   }
 
-  /** For the transaction in which the group goes. Call `forget` afterwards. */
+  /** For the transaction in which the group is deleted. Call `forget` afterwards. */
   writesForForgetting(privateGroupId: string): Write[] {
     return [
       remove(GroupDBISAR, 'WHERE privateGroupId = ?', [privateGroupId]),
@@ -108,9 +108,9 @@ export class GroupRecords {
     ];
   }
 
-  /** Somebody may have saved the group once more while it was being deleted: it would be an invitation that leads nowhere. */
+  /** Deletes the record again, which may have been saved meanwhile: it would be an invitation that leads nowhere. */
   async forget(privateGroupId: string): Promise<void> {
-    await this.leave(privateGroupId); // first, since whoever goes through the user's groups brings it back
+    await this.leave(privateGroupId); // first, since `myGroups` brings back what is on the list
     this.notifiers.delete(privateGroupId);
     await this.circle.database.write(
       remove(GroupDBISAR, 'WHERE privateGroupId = ?', [privateGroupId]),
@@ -122,7 +122,7 @@ export class GroupRecords {
     await this.forget(privateGroupId);
   }
 
-  /** The group stays known. */
+  /** Takes the group off the user's list. Its record stays. */
   async leave(privateGroupId: string): Promise<void> {
     await this.account.syncMe({ groupsList: this.listWithout(privateGroupId) });
   }

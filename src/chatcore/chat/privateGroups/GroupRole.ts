@@ -1,4 +1,4 @@
-/** What the user is in a group. Without its last admin it is over for everybody. */
+/** What the user is in a group. Without its last admin, a group ends for all members. */
 export const GroupRole = {
   /** Removed from it, or invited and not there yet. */
   outsider: 'outsider',

@@ -32,7 +32,7 @@ export class Groups {
   readonly keyPackages: KeyPackageManager;
   readonly inviteLinks: InviteLinks;
   readonly chatsOfTwo: ChatsOfTwo;
-  /** Services that live on events inside groups add theirs before the first one arrives. */
+  /** For services whose events come inside groups. They add their handler before the first event arrives. */
   readonly handlers: GroupEventHandler[] = [];
   /**
    * People whose invitation waits. Nothing is loaded from addresses that they give: they would learn where the user is,
@@ -96,7 +96,7 @@ export class Groups {
     const people = () => [
       // Strangers may name hundreds of people, and relays tell of the last ones only.
       ...records.peopleInMyGroups().sort((one, other) => isStranger(other) - isStranger(one)),
-      // A change made here would undo what another device has changed unnoticed.
+      // The user's own profile has to be up to date: otherwise a change made here undoes what another device has changed.
       account.currentPubKey,
     ];
     const renewProfiles = account.profile.follow(people);
@@ -107,7 +107,7 @@ export class Groups {
     account.whenMineChanges(['strangers'], this.peopleChanged);
   }
 
-  /** All that are known, the user's or not. */
+  /** All known groups, also those that the user has not joined. */
   get groups(): ReadonlyMap<string, ValueNotifier<GroupDBISAR>> {
     return this.parts.records.groups;
   }
@@ -135,7 +135,7 @@ export class Groups {
     return this.parts.records.getPrivateGroupNotifier(privateGroupId);
   }
 
-  /** What the user is in it. */
+  /** Returns the user's role in the group. */
   roleIn(group: GroupDBISAR): GroupRole {
     const me = this.parts.account.currentPubKey;
     const isIn = group.members.includes(me) && this.checkInMyGroupList(group.privateGroupId);
@@ -145,7 +145,7 @@ export class Groups {
     return admins.length > 1 ? GroupRole.admin : GroupRole.lastAdmin;
   }
 
-  /** The admins first. */
+  /** Returns all members, the admins first. */
   async getAllGroupMembers(privateGroupId: string): Promise<UserDBISAR[]> {
     const group = this.parts.records.get(privateGroupId);
     if (!group) return [];
@@ -154,24 +154,24 @@ export class Groups {
   }
 
   /**
-   * Gives nothing when there is no key package of somebody: they cannot be invited. In the answer are only those whose
-   * invitation the relay has taken.
+   * Returns nothing when somebody has no key package, since they cannot be invited. The returned group has only the members
+   * whose invitation the relay has taken.
    */
   createMLSGroup(group: NewGroup, select: KeyPackageSelection): Promise<GroupDBISAR | undefined> {
     return this.track(this.mlsGroups.createMLSGroup(group, select));
   }
 
-  /** A message to several people, without keys for their group. */
+  /** Takes a message to an older group, which has no keys. */
   handleOlderMessage(event: Event): Promise<void> {
     return this.older.receive(event);
   }
 
-  /** What members of such a group do. */
+  /** Takes a notice of what a member of an older group has done. */
   handleOlderNotice(event: Event): Promise<void> {
     return this.older.receiveNotice(event);
   }
 
-  /** For one that somebody has sent to the user alone. Strangers would be offered as people to write to. */
+  /** Takes one that was sent to the user alone, but no stranger's: they would be offered as people to write to. */
   async handleKeyPackageEvent(event: Event): Promise<void> {
     if (!this.parts.records.peopleInMyGroups().includes(event.pubkey))
       return trace('dropped', event, 'its owner is a stranger');
@@ -183,7 +183,7 @@ export class Groups {
     return this.invitations.handleWelcomeMessageEvent(welcome);
   }
 
-  /** Answers as `createMLSGroup` does: either all of them are invited, or nobody. */
+  /** Returns the same as `createMLSGroup`. If one of them has no key package, nobody is invited. */
   async addMembersToPrivateGroup(
     privateGroupId: string,
     members: readonly string[],
@@ -206,7 +206,7 @@ export class Groups {
     return this.older.createPrivateGroup(others, group.name);
   }
 
-  /** For everybody in it. An older group has the new name on this device only. */
+  /** Renames the group for all members. An older group has the new name on this device only. */
   async updatePrivateGroupName(privateGroupId: string, newName: string): Promise<void> {
     const name = plainName(newName);
     const group = this.getMine(privateGroupId);
@@ -226,12 +226,12 @@ export class Groups {
     return this.track(joining);
   }
 
-  /** Deletes an invitation that waits. One of somebody else into the same group takes its place. */
+  /** Deletes an invitation that waits. One from somebody else into the same group takes its place. */
   deleteInvitation(privateGroupId: string): Promise<void> {
     return this.track(this.invitations.delete(privateGroupId));
   }
 
-  /** A group with keys goes from this device, with its messages. */
+  /** Leaves the group. One with keys is deleted from this device, with its messages. */
   async leaveGroup(privateGroupId: string, content = ''): Promise<OKEvent> {
     const group = this.getPrivateGroupNotifier(privateGroupId).value;
     const leaving = group.isMLSGroup
@@ -240,7 +240,7 @@ export class Groups {
     return this.track(leaving);
   }
 
-  /** For the owner: without them the group is over for everybody. */
+  /** Leaves a group as its owner, which ends it for all members. */
   async deleteAndLeave(privateGroupId: string, content = ''): Promise<OKEvent> {
     const group = this.getPrivateGroupNotifier(privateGroupId).value;
     const leaving = group.isMLSGroup
@@ -264,7 +264,7 @@ export class Groups {
     return group;
   }
 
-  /** Also a group whose invitation still waits. One without members has just gone, and would be stored anew. */
+  /** Works also while the invitation waits. A group without members has just been deleted, and would be stored anew. */
   private setMute(privateGroupId: string, mute: boolean): void {
     const { records } = this.parts;
     if (records.get(privateGroupId)?.members.length)

@@ -33,7 +33,7 @@ interface OtherServices {
   readonly moment: Moment;
 }
 
-/** The groups in the user's list that relays keep: who is in them and what they are called is the relay's to say. */
+/** The groups in the user's list that relays keep. The relay decides who is in them and what they are called. */
 export class RelayGroup {
   private readonly records: LiveRecords<typeof RelayGroupDBISAR.fields>;
   private readonly lists: RelayGroupLists;
@@ -97,7 +97,7 @@ export class RelayGroup {
     return this.records.notifierOf(groupId);
   }
 
-  /** With its messages, on this device. The group's other members don't hear of it. */
+  /** Deletes the group from this device, with its messages. Its other members don't hear of it. */
   async remove(groupId: string): Promise<void> {
     this.records.change(groupId, { hasLeft: true });
     this.listChanged();
@@ -109,12 +109,12 @@ export class RelayGroup {
     this.records.change(groupId, { mute });
   }
 
-  /** Makes sure that all events since this time are here. Answers whether there may be older ones. */
+  /** Loads all events since this time. Returns whether there may be older ones. */
   async loadGroupMessages(groupId: string, since: number): Promise<boolean> {
     return (await this.feed?.fetchSince(groupId, since)) ?? false;
   }
 
-  /** The user has deleted what has come: then what came before it is not wanted either. */
+  /** For a user who has deleted all messages: from now on no older ones come. */
   giveUpOlder(groupId: string): void {
     this.feed?.giveUpOlder(groupId);
   }
@@ -125,7 +125,7 @@ export class RelayGroup {
     return hasPermission(this.records.get(groupId), currentPubKey, GroupActionKind.deleteEvent);
   }
 
-  /** What the relay refuses stays here, too. */
+  /** Deletes a message for everybody. If the relay refuses it, the message stays here, too. */
   async deleteMessageFromRelay(groupId: string, messageId: string): Promise<OKEvent> {
     const result = await this.others.actions.deleteEvent(this.records.get(groupId), messageId);
     if (result.status) await this.others.messages.deleteMessagesFromDB([messageId]);
@@ -154,7 +154,7 @@ export class RelayGroup {
     return this.others.account.me.relayGroupsList.map(getHostAndGroupId);
   }
 
-  /** Whoever has left a group in other apps, too, wants it if they list it again. */
+  /** Groups that other apps don't list any more are no longer marked as left. Listed again, they come back. */
   private welcomeBack(): void {
     const listed = new Set(this.listed.map(({ groupId }) => groupId));
     for (const { groupId } of this.records.all())

@@ -16,7 +16,7 @@ export class RelayGroupActions {
 
   constructor(private readonly circle: OpenCircle) {}
 
-  /** Gives nothing when the relay has no such group, and fails when it does not answer. */
+  /** Returns nothing when the relay has no such group, and fails when it does not answer. */
   async searchGroupMetadataFromRelay(
     groupId: string,
     relay: string,
@@ -39,14 +39,14 @@ export class RelayGroupActions {
     return found;
   }
 
-  /** Of the user's own, who is its admin. */
+  /** Creates a group, of which the user is the admin. */
   async createGroup(group: RelayGroupDBISAR): Promise<OKEvent> {
     const { connect, signer } = this.circle;
     const event = await Nip29.encodeCreateGroup(group, signer);
     return connect.sendEvent(event, { toRelays: [group.relay] });
   }
 
-  /** Only members can read it from then on, and nobody joins by themselves. */
+  /** Changes the description. From then on only members can read the group, and only admins let people in. */
   async editMetadata(group: RelayGroupDBISAR, about: string): Promise<OKEvent> {
     const moderation = GroupModeration.editMetadata({ groupId: group.groupId, about });
     const answer = await this.sendModeration(group, moderation);
@@ -56,7 +56,7 @@ export class RelayGroupActions {
     return answer;
   }
 
-  /** For everybody. */
+  /** Deletes an event for everybody. */
   deleteEvent(group: RelayGroupDBISAR, eventId: string): Promise<OKEvent> {
     const { groupId } = group;
     return this.sendModeration(group, GroupModeration.deleteEvent({ groupId, eventId }));

@@ -27,14 +27,14 @@ export class RelayGroupInbox {
     7: (event) => this.messages.actions.handleReactionEvent(event),
     9: (event, group) => this.handleGroupMessage(event, group),
     10: (event, group) => this.handleGroupMessage(event, group),
-    // No other relay hears what people answer to in the group.
+    // These count as private, so that no other relay hears what people answer to in the group.
     11: (event) => this.moment.handleNoteEvent(event, true),
     12: (event) => this.moment.handleNoteEvent(event, true),
     9021: (event, group) => this.handleJoinRequest(event, group),
     9022: (event, group) => this.addNotice(event, group, { kind: 'left', people: [event.pubkey] }),
     9735: (event) => this.moment.handleZapRecordEvent(event),
   };
-  /** What somebody has to read who follows a group. */
+  /** The kinds of all events that concern a group. */
   readonly kinds = [
     ...Object.keys(this.handlers).map(Number),
     ...GroupActionKind.all.map(({ kind }) => kind),
@@ -56,7 +56,7 @@ export class RelayGroupInbox {
     await (handle ? handle(event, group) : this.handleModeration(event, group));
   }
 
-  /** A line that only this user sees. */
+  /** Adds a line that only this user sees. */
   async addNotice(
     { createdAt, id, kind }: Event,
     { groupId }: Pick<RelayGroupDBISAR, 'groupId'>,
@@ -82,7 +82,7 @@ export class RelayGroupInbox {
     if (await this.messages.addMessage(message)) this.tell(message);
   }
 
-  /** Some relays keep what anybody sends. */
+  /** Does what an admin has decided. The author has to be checked, since some relays keep what anybody sends. */
   private async handleModeration(event: Event, group: RelayGroupDBISAR): Promise<void> {
     if (!isAdmin(group, event.pubkey))
       return trace('dropped', event, 'its sender is no admin of the group');
@@ -96,7 +96,7 @@ export class RelayGroupInbox {
       await this.addNotice(event, group, { kind: statusIn(moderation) });
   }
 
-  /** Nothing that was written elsewhere, whatever an admin says. */
+  /** Deletes a message of this group. What was written elsewhere stays, whatever an admin says. */
   private async delete(eventId: string, { groupId }: RelayGroupDBISAR): Promise<void> {
     const { database } = this.circle;
     const message = await this.messages.loadMessageDBFromDB(eventId);
@@ -107,7 +107,7 @@ export class RelayGroupInbox {
     );
   }
 
-  /** For those who can let people in. */
+  /** Stores that somebody wants to join, if the user can let people in. */
   private handleJoinRequest(event: Event, group: RelayGroupDBISAR): void {
     const { publicKey } = this.circle.signer;
     if (!group.private || !hasPermission(group, publicKey, GroupActionKind.addUser)) return;

@@ -14,11 +14,11 @@ const ADMINS = 39001;
 const MEMBERS = 39002;
 
 /**
- * What groups are called, who runs them and who is in them. Only their relay can say so, and proves with its own key that
- * it does: others may have left there what they like.
+ * What groups are called, who runs them and who is in them. Only their relay can say so, and signs it with its own key:
+ * anybody could have left other lists there.
  */
 export class RelayGroupLists {
-  /** By relay, while it is open: settled when all is known that it had. */
+  /** By relay, while it is open. Each resolves when everything is known that the relay had. */
   private readonly reading = new Map<string, Promise<void>>();
   private readonly subscriptionIds = new Map<string, string>();
 
@@ -30,7 +30,7 @@ export class RelayGroupLists {
     private readonly joined: (groupId: string, list: Event) => void,
   ) {}
 
-  /** Keeps up with them as long as the relay is open. Fails when it does not answer, and begins anew the next time. */
+  /** Follows the lists as long as the relay is open. Fails when it does not answer, and begins anew the next time. */
   read(relay: string): Promise<void> {
     const reading = this.reading.get(relay) ?? this.follow(relay);
     this.reading.set(relay, reading);

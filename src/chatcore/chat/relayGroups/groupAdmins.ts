@@ -10,7 +10,7 @@ export function groupAdminsToString(admins: readonly GroupAdmin[]): string {
   return JSON.stringify(admins.map(GroupAdmin.toJson));
 }
 
-/** Nobody, when they cannot be read. */
+/** Returns the admins, or nobody when they cannot be read. */
 export function adminsOf({ adminsString }: Group): GroupAdmin[] {
   try {
     return asList(parseJson(adminsString)).map((admin) =>

@@ -59,10 +59,10 @@ export class CircleApi {
     return this.post('relay-address', [], ({ relays }) => asList(relays ?? []).map(readAddress));
   }
 
-  /** Makes the user a member. Without a relay it is the operator's service that knows the code. */
+  /** Makes the user a member. Without a relay, the operator's service is asked about the code. */
   async joinWithInvitationCode(code: string, relayUrl = ''): Promise<JoinWithInvitationResult> {
     if (!code) throw new Error('Invitation code cannot be empty');
-    // With what the user signs here, somebody else could ask the operator's service in their name.
+    // With the signature that is sent, another service could ask the operator's service in the user's name.
     if (relayUrl && !isPaidRelay(relayUrl, this.needs.operator))
       throw new Error('The invitation is for another service');
     const base = relayUrl ? extractBaseUrlFromRelay(relayUrl) : undefined;

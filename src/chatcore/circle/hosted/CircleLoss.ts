@@ -4,14 +4,14 @@ import type { TenantInfo } from './TenantInfo.ts';
 export const CircleLoss = { deleted: 'deleted', removed: 'removed' } as const;
 export type CircleLoss = (typeof CircleLoss)[keyof typeof CircleLoss];
 
-/** Nothing unless the service says clearly that the circle is lost: all that is stored of it goes then. */
+/** Returns nothing unless the service is clear about it: everything that is stored of a lost circle is deleted. */
 export function lossInRefusal(refusal: unknown): CircleLoss | undefined {
   const reason = String(refusal).toLowerCase().replaceAll('_', ' ');
   if (reason.includes('tenant not found')) return CircleLoss.deleted;
   return reason.includes('not a member') ? CircleLoss.removed : undefined;
 }
 
-/** The service may name no members, or only some of them: then nobody is left out. */
+/** Returns nothing unless all members are named and the user is not: the service may name only some of them. */
 export function lossInMembers(info: TenantInfo, user: string): CircleLoss | undefined {
   const named = [info.tenantAdminPubkey, ...info.members.map(({ pubkey }) => pubkey)];
   const areAllNamed = info.currentMembers > 0 && info.members.length >= info.currentMembers;

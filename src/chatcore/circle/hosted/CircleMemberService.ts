@@ -44,7 +44,7 @@ export class CircleMemberService {
     this.api = new CircleApi(circle.signer, { ...circle.needs, signal: circle.work.signal });
   }
 
-  /** Asks the service itself. Without a relay: about this circle. */
+  /** Asks the service itself: about this circle, unless another one's relay is named. */
   async getTenantInfoForRelay(relayUrl = this.circle.relay): Promise<TenantInfo> {
     const isHere = relayUrl === this.circle.relay;
     const known = isHere ? (await this.record.getCircle())?.tenantId : undefined;
@@ -53,7 +53,7 @@ export class CircleMemberService {
     return this.api.getTenantInfo(relayUrl, tenantId);
   }
 
-  /** Gives their public keys. */
+  /** Returns their public keys. */
   async listMembers(): Promise<string[]> {
     const { members } = await this.request({ kind: LIST_MEMBERS }, 'Failed to list members');
     return asList(members ?? []).map((member) => asText(asObject(member).pubkey));
@@ -64,7 +64,7 @@ export class CircleMemberService {
     await this.request(draft, 'Failed to update tenant');
   }
 
-  /** Takes the public key in whatever form people write it. */
+  /** Takes the public key in hexadecimal or as an npub. */
   async removeMember(pubkey: string): Promise<void> {
     const key = normalizePubkey(pubkey);
     if (!key) throw new Error('Invalid pubkey format');
@@ -72,17 +72,17 @@ export class CircleMemberService {
     await this.request(draft, 'Failed to remove member');
   }
 
-  /** Gives the circle's code, and makes one when there is none. */
+  /** Returns the circle's code, and makes one when there is none. */
   generateInvitationCode(): Promise<string> {
     return this.requestCode(GENERATE_INVITATION_CODE, 'Failed to generate invitation code');
   }
 
-  /** The code before it lets nobody in any more. */
+  /** Makes a new code. The last one lets nobody in any more. */
   resetInvitationCode(): Promise<string> {
     return this.requestCode(RESET_INVITATION_CODE, 'Failed to reset invitation code');
   }
 
-  /** The circle ends for everybody. */
+  /** Ends the circle for all members. */
   async deleteTenant(): Promise<void> {
     await this.request({ kind: DELETE_TENANT }, 'Failed to delete tenant');
   }
@@ -95,7 +95,7 @@ export class CircleMemberService {
 
   private async request(draft: EventDraft, complaint: string): Promise<Record<string, unknown>> {
     const event = await Event.from(draft, this.circle.signer);
-    // Who asks for the same thing in the same second asks with the same event.
+    // The same request in the same second is the same event.
     const { reply } = this.pendingRequests.get(event.id) ?? this.send(event);
     return dataOf(await reply, complaint);
   }
@@ -145,7 +145,7 @@ function read(content: string): Record<string, unknown> {
   }
 }
 
-/** In hexadecimal; empty when it is no public key. */
+/** Returns the key in hexadecimal; empty when this is no public key. */
 function normalizePubkey(text: string): string {
   return isValidPubKey(text) ? text.toLowerCase() : Nip19.decodePubkey(text);
 }

@@ -5,13 +5,13 @@ import { Failure } from '../../../platform/Failure.ts';
 import { inTime } from '../../../platform/threads/inTime.ts';
 import type { CoreNeeds } from '../../CoreNeeds.ts';
 
-/** In milliseconds. Somebody waits for the answer. */
+/** In milliseconds. */
 const PATIENCE = 30_000;
 
 export type Json = Record<string, unknown>;
 
 export interface RequestNeeds extends Pick<CoreNeeds, 'httpFetch'> {
-  /** Ends it early. */
+  /** Ends the request early. */
   signal?: AbortSignal;
 }
 
@@ -53,7 +53,7 @@ function answerOf<Answer>(
   read: (json: Json) => Answer,
 ): Answer {
   const refusal = refusalIn(body) ?? `Request failed with status ${status}`;
-  // Of what is signed here, only the time can be wrong.
+  // The request was signed here: only its time can be wrong.
   if (status === 401) throw new Failure('WrongClockError', refusal);
   if (status !== 200) throw new Error(refusal);
   try {
@@ -63,7 +63,7 @@ function answerOf<Answer>(
   }
 }
 
-/** Nothing when it comes from somebody else, such as a server in between. */
+/** Returns the service's reason, or nothing when something else has answered, such as a server in between. */
 function refusalIn(body: string): string | undefined {
   try {
     const { code, error } = asObject(parseJson(body));

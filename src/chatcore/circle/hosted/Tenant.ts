@@ -9,9 +9,9 @@ import type { CircleMemberService } from './CircleMemberService.ts';
 import { isPaidRelay } from './isPaidRelay.ts';
 import type { TenantInfo } from './TenantInfo.ts';
 
-/** In milliseconds. It doubles with each doubt that comes again: some relays refuse everything. */
+/** In milliseconds. The pause doubles each time there is a new reason to ask: some relays refuse everything. */
 const FIRST_PAUSE = 1000;
-/** In milliseconds. Somebody whom the relay refuses nothing is in doubt so often, or would never learn of a removal. */
+/** In milliseconds. The service is also asked without a reason: a relay may refuse nothing to people who were removed. */
 const ROUTINE = 5 * 60_000;
 
 export interface TenantCallBacks {
@@ -22,8 +22,8 @@ export interface TenantCallBacks {
 }
 
 /**
- * What becomes of a hosted circle while the user is in it. The service alone knows: whatever its relay refuses is only a
- * reason to ask. Of other circles nothing is known.
+ * Finds out what becomes of a hosted circle while the user is in it. Only the service knows: when the circle's relay
+ * refuses something, that is a reason to ask. Of other circles nothing is known.
  */
 export class Tenant {
   readonly info = new ValueNotifier<TenantInfo | undefined>(undefined);
@@ -57,13 +57,13 @@ export class Tenant {
   async init(): Promise<void> {
     this.info.value = await this.record.loadTenantInfoFromCircleDB();
     const { signer, work } = this.circle;
-    // A key that is elsewhere would have to be asked each time, and its owner with it.
+    // Each question is signed. If the key is outside of the app, its owner may have to allow it each time.
     if (!this.isHosted || !(signer instanceof KeySigner)) return;
     const routine = setInterval(() => this.makeSure(), ROUTINE);
     work.hasLeft.then(() => clearInterval(routine));
   }
 
-  /** Something makes one doubt that the user is still a member. Doubts that come together are one question. */
+  /** Asks the service whether the user is still a member. Calls that come together are one question. */
   makeSure(): void {
     this.isInDoubt = this.isHosted;
     if (!this.isInDoubt || this.isAsking) return;

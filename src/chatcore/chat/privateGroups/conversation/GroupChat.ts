@@ -24,7 +24,7 @@ import type { GroupParts } from '../GroupParts.ts';
 import type { GroupOutbox } from '../membership/GroupOutbox.ts';
 import type { GroupInbox } from './GroupInbox.ts';
 
-/** A connection that is lost for a moment does not make a deletion fail. */
+/** In milliseconds. What is sent to a group waits this long for a connection that was lost for a moment. */
 const LONGEST_RECONNECT = 10_000;
 
 export interface GroupMessage extends OutgoingMessage {
@@ -92,7 +92,7 @@ export class GroupChat {
     return this.unsent.send(recordOutgoing(message, event, place), options);
   }
 
-  /** For a message whose file is still on its way: see `UnsentMessages.hold`. */
+  /** Stores a message whose file is still on its way: see `UnsentMessages.hold`. */
   holdMessage(groupId: string, message: HeldMessage, options?: SendOptions): Promise<void> {
     const place = {
       groupId,
@@ -115,8 +115,8 @@ export class GroupChat {
   }
 
   /**
-   * Nothing goes here when the others were to delete the messages, too, and could not be told. Of those that still wait
-   * here nobody has to hear.
+   * Deletes messages here, and with `alsoForOthers` for all members. If the others cannot be told, the messages stay here,
+   * too. Messages that have never left this device need no word to the others.
    */
   async deleteMLSGroupMessages(
     messageIds: readonly string[],
@@ -136,7 +136,7 @@ export class GroupChat {
     return { eventId: '', status: true, message: '' };
   }
 
-  /** Which of these messages have left the device: some may have got to the others without an answer. */
+  /** Returns which of these messages have left the device. Without an answer, some may still have got to the others. */
   private async findSent(messageIds: readonly string[]): Promise<string[]> {
     const messages = await this.parts.messages.loadMessageDBFromDBWithMsgIds(messageIds);
     const sent = messages.filter(
@@ -145,7 +145,7 @@ export class GroupChat {
     return sent.map(({ messageId }) => messageId);
   }
 
-  /** Whoever is woken finds the message on the relay. */
+  /** Wakes people only once the relay has the message, so that they find it there. */
   private async deliverAndWake(outgoing: Outgoing): Promise<Omit<OKEvent, 'eventId'>> {
     const answer = await this.deliver(outgoing);
     if (answer.status) this.parts.notifications.wake(this.groupOf(outgoing.record).members);
@@ -179,7 +179,7 @@ export class GroupChat {
     return connect.sendEvent(event, { toRelays: [relay], isForNow });
   }
 
-  /** For what the user writes there now: see `WritingTimes`. */
+  /** Returns the time for the user's next message there: see `WritingTimes`. */
   nextTime(groupId: string): Promise<number> {
     return this.times.next({ groupId });
   }

@@ -12,7 +12,7 @@ import type { GroupJournal } from './GroupJournal.ts';
 const ONE_HOUR = 3600;
 const ONE_DAY = 86_400;
 
-/** Brings what is sent to the user's groups. */
+/** Receives what is sent to the user's groups. */
 export class GroupInbox {
   private feed: Followed | undefined;
 
@@ -36,19 +36,19 @@ export class GroupInbox {
     });
   }
 
-  /** Whether all is known that has happened in the group. Older ones need only the relay. */
+  /** Whether everything is known that has happened in the group. Older groups need only the relay. */
   hasCaughtUp({ groupId, isMLSGroup }: GroupDBISAR): boolean {
     const { connect } = this.parts.circle;
     if (!isMLSGroup) return connect.relays([RelayKind.circleRelay]).length > 0;
     return this.feed?.hasCaughtUp(groupId) ?? false;
   }
 
-  /** The user has entered a group, or left one. */
+  /** Call it when the user has entered a group, or left one. */
   updateMLSGroupSubscription(): void {
     this.feed?.renew();
   }
 
-  /** The user may have been in the group before. Then something came that could not be read until now. */
+  /** Reads what has come since. If the user was in the group before, some of it could not be read until now. */
   async enteredAgain(group: GroupDBISAR, since: number): Promise<void> {
     const { circle, records } = this.parts;
     const { groupId, mlsGroupId, privateGroupId } = group;
@@ -77,7 +77,7 @@ export class GroupInbox {
     for (const event of events) this.drop(event, 'the user is not in its group');
   }
 
-  /** Whoever comes in later needs the event: then the relay is asked again. */
+  /** Drops an event without counting it as seen: if the user enters its group later, the relay is asked for it again. */
   private drop(event: Pick<Event, 'id' | 'kind'>, reason: string): void {
     this.parts.circle.eventCache.seenEventIds.delete(event.id);
     trace('dropped', event, reason);
@@ -97,7 +97,7 @@ export class GroupInbox {
     if (answers.some((answer) => answer.group)) this.outbox.sendSoon(privateGroupId);
   }
 
-  /** The app was closed just when the user had come in. */
+  /** Goes on for groups that the user had just entered when the app was closed. */
   private goOnEntering(): void {
     const { circle, records } = this.parts;
     for (const { value: group } of records.myGroups.values()) {

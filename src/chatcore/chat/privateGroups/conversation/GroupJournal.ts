@@ -11,7 +11,7 @@ export class GroupJournal {
 
   constructor(private readonly parts: GroupParts) {}
 
-  /** For an operation of the engine that reads events of the group. */
+  /** Runs an operation of the engine that reads events of the group, and stores what they say. */
   async follow(
     privateGroupId: string,
     operation: (alongside: Alongside<ProcessAnswer[]>) => Promise<ProcessAnswer[]>,
@@ -23,7 +23,7 @@ export class GroupJournal {
     return answers;
   }
 
-  /** A line that only this user sees. Without a time it is of this moment. */
+  /** Adds a line that only this user sees. Without a time it gets the present one. */
   addNotice(privateGroupId: string, told: Notice, createdAt?: number): void {
     const { account, callBacks, messages, records } = this.parts;
     const group = records.getPrivateGroupNotifier(privateGroupId).value;
@@ -34,7 +34,7 @@ export class GroupJournal {
 
   /** Deletes a group and its messages on this device. The others don't hear of it. */
   deleteMLSGroup(privateGroupId: string): Promise<void> {
-    // Whoever leaves may hear of it from the relay before its answer has come.
+    // When the user leaves, the relay may send the event back before it answers. Then both delete the group.
     return this.turns.run(privateGroupId, () => this.delete(privateGroupId));
   }
 

@@ -15,12 +15,12 @@ import { fromGroupMessage } from './fromGroupMessage.ts';
 import { notice } from './notices.ts';
 
 /**
- * What has come of events of one group. It is written in one transaction with the keys that they used up, since they
- * cannot be read a second time, and told afterwards.
+ * What events of one group have changed. It is written in one transaction with the keys that the events used up, since they
+ * cannot be read a second time. Afterwards the app is told.
  */
 export class GroupNews {
   private hasLeft = false;
-  /** Somebody has left without whom the group does not go on. */
+  /** The group has ended: its last admin has left, or one of two. */
   private hasEnded = false;
   private readonly added = new Map<string, MessageDBISAR>();
   private readonly deleted: MessageDBISAR[] = [];
@@ -35,7 +35,7 @@ export class GroupNews {
     private readonly privateGroupId: string,
   ) {}
 
-  /** The chat goes, with its messages. */
+  /** Whether the chat is to be deleted, with its messages. */
   get isOver(): boolean {
     return this.hasLeft || this.hasEnded;
   }
@@ -72,7 +72,7 @@ export class GroupNews {
     return { ...value, ...this.changes };
   }
 
-  /** What may be there already, or is to be deleted. */
+  /** Loads the messages that may be there already, and those that are to be deleted. */
   private async loadNamed(answers: ProcessAnswer[]): Promise<Map<string, MessageDBISAR>> {
     const ids = answers.flatMap(({ message }) =>
       message ? [message.id, ...deletedBy(message)] : [],
@@ -84,7 +84,7 @@ export class GroupNews {
 
   private async read(event: Event, known: Map<string, MessageDBISAR>): Promise<void> {
     const { account, circle } = this.parts;
-    // Somebody whom the user does not want to hear is there all the same.
+    // A blocked person has answered, too, though the user does not hear them.
     if (this.group.isUnanswered && event.pubkey !== account.currentPubKey)
       this.changes = { ...this.changes, isUnanswered: false };
     if (account.blockList.inBlockList(event.pubkey))
@@ -93,7 +93,7 @@ export class GroupNews {
     this.delete(event, known);
     if (event.kind === KEY_PACKAGE && event.sig) this.keyPackages.push(event);
     this.others.push(event);
-    // The line of a call has an id that the other one has chosen: it may be this message's.
+    // The other one has chosen the id of a call's line. It may be this message's, which has to come all the same.
     if (known.has(event.id) && known.get(event.id)?.type !== MessageType.call) return;
     const message = await fromGroupMessage(event, this.privateGroupId, circle.signer);
     if (message) this.added.set(event.id, message);
@@ -109,8 +109,8 @@ export class GroupNews {
   }
 
   /**
-   * People delete what they have written, admins everything, and in a chat of two both everything. What somebody has sent
-   * before they were removed may still come, and they choose its date: by then they are no admin.
+   * People can delete what they have written. Admins can delete everything, and so can both in a chat of two. Only members
+   * who are admins now count: events that somebody sent before they were removed may come later, with any date.
    */
   private delete(deletion: Event, known: Map<string, MessageDBISAR>): void {
     const { group } = this;
@@ -118,7 +118,7 @@ export class GroupNews {
     for (const id of deletedBy(deletion)) {
       const message = this.added.get(id) ?? known.get(id);
       if (message?.groupId !== this.privateGroupId) continue;
-      // What the app tells is nobody's: an admin could bring somebody in unnoticed.
+      // Notices cannot be deleted: an admin could bring somebody in unnoticed.
       if (message.type === MessageType.system) continue;
       if (!mayDeleteAll && message.sender !== deletion.pubkey) continue;
       if (!this.added.delete(id)) this.deleted.push(message);
@@ -154,14 +154,14 @@ export class GroupNews {
     const hasAdmin = staying.some((member) => adminPubkeys.includes(member));
     if (renamed_by) add({ kind: 'renamed', people: [renamed_by], groupName: name });
     if (added.length) add({ kind: 'joined', people: added });
-    // Another change may count in the end.
+    // This is set with each change, since a later one may replace the one that ended the group.
     const isSomebodyGone = removed.length > 0 || leaving.length > 0;
     this.hasEnded = isSomebodyGone && !removed.includes(me) && (wasOfTwo || !hasAdmin);
     if (removed.includes(me)) add({ kind: 'removed' });
     else if (removed.length && !this.hasEnded) add({ kind: 'left', people: removed });
   }
 
-  /** The notices of changes that do not count. */
+  /** Deletes the notices of changes that do not count. */
   private async takeBack(changes: string[] = []): Promise<void> {
     if (!changes.length) return;
     for (const [id, { groupEventId = '' }] of this.added)
@@ -169,7 +169,7 @@ export class GroupNews {
     this.deleted.push(...(await this.findCarriedBy(changes)));
   }
 
-  /** The relay has them, whatever it has answered. */
+  /** Marks the user's own messages as sent that have come back: the relay has them, whatever it has answered. */
   private async findOwn(answers: ProcessAnswer[]): Promise<void> {
     const { sent } = MessageStatus;
     const ids = answers.flatMap(({ is_own, event_id }) => (is_own ? [event_id] : []));
@@ -198,7 +198,7 @@ export class GroupNews {
   }
 }
 
-/** With its messages. What the engine knows of it is not touched. */
+/** Returns the writes that delete a group and its messages. What the engine knows of it stays. */
 export function deletionOfGroup(privateGroupId: string, { records }: GroupParts): Write[] {
   return [
     remove(MessageDBISAR, 'WHERE groupId = ?', [privateGroupId]),

@@ -13,7 +13,7 @@ import { decodeContent } from '../../messages/messageContent.ts';
 const TEXT = 9;
 const FILE = 15;
 
-/** What a member has written. Nothing for events of other kinds, when it makes no sense, or is over already. */
+/** Returns what a member has written, or nothing when the event is of another kind, unreadable or expired. */
 export async function fromGroupMessage(
   event: Event,
   privateGroupId: string,

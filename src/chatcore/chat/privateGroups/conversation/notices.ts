@@ -13,7 +13,7 @@ import type { GroupDBISAR } from '../GroupDBISAR.ts';
 
 type Place = Pick<GroupDBISAR, 'privateGroupId' | 'groupId'>;
 
-/** A line in the chat that nobody has written, and nobody else sees. Without a time it is of this moment. */
+/** Returns a line of the app itself, which only this user sees. Without a time it gets the present one. */
 export function notice(group: Place, told: Notice, me: string, createdAt?: number): MessageDBISAR {
   const content = noticeContent.write(told);
   const event = Event.unsigned({ ...draftNotice(group, content), createdAt }, me);

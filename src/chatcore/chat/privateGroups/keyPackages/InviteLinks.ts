@@ -18,7 +18,7 @@ export class InviteLinks {
     private readonly keyPackages: KeyPackageManager,
   ) {}
 
-  /** For a link that names the event with the key package. */
+  /** Takes a link that names the event with the key package. */
   async handlePermanentInviteLink(eventId: string): Promise<KeyPackageDBISAR> {
     const { store } = this.keyPackages;
     const known = await store.findByEventId(eventId);
@@ -35,12 +35,12 @@ export class InviteLinks {
     return record;
   }
 
-  /** Whether a link of this kind tells the truth. Fails with a sentence when it does not. */
+  /** Fails with a sentence when the key package in the link is not that of the person whom the link names. */
   checkOneTimeInviteLink({ keypackage, pubkey }: { keypackage: string; pubkey: string }) {
     return this.keyPackages.checkOwner({ encodedKeyPackage: keypackage, pubkey });
   }
 
-  /** For a link that carries the key package itself. Anybody can write one: it takes nothing else's place. */
+  /** Takes a link that carries the key package itself. Anybody can write one, so it replaces no other key package. */
   async handleOneTimeInviteLink(
     encodedKeyPackage: string,
     relays: string[],

@@ -11,7 +11,7 @@ export class KeyPackageError extends Error {
     super(message);
   }
 
-  /** The group engine writes the details into the message, as JSON. Nothing for all other errors. */
+  /** Reads the details, which the group engine writes into the message as JSON. Returns nothing for all other errors. */
   static parseError(error: unknown): KeyPackageError | undefined {
     const json = /\{.*\}/s.exec(String(error))?.[0];
     if (!json?.includes('"KEY_PACKAGE_INVALID_LIFETIME"')) return undefined;

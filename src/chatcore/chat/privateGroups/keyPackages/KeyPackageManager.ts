@@ -31,7 +31,7 @@ export class KeyPackageManager {
     this.store = new KeyPackageStore(circle);
   }
 
-  /** The one that there is, or else a new one. It is published by `ensurePermanentKeyPackageOnRelay`. */
+  /** Returns the user's key package, or a new one. `ensurePermanentKeyPackageOnRelay` publishes it. */
   async createPermanentKeyPackage(relays: string[] = []): Promise<KeyPackageEvent> {
     const [newest] = await this.store.getLocalKeyPackagesByType(this.circle.signer.publicKey);
     if (newest) return toKeyPackageEvent(newest);
@@ -44,7 +44,7 @@ export class KeyPackageManager {
     }
   }
 
-  /** For one that has expired, or that too many people know. Invitations made with the old ones still work. */
+  /** Replaces one that has expired, or that too many people know. Invitations made with the old ones still work. */
   async recreatePermanentKeyPackage(relays: string[] = []): Promise<KeyPackageEvent> {
     const old = await this.store.getLocalKeyPackagesByType(this.circle.signer.publicKey);
     const made = await this.makeKeyPackage(relays);
@@ -55,7 +55,7 @@ export class KeyPackageManager {
     return published;
   }
 
-  /** Once the relay is connected. Only hosted circles keep key packages for everybody. */
+  /** Call it once the relay is connected. Only hosted circles keep key packages for everybody. */
   async ensurePermanentKeyPackageOnRelay(): Promise<void> {
     if (!this.isHosted) return;
     const keyPackage = await this.createPermanentKeyPackage();
@@ -65,7 +65,7 @@ export class KeyPackageManager {
     if (!published) await this.publishKeyPackageEventToRelays(keyPackage);
   }
 
-  /** Gives it with the id under which others find it. */
+  /** Returns the key package with the id under which others find it. */
   async publishKeyPackageEventToRelays(keyPackage: KeyPackageEvent): Promise<KeyPackageEvent> {
     const { connect, relay, signer } = this.circle;
     // Of two from the same second a relay may keep the old one.
@@ -89,13 +89,13 @@ export class KeyPackageManager {
   async handleKeyPackageEvent(event: Event): Promise<void> {
     const keyPackage = Nip104.decodeKeyPackageEvent(event);
     await this.checkValidKeypackage(keyPackage);
-    // Whoever publishes another one than their chats know may have a new phone.
+    // Somebody who publishes a newer key package may have a new phone, which is not in their chats.
     const isForNextChat =
       event.kind === REPLACEABLE_KEY_PACKAGE && (await this.store.hasOlder(keyPackage));
     await this.store.saveKeyPackage(fromKeyPackageEvent(keyPackage, { isForNextChat }));
   }
 
-  /** The event for the members of a group. */
+  /** Returns the event for the members of a group. */
   async getKeyPackageEventForGroup(): Promise<Event> {
     return this.sign(await this.createPermanentKeyPackage(), KEY_PACKAGE);
   }

@@ -39,13 +39,13 @@ export class KeyPackageStore {
     return (await this.records.change(known.keyPackageId, changes)) ?? record;
   }
 
-  /** The newest first. The user's own only as long as the engine can use them. */
+  /** Returns the newest first, and the user's own only if the engine can use them. */
   async getLocalKeyPackagesByType(ownerPubkey: string): Promise<KeyPackageDBISAR[]> {
     const isPermanent = `WHERE ownerPubkey = ? AND type = ? ${NEWEST_FIRST}`;
     return this.usable(await this.find(isPermanent, ownerPubkey, KeyPackageType.permanent));
   }
 
-  /** Gives key packages for a single use, too, unless somebody else than the inviter has used them. */
+  /** Returns key packages for a single use, too, unless somebody else than the inviter has used them. */
   async getAvailableLocalKeyPackages(
     ownerPubkey: string,
     inviter?: string,
@@ -54,13 +54,13 @@ export class KeyPackageStore {
     return this.usable(found.filter((record) => !inviter || isFreeFor(record, inviter)));
   }
 
-  /** Who can be invited without asking a relay. */
+  /** Returns the people who can be invited without asking a relay. */
   async getAllUsersWithLocalKeyPackages(): Promise<string[]> {
     const usable = await this.usable(await this.find('ORDER BY id'));
     return [...new Set(usable.map(({ ownerPubkey }) => ownerPubkey))];
   }
 
-  /** From a link that has been followed since the last chat with its owner began. */
+  /** Returns a key package that is new since the last chat with its owner began. */
   async findForNextChat(ownerPubkey: string): Promise<KeyPackageDBISAR | undefined> {
     const isIt = `WHERE ownerPubkey = ? AND isForNextChat ${NEWEST_FIRST}`;
     const [newest] = await this.find(isIt, ownerPubkey);
@@ -73,7 +73,7 @@ export class KeyPackageStore {
     return found.length > 0;
   }
 
-  /** The user is in a new chat of two with them. */
+  /** Call it when the user is in a new chat of two with them. */
   async chatHasBegun(ownerPubkey: string): Promise<void> {
     const isTheirs = 'WHERE ownerPubkey = ? AND isForNextChat';
     await this.circle.database.write(
@@ -94,7 +94,7 @@ export class KeyPackageStore {
     await this.circle.database.write(remove(KeyPackageDBISAR, isOneOf, [ids]));
   }
 
-  /** Forgets the user's own that nobody can be invited with any more. */
+  /** Returns the key packages that can be used. Those of the user that the engine does not know any more are deleted. */
   private async usable(records: KeyPackageDBISAR[]): Promise<KeyPackageDBISAR[]> {
     const { publicKey } = this.circle.signer;
     const lost: KeyPackageDBISAR[] = [];

@@ -5,7 +5,7 @@ import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { type KeyPackageDBISAR, KeyPackageType, toKeyPackageEvent } from './KeyPackageDBISAR.ts';
 import { CLIENT, type KeyPackageManager } from './KeyPackageManager.ts';
 
-/** Lets the user choose among packages of other apps. Answers with the chosen `encodedKeyPackage`, or with nothing. */
+/** Lets the user choose among packages of other apps. Returns the chosen `encodedKeyPackage`, or nothing. */
 export type KeyPackageSelection = (
   pubKey: string,
   candidates: KeyPackageEvent[],
@@ -19,7 +19,7 @@ export class MemberKeyPackages {
     private readonly keyPackages: KeyPackageManager,
   ) {}
 
-  /** For a chat of two, or for a group. In the order of the members. Who has none is missing. */
+  /** Returns them in the order of the members. Members without a key package are left out. */
   async getMembersKeyPackages(
     members: readonly string[],
     select: KeyPackageSelection,
@@ -37,7 +37,7 @@ export class MemberKeyPackages {
     return chosen;
   }
 
-  /** Somebody has been invited with each of them. */
+  /** Call it when people have been invited with these key packages. */
   async trackOneTimeKeyPackageUsage(used: readonly KeyPackageEvent[]): Promise<void> {
     const { currentPubKey } = this.account;
     const { store } = this.keyPackages;
@@ -49,7 +49,7 @@ export class MemberKeyPackages {
     }
   }
 
-  /** The same for the one with which the user has been invited. */
+  /** Call it when the user has been invited with one of their own key packages. */
   async trackKeyPackageUsageForWelcome(welcome: Event): Promise<void> {
     const { currentPubKey } = this.account;
     const { store } = this.keyPackages;
@@ -95,7 +95,7 @@ export class MemberKeyPackages {
   }
 }
 
-/** Of this app, and rather from an event that its owner has signed than from a link, which anybody can write. */
+/** Returns one of this app, and rather one that its owner has signed than one from a link, which anybody can write. */
 function preferred(keyPackages: KeyPackageEvent[]): KeyPackageEvent | undefined {
   const ours = keyPackages.filter(({ client }) => client === CLIENT);
   return ours.find(({ eventId }) => eventId) ?? ours[0];

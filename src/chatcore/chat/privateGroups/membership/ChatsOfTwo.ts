@@ -13,8 +13,8 @@ export class ChatsOfTwo {
   constructor(private readonly parts: GroupParts) {}
 
   /**
-   * Where the user writes to somebody: the newest chat in which the other one is, or else the one that waits for them.
-   * Nothing when a new one is to begin: there is none, or their link has brought a new key package since.
+   * Returns the chat where the user writes to somebody: the newest that the other one has joined, or else the one that
+   * waits for them. Returns nothing when a new one is to begin: there is none, or a new key package has come since.
    */
   async find(pubKey: string): Promise<GroupDBISAR | undefined> {
     const { circle, keyPackages } = this.parts;
@@ -25,7 +25,7 @@ export class ChatsOfTwo {
     return chats.find(({ isUnanswered }) => !isUnanswered) ?? chats[0];
   }
 
-  /** The chat that has taken the place of this one: it is newer, and both have joined it. */
+  /** Returns the chat that has taken the place of this one: it is newer, and both have joined it. */
   findNewer(group: GroupDBISAR): GroupDBISAR | undefined {
     const { account, records } = this.parts;
     if (!group.isDirectMessage) return undefined;
@@ -36,7 +36,7 @@ export class ChatsOfTwo {
     return newest && isLater(newest, group) ? newest : undefined;
   }
 
-  /** The newest first, with those that the user is only invited to. */
+  /** Returns the newest first, also chats that the user is only invited to. */
   private chatsWith(pubKey: string): GroupDBISAR[] {
     const { account, records } = this.parts;
     const me = account.currentPubKey;

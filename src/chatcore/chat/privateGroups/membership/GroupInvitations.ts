@@ -22,11 +22,11 @@ import type { GroupParts } from '../GroupParts.ts';
 const ONE_HOUR = 3600;
 /** In milliseconds: an invitation waits for its sender's name, so that the chat has one from the start. */
 const LONGEST_WAIT_FOR_NAME = 3000;
-/** Into one group. */
+/** How many other invitations into the same group are kept. */
 const MOST_OTHERS = 8;
 /**
- * From people with whom the user shares no group. A link that many know brings anybody's, of forty kilobytes each, and
- * thousands of them would keep a phone from ever entering the circle again.
+ * When so many wait, strangers can't invite the user any more. A link that many people know brings anybody's invitations,
+ * of forty kilobytes each, and with thousands of them a phone could not enter the circle again.
  */
 const MOST_WAITING = 100;
 
@@ -67,7 +67,7 @@ export class GroupInvitations {
       if (!welcome) return { eventId, status: false, message: 'no welcome messages' };
       await this.refuseNamesake(group);
       await this.join({ ...group, otherInvitations: [] }, welcome);
-      // Whoever has invited the user since may have changed their keys.
+      // Another invitation may be newer, and have other keys for the user.
       const reading = this.handleAgain(group.otherInvitations);
       circle.work.start('Reading other invitations into a group', reading);
       return { eventId, status: true, message: '' };
@@ -88,7 +88,7 @@ export class GroupInvitations {
     await this.forgetStrangers(members);
   }
 
-  /** Forgets people whom only an invitation has brought: they would be offered for new groups, with their pictures. */
+  /** Forgets people who are known only from an invitation: they would be offered for new groups, with their pictures. */
   private async forgetStrangers(people: readonly string[]): Promise<void> {
     const { account, keyPackages, records } = this.parts;
     const reachable = await keyPackages.store.getAllUsersWithLocalKeyPackages();
@@ -107,14 +107,14 @@ export class GroupInvitations {
     }
   }
 
-  /** Whoever knows under which name relays know a group can make another one of that name. */
+  /** Fails if the user has another group of this name on the relay: anybody who knows the name can make one. */
   private async refuseNamesake({ groupId, privateGroupId }: GroupDBISAR): Promise<void> {
     const { account, messages, records } = this.parts;
     const namesake = records.findMine(groupId);
     if (!namesake || namesake.privateGroupId === privateGroupId) return;
     if (!namesake.isDirectMessage) throw new Failure('GroupInTheWayError', namesake.name);
     const chat = { groupId: namesake.privateGroupId, limit: 1 };
-    // Whoever has deleted the chat for themselves finds it in the list again, and can delete it for both.
+    // If the user has cleared that chat, it comes back into the list, where they can delete it for both.
     if (!(await messages.loadMessagesFromDB(chat)).length)
       this.journal.addNotice(namesake.privateGroupId, { kind: 'chatStarted' });
     const user = await account.getUserInfo(otherPubkey(namesake, account.currentPubKey));
@@ -126,7 +126,7 @@ export class GroupInvitations {
     const { privateGroupId, isDirectMessage, welcomeTime } = invitation;
     const known = records.get(privateGroupId);
     if (known && records.checkInMyGroupList(privateGroupId)) {
-      // Somebody invites the user again, who may have lost the keys.
+      // The user may have lost the group's keys, and is invited again.
       if (!this.isFromFormerAdmin(known, event)) return this.join(invitation, event);
       await this.giveUp(known, invitation);
     } else {
@@ -142,7 +142,7 @@ export class GroupInvitations {
     records.syncGroupToDB(privateGroupId, { ...invitation, mute, otherInvitations });
     const kind = isDirectMessage ? 'invitedToChat' : 'invitedToGroup';
     const notice = { kind, people: [event.pubkey] } as const;
-    // What was written since then comes after it.
+    // The line has the time of the invitation, so that it stands above what was written since.
     this.journal.addNotice(privateGroupId, notice, notInFuture(event.createdAt));
   }
 
@@ -156,8 +156,8 @@ export class GroupInvitations {
   }
 
   /**
-   * They had gone before the user was removed. Since then they may have come back, or go on alone in the group's name:
-   * nobody can tell from here, so the user decides.
+   * Whether the invitation is from an admin who had left before the user was removed. They may have come back since, or may
+   * use the group's name for a group of their own. This device cannot know it, so the user decides.
    */
   private isFromFormerAdmin({ adminPubkeys, members }: GroupDBISAR, { pubkey }: Event): boolean {
     const { currentPubKey } = this.parts.account;
@@ -165,7 +165,7 @@ export class GroupInvitations {
     return adminPubkeys.includes(pubkey) && !isAnybodyIn;
   }
 
-  /** The user was removed from this group. What was written stays, and the invitation waits below. */
+  /** Replaces a group from which the user was removed by an invitation that waits. The messages stay. */
   private async giveUp({ mlsGroupId, mute }: GroupDBISAR, invitation: GroupDBISAR): Promise<void> {
     const { circle, records } = this.parts;
     const waiting = { ...invitation, mute };
@@ -177,7 +177,7 @@ export class GroupInvitations {
     await records.leave(invitation.privateGroupId);
   }
 
-  /** Keeps a second invitation back: a stranger who knows the group's id could lead the user into another one. */
+  /** Keeps a second invitation for later: a stranger who knows the group's id could lead the user into another group. */
   private putAside(
     { otherInvitations, privateGroupId }: GroupDBISAR,
     { relay = '', welcomeWrapperEventId: wrapId = '' }: GroupDBISAR,
@@ -193,7 +193,7 @@ export class GroupInvitations {
     });
   }
 
-  /** Nothing changes when the group has gone on since the invitation. */
+  /** Enters the group. Nothing changes when it has gone on since the invitation. */
   private async join(invitation: GroupDBISAR, welcome: Event): Promise<void> {
     const { keyPackages, memberKeyPackages, records } = this.parts;
     const { isDirectMessage, privateGroupId } = invitation;
@@ -224,7 +224,7 @@ export class GroupInvitations {
     }
   }
 
-  /** The user is in the group, and gets other keys. Who is new there, or gone, is told as after any change. */
+  /** Gives new keys to a user who is in the group already. The chat tells who has joined or left, as after any change. */
   private async enterAnew(invitation: GroupDBISAR, welcome: Event): Promise<void> {
     const { circle, records } = this.parts;
     const { privateGroupId, welcomeTime } = invitation;

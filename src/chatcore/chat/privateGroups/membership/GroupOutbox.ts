@@ -15,7 +15,7 @@ import type { GroupParts } from '../GroupParts.ts';
 
 const REPETITION_DELAY = 30_000;
 const LONGEST_CATCH_UP = 10_000;
-/** Without a network people needn't wait to hear that their change goes later. */
+/** In milliseconds. Without a network people soon hear that their change goes later. */
 const LONGEST_CONNECTING = 3000;
 /** A relay that says so may take the same event later. */
 const FOR_THE_MOMENT = /^(rate-limited|error):/;
@@ -28,12 +28,12 @@ export interface RefusedWelcome {
 
 type Preparation = (mlsGroupId: Uint8Array) => Promise<void>;
 
-/** Brings to the relay what keeps a group together: changes and invitations. Each waits until the relay has answered. */
+/** Sends what keeps a group together: changes and invitations. Each is kept until the relay has answered. */
 export class GroupOutbox {
   private readonly turns = new Turns();
   private readonly unanswered = new Set<string>();
   private readonly askAgain: () => void;
-  /** Whether what the groups have done meanwhile has been read since the last connection. */
+  /** Whether everything has been read that the groups sent before this connection. */
   private isUpToDate = false;
   private readonly waiting = new Set<(isUpToDate: boolean) => void>();
 
@@ -54,7 +54,7 @@ export class GroupOutbox {
     });
   }
 
-  /** Everything has been read that came before this connection: also what others were to do and have left undone. */
+  /** Call it when all that was missed has been read. Then this device also does what others have left undone. */
   caughtUp(): void {
     const { circle, records } = this.parts;
     this.isUpToDate = true;
@@ -63,12 +63,12 @@ export class GroupOutbox {
     this.changeSoon([...records.myGroups.keys()], (id) => circle.engine.removeDeparted(id));
   }
 
-  /** Whatever waits, and what this device has to do for these groups. */
+  /** Sends what waits for these groups. */
   sendSoon(...privateGroupIds: string[]): void {
     this.changeSoon(privateGroupIds, async () => {});
   }
 
-  /** Afterwards whoever has left or was to be removed is out of the group, unless the relay refuses it. */
+  /** Removes people who have left, and sends what waits. Then they are out of the group, unless the relay refuses it. */
   async sendChanges(privateGroupId: string): Promise<void> {
     const { engine } = this.parts.circle;
     await this.tryToChange(privateGroupId, (mlsGroupId) => engine.removeDeparted(mlsGroupId));
@@ -76,7 +76,7 @@ export class GroupOutbox {
 
   /**
    * Lets `prepare` change the group, and sends the change. Fails with the relay's reason when it is refused. Without an
-   * answer it fails, too, but goes out as soon as there is one. Answers who could not be invited.
+   * answer it fails, too, but the change is sent again by itself. Returns who could not be invited.
    */
   change(privateGroupId: string, prepare: () => Promise<unknown>): Promise<RefusedWelcome[]> {
     return this.turns.run(privateGroupId, async () => {
@@ -121,7 +121,7 @@ export class GroupOutbox {
     if (!this.parts.circle.work.signal.aborted) console.error(error);
   };
 
-  /** What the relay refuses goes out again with the next connection. */
+  /** Sends the user's key package to the group. If the relay refuses it, it goes out again with the next connection. */
   private async sendKeyPackageEventToMLSGroup(privateGroupId: string): Promise<void> {
     const { circle, keyPackages, records } = this.parts;
     const { mlsGroupId, owesKeyPackage } = records.get(privateGroupId) ?? {};
@@ -135,13 +135,13 @@ export class GroupOutbox {
     if (!refusal) records.syncGroupToDB(privateGroupId, { owesKeyPackage: false });
   }
 
-  /** Answers how the relay refuses it, or nothing when the relay has it. Fails without an answer. */
+  /** Returns why the relay refuses the event, or nothing when the relay has it. Fails without an answer. */
   private async publish(event: Event): Promise<Error | undefined> {
     const { connect, relay } = this.parts.circle;
     const result = await connect.sendEvent(event, { toRelays: [relay] });
     if (result.status) return undefined;
     if (result.isUnanswered) throw failureOf(result);
-    // An earlier try may have got there.
+    // An earlier try may have reached the relay.
     return (await isOnRelay(connect, event.id, relay)) ? undefined : failureOf(result);
   }
 
@@ -169,7 +169,7 @@ export class GroupOutbox {
     }
   }
 
-  /** A change that was made without knowing the last ones of others could undo them. It is made anew after them. */
+  /** A change that was made without knowing the last ones of others could undo them. It waits, and is made anew. */
   private async catchUp(): Promise<void> {
     const { connect, relay } = this.parts.circle;
     const catchingUp = new Promise<boolean>((resolve) => this.waiting.add(resolve));
@@ -217,7 +217,7 @@ export class GroupOutbox {
   }
 }
 
-/** For a change that is kept, and goes out by itself. */
+/** The failure of a change that is kept, and sent later by itself. */
 function lateChange(): Failure {
   return new Failure('LateChangeError', 'The relay does not answer');
 }

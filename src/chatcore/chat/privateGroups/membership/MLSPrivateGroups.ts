@@ -29,7 +29,7 @@ export interface NewGroup {
   admins: readonly string[];
 }
 
-/** Who is in a group. Changes fail also when they wait for a relay that does not answer. */
+/** Changes who is in a group. A change also fails when it has to wait for a relay that does not answer. */
 export class MLSPrivateGroups {
   constructor(
     private readonly parts: GroupParts,
@@ -38,8 +38,8 @@ export class MLSPrivateGroups {
   ) {}
 
   /**
-   * Gives nothing when there is no key package of somebody: they cannot be invited. In the answer are only those whose
-   * invitation the relay has taken.
+   * Returns nothing when somebody has no key package, since they cannot be invited. The returned group has only the members
+   * whose invitation the relay has taken.
    */
   async createMLSGroup(
     { name, members, admins }: NewGroup,
@@ -74,7 +74,7 @@ export class MLSPrivateGroups {
     return this.without(refused, group);
   }
 
-  /** Answers as `createMLSGroup` does. */
+  /** Returns the same as `createMLSGroup`. */
   async addMembersToMLSGroup(
     group: GroupDBISAR,
     members: readonly string[],
@@ -110,7 +110,7 @@ export class MLSPrivateGroups {
       await this.outbox.change(privateGroupId, () => engine.renameGroup(mlsGroupId, name));
   }
 
-  /** The group goes from this device once the relay has taken the departure. */
+  /** Leaves the group. It is deleted from this device once the relay knows it. */
   async leaveMLSGroup({ groupId, mlsGroupId, privateGroupId }: GroupDBISAR): Promise<OKEvent> {
     if (!mlsGroupId) return { eventId: '', status: false, message: 'invalid mls group' };
     const { account, circle, records } = this.parts;
@@ -127,7 +127,7 @@ export class MLSPrivateGroups {
     return { eventId: privateGroupId, status: true, message: '' };
   }
 
-  /** As it is now. Their removal may have to wait for the relay. */
+  /** Returns the group as it is now, without people whose invitation was refused: their removal may have to wait. */
   private without(refused: RefusedWelcome[], before: GroupDBISAR): GroupDBISAR {
     const group = this.parts.records.get(before.privateGroupId) ?? before;
     const isRefused = (member: string) => refused.some((one) => one.member === member);
@@ -176,7 +176,7 @@ export class MLSPrivateGroups {
     return describe(await explained(creation));
   }
 
-  /** Nothing, unless there is one for each of them. */
+  /** Returns nothing unless there is one for each of them. */
   private async findKeyPackages(
     members: readonly string[],
     select: KeyPackageSelection,
@@ -201,7 +201,7 @@ function beginningOf(others: number): NoticeKind {
   return others === 1 ? 'chatStarted' : 'groupStarted';
 }
 
-/** Nothing but a link says that these key packages are theirs: they have to sign what they write. */
+/** Returns the owners of key packages from links. Anybody can write a link, so they have to sign what they write. */
 function ownersOfLinks(keyPackages: KeyPackageEvent[]): string[] {
   return keyPackages.filter(({ eventId }) => !eventId).map(({ pubkey }) => pubkey);
 }

@@ -32,8 +32,8 @@ const notices = { join: 'joined', leave: 'left', remove: 'deletedByAdmin' } as c
 type MemberAction = keyof typeof notices;
 
 /**
- * Groups from before there were keys for groups: each member gets a copy of every message. Such a group is its members:
- * with others it is another group.
+ * Groups from before there were keys for groups: each member gets a copy of every message. Such a group is known by its
+ * members: with others it is another group.
  */
 export class OlderGroups {
   private readonly strangers: Strangers;
@@ -49,7 +49,7 @@ export class OlderGroups {
     for (const { value } of this.parts.records.groups.values()) this.followNames(value);
   }
 
-  /** The one that these people have, or a new one. Nothing when the user is not among them. */
+  /** Returns the group that these people have, or a new one. Returns nothing when the user is not among them. */
   async createPrivateGroup(
     everybody: readonly string[],
     name = '',
@@ -68,7 +68,7 @@ export class OlderGroups {
     return group;
   }
 
-  /** Whoever writes to several people makes them a group, and gives it its name. */
+  /** Takes a message to several people. They become a group, which has its name from the newest message. */
   async receive(event: Event): Promise<void> {
     const { account, callBacks, circle, messages, records } = this.parts;
     if (Nip40.expired(event)) return trace('dropped', event, 'its time is over');
@@ -93,7 +93,7 @@ export class OlderGroups {
     if (await messages.addMessage(message)) callBacks.groupMessageCallBack(message);
   }
 
-  /** A member has joined or left, or the owner has ended the group: it is told in the user's own language. */
+  /** Takes the notice that a member has joined or left, or that the owner has ended the group. */
   async receiveNotice(event: Event): Promise<void> {
     const { callBacks, messages, records } = this.parts;
     const { channelId } = Nip28.getChannelMessage(event);
@@ -108,7 +108,7 @@ export class OlderGroups {
     if (await messages.addMessage(message)) callBacks.groupMessageCallBack(message);
   }
 
-  /** On this device. The others see the name with the user's next message. */
+  /** Renames the group on this device. The others see the name with the user's next message. */
   rename(
     { privateGroupId }: GroupDBISAR,
     name: string,
@@ -149,7 +149,7 @@ export class OlderGroups {
     return this.listChanged(group, content, 'leave');
   }
 
-  /** For the owner, who sends all others away first. */
+  /** Ends the group as its owner, who sends all others away first. */
   async deleteAndLeave(group: GroupDBISAR, content: string): Promise<OKEvent> {
     const removed = await this.removeGroupMembers(group, content, group.members);
     if (!removed.status) return removed;
@@ -158,7 +158,7 @@ export class OlderGroups {
     return left;
   }
 
-  /** For the owner. */
+  /** Removes people from the group. Only its owner can do so. */
   async removeGroupMembers(
     group: GroupDBISAR,
     content: string,
@@ -192,7 +192,7 @@ export class OlderGroups {
   ): Promise<OKEvent> {
     const { callBacks, circle, messages } = this.parts;
     const event = await Event.from(draftNotice(group, content, type), circle.signer);
-    // Whoever has left has no chat any more that could show it.
+    // When the user has left, there is no chat that could show the notice.
     if (type !== 'leave') {
       const message = noticeOf(event, group, type);
       messages.saveMessageToDB(message);
@@ -204,7 +204,7 @@ export class OlderGroups {
     return result;
   }
 
-  /** For the user's other devices. Only they can read which groups these are. Each has some that the others lack. */
+  /** Publishes the list for the user's other devices, which alone can read it. It keeps groups that only they have. */
   private syncMyGroupListToRelay(left?: string): Promise<OKEvent> {
     const { account, circle, records } = this.parts;
     return account.lists.publish(groupList, async (createdAt, newest) => {
@@ -215,7 +215,7 @@ export class OlderGroups {
     });
   }
 
-  /** The change counts whatever relays answer. */
+  /** Publishes the list meanwhile: the change counts whatever relays answer. */
   private listChanged(group: GroupDBISAR, content: string, type: MemberAction): OKEvent {
     const publishing = this.publishList(group, content, type);
     this.parts.circle.work.start('Publishing the list of groups', publishing);
@@ -235,7 +235,7 @@ export class OlderGroups {
     if (result.status && !areStrangers) await this.sendGroupMessage(group, content, type);
   }
 
-  /** Whether it is more than a name somewhere: people are in it. */
+  /** Whether the group's members are known. */
   private isKnown(privateGroupId: string): boolean {
     return Boolean(this.parts.records.get(privateGroupId)?.members.length);
   }
