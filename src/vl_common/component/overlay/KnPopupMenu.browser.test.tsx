@@ -39,6 +39,22 @@ test('a menu is used with the keyboard, and gives the focus back', async () => {
   expect(pin.onTap).not.toHaveBeenCalled();
 });
 
+test('a menu grows each time it opens', async () => {
+  await showWidget(
+    <KnPopupMenu trigger="tap" items={items()}>
+      More
+    </KnPopupMenu>,
+  );
+  const onGrowing = vi.fn();
+  for (const times of [1, 2]) {
+    document.addEventListener('transitionrun', onGrowing, { once: true });
+    await page.getByText('More').click();
+    await expect.poll(() => onGrowing).toHaveBeenCalledTimes(times);
+    await userEvent.keyboard('{Escape}');
+    await expect.element(menu).not.toBeInTheDocument();
+  }
+});
+
 test.each(['tap', 'longPress'] as const)(
   'a dialog from a menu (%s) gives the focus back to where people were',
   async (trigger) => {
