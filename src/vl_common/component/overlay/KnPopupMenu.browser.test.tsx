@@ -39,6 +39,42 @@ test('a menu is used with the keyboard, and gives the focus back', async () => {
   expect(pin.onTap).not.toHaveBeenCalled();
 });
 
+test.each(['{Enter}', ' ', '{ArrowDown}'])(
+  'the key “%s” opens a menu at its first row, and Escape leads back',
+  async (key) => {
+    await showWidget(
+      <KnPopupMenu trigger="tap" label="More" items={items()}>
+        …
+      </KnPopupMenu>,
+    );
+    const button = page.getByRole('button', { name: 'More' });
+    for (const _ of ['the first time', 'again']) {
+      if (document.activeElement !== button.element()) await userEvent.tab();
+      await userEvent.keyboard(key);
+      await expect.element(page.getByRole('menuitem', { name: 'Pin' })).toHaveFocus();
+      await userEvent.keyboard('{Escape}');
+      await expect.element(menu).not.toBeInTheDocument();
+      await expect.element(button).toHaveFocus();
+    }
+  },
+);
+
+test('a finger opens a menu with its first tap, and leaves no frame around the button', async () => {
+  const [pin, mute, remove] = items();
+  await showWidget(
+    <KnPopupMenu trigger="tap" label="More" items={[pin, mute, remove]}>
+      …
+    </KnPopupMenu>,
+  );
+  const button = page.getByRole('button', { name: 'More' });
+  await finger.tap(button.element());
+  await expect.element(menu).toBeVisible();
+  await finger.tap(page.getByRole('menuitem', { name: 'Delete' }).element());
+  await expect.poll(() => remove.onTap).toHaveBeenCalledOnce();
+  await expect.element(button).toHaveFocus();
+  expect(button.element().matches(':focus-visible')).toBe(false);
+});
+
 test('a menu grows each time it opens', async () => {
   await showWidget(
     <KnPopupMenu trigger="tap" items={items()}>
@@ -50,6 +86,23 @@ test('a menu grows each time it opens', async () => {
     document.addEventListener('transitionrun', onGrowing, { once: true });
     await page.getByText('More').click();
     await expect.poll(() => onGrowing).toHaveBeenCalledTimes(times);
+    await userEvent.keyboard('{Escape}');
+    await expect.element(menu).not.toBeInTheDocument();
+  }
+});
+
+test('people who hear the screen are told of a menu before it is there, and open it without the focus', async () => {
+  await showWidget(
+    <KnPopupMenu trigger="tap" label="More" items={items()}>
+      …
+    </KnPopupMenu>,
+  );
+  const button = page.getByRole('button', { name: 'More', expanded: false });
+  for (const _ of ['the first time', 'again']) {
+    await expect.element(button).toHaveAttribute('aria-haspopup', 'menu');
+    (button.element() as HTMLElement).click();
+    await expect.element(page.getByRole('menu', { name: 'More' })).toBeVisible();
+    await expect.poll(() => menu.element().contains(document.activeElement)).toBe(true);
     await userEvent.keyboard('{Escape}');
     await expect.element(menu).not.toBeInTheDocument();
   }

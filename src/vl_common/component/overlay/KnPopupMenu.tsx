@@ -1,5 +1,5 @@
 import { Menu } from '@base-ui/react/menu';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
 import { useLongPress } from '../../utils/useLongPress.ts';
 import styles from './KnPopupMenu.module.css';
 import { type KnPopupMenuItem, type MenuPlace, PopupMenu } from './PopupMenu.tsx';
@@ -21,12 +21,46 @@ export function KnPopupMenu({ trigger, label, ...menu }: KnPopupMenuProps) {
   return trigger === 'tap' ? <TapMenu label={label} {...menu} /> : <LongPressMenu {...menu} />;
 }
 
+/** A plain button until somebody reaches for it: the library's takes much longer to draw. */
 function TapMenu({ label, children, ...menu }: MenuProps & { label?: string }) {
   const [isOpen, setOpen] = useState(false);
+  const [isWanted, setWanted] = useState(false);
+  const hadFocus = useRef(false);
+
+  function prepare({ currentTarget }: SyntheticEvent) {
+    hadFocus.current = currentTarget === document.activeElement;
+    setWanted(true);
+  }
+
+  if (isWanted) {
+    return (
+      <PopupMenu isOpen={isOpen} setOpen={setOpen} {...menu}>
+        <Menu.Trigger autoFocus={hadFocus.current} aria-label={label}>
+          {children}
+        </Menu.Trigger>
+      </PopupMenu>
+    );
+  }
   return (
-    <PopupMenu isOpen={isOpen} setOpen={setOpen} {...menu}>
-      <Menu.Trigger aria-label={label}>{children}</Menu.Trigger>
-    </PopupMenu>
+    <button
+      type="button"
+      aria-label={label}
+      aria-haspopup="menu"
+      aria-expanded={false}
+      onPointerEnter={(event) => {
+        if (event.pointerType === 'mouse') prepare(event);
+      }}
+      onFocus={(event) => {
+        // A finger brings the focus before its click, which would find another button.
+        if (event.currentTarget.matches(':focus-visible')) prepare(event);
+      }}
+      onClick={(event) => {
+        prepare(event);
+        setOpen(true);
+      }}
+    >
+      {children}
+    </button>
   );
 }
 
