@@ -2,7 +2,7 @@ import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { Nip27 } from '../../nostr/codecs/identifiers/Nip27.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import type { TextField } from '../../vl_chat_ui/input/StyledField.tsx';
+import type { TextField } from '../../vl_chat_ui/input/TextField.ts';
 import { mentionText, nameMentions } from '../../vl_common/utils/nameMentions.ts';
 import { encodeMentions, MentionedText } from './MentionedText.ts';
 

@@ -1,11 +1,11 @@
-import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { type ReactNode, type Ref, Suspense, useImperativeHandle, useRef, useState } from 'react';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { Input, type InputType } from '../input/Input.tsx';
 import type { InputMoreItem } from '../input/InputMoreItem.ts';
-import type { TextField } from '../input/StyledField.tsx';
+import type { TextField } from '../input/TextField.ts';
 import type { VoiceRecorder } from '../input/VoiceRecorder.ts';
 import styles from './Chat.module.css';
 import { ChatList, type ChatListProps, type ChatListState } from './ChatList.tsx';
@@ -90,18 +90,20 @@ export function Chat(props: ChatProps) {
       {bottomHintParam ? (
         <BottomHint {...bottomHintParam} />
       ) : (
-        <Input
-          field={input}
-          isStyled={!props.inputText$}
-          text$={props.inputText$ ?? ownText$}
-          onSendPressed={props.onSendPressed}
-          onFocusGained={props.onInputFocusGained}
-          replyWidget={props.replyWidget}
-          inputType$={inputType$}
-          inputMoreItems={props.inputMoreItems}
-          onContentInserted={props.onContentInserted}
-          voiceRecorder={props.voiceRecorder}
-        />
+        <Suspense>
+          <Input
+            field={input}
+            isStyled={!props.inputText$}
+            text$={props.inputText$ ?? ownText$}
+            onSendPressed={props.onSendPressed}
+            onFocusGained={props.onInputFocusGained}
+            replyWidget={props.replyWidget}
+            inputType$={inputType$}
+            inputMoreItems={props.inputMoreItems}
+            onContentInserted={props.onContentInserted}
+            voiceRecorder={props.voiceRecorder}
+          />
+        </Suspense>
       )}
     </div>
   );

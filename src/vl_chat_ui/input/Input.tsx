@@ -2,6 +2,7 @@ import {
   type ClipboardEvent,
   type FocusEvent,
   type KeyboardEvent,
+  lazy,
   memo,
   type ReactNode,
   type RefObject,
@@ -22,9 +23,15 @@ import { InputMorePage } from './InputMorePage.tsx';
 import { InputVoicePage } from './InputVoicePage.tsx';
 import { MoreButton } from './MoreButton.tsx';
 import { SendButton } from './SendButton.tsx';
-import { StyledField, type TextField } from './StyledField.tsx';
+import type { TextField } from './TextField.ts';
 import { VoiceButton } from './VoiceButton.tsx';
 import type { VoiceRecorder } from './VoiceRecorder.ts';
+
+/** Conversations use the plain field, so this one is loaded only where it is asked for. */
+const StyledField = lazy(async () => {
+  const { StyledField } = await import('./StyledField.tsx');
+  return { default: StyledField };
+});
 
 /** What stands below the field. */
 export type InputType = 'default' | 'more' | 'voice';

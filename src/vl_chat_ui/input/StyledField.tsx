@@ -8,13 +8,8 @@ import {
 } from 'react';
 import { draw, select, selectionIn, textIn } from './editableText.ts';
 import styles from './StyledField.module.css';
+import type { TextField } from './TextField.ts';
 import { TypedSteps } from './TypedSteps.ts';
-
-/** What this field and a text area have in common. */
-export type TextField = Pick<
-  HTMLTextAreaElement,
-  'value' | 'focus' | 'blur' | 'selectionStart' | 'selectionEnd' | 'setSelectionRange'
->;
 
 interface StyledFieldProps extends HTMLAttributes<HTMLDivElement> {
   ref: Ref<TextField>;
@@ -22,7 +17,10 @@ interface StyledFieldProps extends HTMLAttributes<HTMLDivElement> {
   onTyped: (text: string) => void;
 }
 
-/** Shows *bold*, _italic_ and ~struck~ words and code while people type. The text keeps its marks. */
+/**
+ * Shows *bold*, _italic_ and ~struck~ words and code while people type. The text keeps its marks.
+ * For other modules: nobody here calls it yet.
+ */
 export function StyledField({ ref, placeholder, onTyped, onKeyDown, ...others }: StyledFieldProps) {
   const place = useRef<HTMLDivElement>(null);
   const steps = useRef(new TypedSteps());
