@@ -92,8 +92,8 @@ export function fillSlides(viewer: PhotoSwipe, needs: SlidesNeeds): void {
   }
 
   /**
-   * In the place of what is there, with the size that the whole picture has. Sizes and places are inner fields and methods
-   * of PhotoSwipe: a new version may change them.
+   * Puts `element` in the place of what is on the slide, with the size of the whole picture. For that it uses inner
+   * fields and methods of PhotoSwipe: a new version may change them.
    */
   function put(
     element: HTMLElement,

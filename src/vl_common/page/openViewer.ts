@@ -107,7 +107,7 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     return Object.assign(slideOf(image), { width, height, msrc: src });
   }
 
-  /** The other pictures come while the first one grows: in a long chat it takes a moment to find them. */
+  /** Adds the other pictures while the first one grows: in a long chat it takes a moment to find them. */
   async function addOthers(): Promise<void> {
     const all = (await gallery.loadImageList?.())?.toReversed() ?? []; // the newest is on the right
     await opened;
