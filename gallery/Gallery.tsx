@@ -3,7 +3,7 @@ import { useNotifier } from '../src/vl_common/utils/useNotifier.ts';
 import { type ThemeManager, ThemeStyle } from '../src/vl_theme/ThemeManager.ts';
 import styles from './Gallery.module.css';
 
-/** A widget shows itself: `KnText.samples.tsx` beside `KnText.tsx` exports a component `Samples`. */
+/** Each widget has its samples beside it: `KnText.samples.tsx` beside `KnText.tsx` exports a component `Samples`. */
 const files = import.meta.glob<ComponentType>('../src/**/*.samples.tsx', {
   eager: true,
   import: 'Samples',

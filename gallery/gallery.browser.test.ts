@@ -3,7 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { accessibilityFaults } from '../tests/support/accessibilityFaults.ts';
 
-/** Some samples are whole pages, which this one holds. */
+/** Rules that samples break if they are whole pages, since the gallery is a page, too. */
 const PAGE_IN_PAGE = [
   'landmark-main-is-top-level',
   'landmark-no-duplicate-main',
@@ -23,7 +23,7 @@ test.each([
 ])('everybody can use the widgets in the %s look, in the %s theme', async (look, theme) => {
   await page.getByLabelText('Look').selectOptions(look);
   await page.getByLabelText('Theme').selectOptions(theme);
-  // All widgets at once: nobody can tell the contrast of what is off the screen.
+  // As high as all widgets together: the contrast of what is off the screen cannot be measured.
   await page.viewport(414, document.querySelector('main')?.scrollHeight ?? 0);
   const rules = Object.fromEntries(PAGE_IN_PAGE.map((rule) => [rule, { enabled: false }]));
   expect(accessibilityFaults(await run({ rules }))).toEqual([]);

@@ -10,7 +10,7 @@ export type ThemeStyle = keyof typeof ThemeStyle;
 /** How people want the app to look on this device. */
 export class ThemeManager {
   readonly styleNotifier: ValueNotifier<ThemeStyle>;
-  /** 1 is the size that the device gives all text. */
+  /** 1 is the normal text size of the device. */
   readonly textScaleFactorNotifier: ValueNotifier<number>;
 
   constructor(private readonly cache: VLCacheManager) {
@@ -24,7 +24,7 @@ export class ThemeManager {
     void this.cache.saveForeverData(STYLE_SETTING, style);
   }
 
-  /** Shows everything in this size, until it is saved or the trial ends. */
+  /** Shows all text in this size, until it is saved or the trial ends. */
   tryTextScale(factor: number): void {
     this.textScaleFactorNotifier.value = factor;
   }

@@ -10,7 +10,7 @@ import type { VoiceRecorder } from '../input/VoiceRecorder.ts';
 import styles from './Chat.module.css';
 import { ChatList, type ChatListProps, type ChatListState } from './ChatList.tsx';
 
-/** What stands in place of the input bar where nobody can write. */
+/** What is shown instead of the input bar in chats where people cannot write. */
 export interface ChatHintParam {
   text: string;
   /** Makes a button of it. */
@@ -18,11 +18,11 @@ export interface ChatHintParam {
 }
 
 export interface ChatState extends ChatListState {
-  /** The keyboard opens. */
+  /** Puts the focus into the field, so that the keyboard opens. */
   inputFocus(): void;
   /** Shows the entries of the "+" below the field, or hides them. */
   changeInputType(type: InputType): void;
-  /** None where nobody can write. */
+  /** Null in a chat where people cannot write. */
   readonly inputField: TextField | null;
 }
 
@@ -31,23 +31,23 @@ export interface ChatProps extends ChatListProps {
   /** A line above the input bar, for what people should know before they write. */
   statusText?: string | undefined;
   /**
-   * What is being written. The draft may be put in from outside, and is heard of here. Without it the field keeps the
-   * text to itself, and styles it.
+   * The text in the field, which the chat follows and changes. Without it the field keeps its text to itself, and styles
+   * it.
    */
   inputText$?: ValueNotifier<string>;
   /**
-   * The text as it was typed. It has left the field, and comes back when the answer is false.
-   * The next one may be sent before this one has its answer: whoever sends keeps the order.
+   * Gets the text as it was typed. It has left the field, and comes back if this returns false. The next text may be
+   * sent before this promise resolves, so the function has to keep the order.
    */
   onSendPressed: (text: string) => Promise<boolean>;
   onInputFocusGained?: () => void;
-  /** What can be sent beside texts. */
+  /** The entries of the "+": what can be sent beside texts. */
   inputMoreItems?: readonly InputMoreItem[];
   onContentInserted?: (picture: File) => void;
   voiceRecorder?: VoiceRecorder | undefined;
   /** The message that is being answered, above the field. */
   replyWidget?: ReactNode;
-  /** Buttons that lead elsewhere in the conversation. They lie above the bar, like the people who can be named. */
+  /** Buttons that lead to other places in the conversation. They lie above the input bar, like `mentionListWidget`. */
   highlightMessageWidget?: ReactNode;
   mentionListWidget?: ReactNode;
   ref?: Ref<ChatState>;

@@ -16,7 +16,7 @@ interface ChatBlockProps {
   uiConfig: ChatUIConfig;
 }
 
-/** Some rows of a conversation. A new one costs a slow phone only its own block: the others stay as they are. */
+/** Some rows of a conversation. For a new row only its own block is drawn again, which matters on slow phones. */
 export const ChatBlock = memo(function ChatBlock(props: ChatBlockProps) {
   const { items, days, text, uiConfig } = props;
   return (
@@ -55,7 +55,7 @@ interface RowProps {
   uiConfig: ChatUIConfig;
 }
 
-/** Others write messages: one that cannot be drawn must not take the whole conversation with it. */
+/** A message from others may be such that it cannot be drawn: then only its own row is empty. */
 const Row = memo(function Row({ message, showName, uiConfig }: RowProps) {
   if (message.type === 'system') {
     return (
@@ -66,7 +66,7 @@ const Row = memo(function Row({ message, showName, uiConfig }: RowProps) {
   }
   return (
     <DrawSafely instead={<div data-id={message.id} />}>
-      {/* Not inside the row: it goes when an older page shows that the same person wrote before, and moves nothing. */}
+      {/* Outside of the row, which so keeps its height when an older page brings the name to an earlier row. */}
       {showName && <UserName user={message.author} />}
       <Message message={message} uiConfig={uiConfig} />
     </DrawSafely>

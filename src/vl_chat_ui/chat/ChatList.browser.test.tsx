@@ -40,7 +40,7 @@ async function openChat(from: number, to: number, changes: Partial<ChatListProps
     );
   }
 
-  /** Answers when the list asks for a page; the list must not move. */
+  /** Loads the page that the list asks for, and checks that the rows on the screen do not move. */
   async function turnPage(end: 'older' | 'newer') {
     await expect.poll(() => asked[end]).toBeDefined();
     const before = onScreen();
@@ -77,7 +77,7 @@ function onScreen(): Record<string, number> {
   );
 }
 
-/** The browser moves things only when it draws. */
+/** Waits until the browser has drawn: only then rows move. */
 async function settled(): Promise<void> {
   for (let i = 0; i < 5; i++) await new Promise(requestAnimationFrame);
 }

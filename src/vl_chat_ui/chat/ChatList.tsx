@@ -16,11 +16,11 @@ import { type OnScreenProps, useOnScreen } from './useOnScreen.ts';
 import { type PagesProps, usePages } from './usePages.ts';
 import { type PlaceProps, usePlace } from './usePlace.ts';
 
-/** In milliseconds. */
+/** In milliseconds: a page that takes longer gets a loading sign. */
 const PATIENCE = 200;
 
 export interface ChatListState {
-  /** Brings the message to the middle and lights it up. Only for one among `messages`. */
+  /** Scrolls one of the `messages` to the middle of the screen and highlights it. */
   scrollToMessage(id: string): void;
   scrollToNewestMessage(): void;
 }
@@ -30,7 +30,7 @@ export interface ChatListProps extends PagesProps, PlaceProps, OnScreenProps {
   uiConfig: ChatUIConfig;
 }
 
-/** A conversation whose reader never loses the place, whatever is added, removed or resized around it. */
+/** The rows of a conversation. What people read stays where it is when rows around it come, go or change their size. */
 export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListState> }) {
   const { messages, showAuthorNames, uiConfig } = props;
   const scroller = useRef<HTMLDivElement>(null);
@@ -72,7 +72,7 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
   );
 }
 
-/** Most pages are there before anybody could see a sign, and drawing one would hold up a finger. */
+/** Appears late: most pages are loaded before that, and to draw the sign each time would slow down scrolling. */
 function Spinner({ isLoading$ }: { isLoading$: ValueNotifier<boolean> }) {
   const [isShown, setShown] = useState(false);
   useEffect(() => {

@@ -13,20 +13,20 @@ export interface ChatUIConfig {
   /** The quoted message, above the answer. */
   repliedMessageBuilder: (message: UIMessage) => ReactNode;
   customMessageBuilder: (message: UICustomMessage) => ReactNode;
-  /** What is drawn in the place of a text that is nothing but a link to a person. Nothing for any other text. */
+  /** Returns what replaces a text that is only a link to a person, and nothing for any other text. */
   cardBuilder: (text: string) => ReactNode;
-  /** Below the text with the link. */
+  /** Is shown below the text with the link. */
   linkPreviewBuilder: (preview: PreviewData) => ReactNode;
-  /** The whole row; nothing for a notice that says nothing. */
+  /** Returns the whole row, or nothing for a notice without a text. */
   systemMessageBuilder: (message: UISystemMessage) => ReactNode;
   codeBlockBuilder: (codeText: string) => ReactNode;
-  /** The name of a person whom a text links to with `nostr:`. Nothing for any other link, and for a damaged one. */
+  /** Returns the name of the person to whom a link with `nostr:` leads, and nothing for any other link. */
   mentionBuilder: (url: string) => ReactNode;
 
-  /** For a text this means: show all of it. Only a card, and one that its bubble cuts, can be tapped. */
+  /** Only cards and shortened texts can be tapped. For a text it means that people want to read all of it. */
   onMessageTap: (message: UIMessage) => void;
   onMessageStatusTap: (message: UIMessage) => void;
-  /** Without it nobody can answer a single message. */
+  /** Without it a swipe does nothing. */
   onSwipeToReply?: ((message: UIMessage) => void) | undefined;
   /** `https:`, `http:`, `mailto:` or `nostr:`. */
   onLinkTap: (url: string) => void;

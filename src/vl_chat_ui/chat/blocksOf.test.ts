@@ -3,7 +3,7 @@ import { blocksOf } from './blocksOf.ts';
 import { sampleMessage } from './Chat.samples.tsx';
 import { calculateChatMessages } from './calculateChatMessages.ts';
 
-/** The messages of each block, by the minutes in which they were written. */
+/** Returns the blocks of messages that were written in these minutes. */
 function writtenAt(...minutes: number[]) {
   const messages = minutes.map((minute) =>
     sampleMessage('', { id: `${minute}`, createdAt: minute * 60_000 }),

@@ -12,7 +12,7 @@ export type ChatListItem =
       readonly showName: boolean;
     };
 
-/** The rows of a conversation, oldest first, from its messages, newest first. */
+/** Returns the rows of a conversation, oldest first, for its messages, newest first. */
 export function calculateChatMessages(
   messages: readonly UIMessage[],
   showAuthorNames: boolean,
@@ -26,7 +26,7 @@ export function calculateChatMessages(
       items.push({ kind: 'date', id: `time of ${id}`, time: createdAt });
     }
     isNameDue ||= !isMe && !isSameGroup(previous, message);
-    // Only texts have room for a name: it waits for the first one.
+    // Only texts have room for a name, so it stands above the first text.
     const takesName: boolean = isNameDue && message.type === 'text';
     const showName = showAuthorNames && takesName && !isMe;
     items.push({ kind: 'message', id, message, showName });

@@ -1,7 +1,7 @@
 import { clockTime } from '../../vl_common/utils/VLDateUtils.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 
-/** `14:05`, and for another day `Jan 5, 14:05`. */
+/** Returns `14:05`, or for another day `Jan 5, 14:05`. */
 export function getVerboseDateTimeRepresentation(
   time: Date,
   days: Intl.DateTimeFormat,

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 
 /**
  * Keeps what is on the screen where it is, in a reversed scroller around one list of blocks. Most browsers do it by
- * themselves, Safari only since version 27: before that, whatever came below would push the reader on.
+ * themselves, Safari only since version 27: before that, rows that come below would move what people read.
  */
 export function useAnchor(scroller: RefObject<HTMLElement | null>): void {
   const held = useRef<{ row: Element; toEnd: number }>(undefined);
@@ -13,7 +13,7 @@ export function useAnchor(scroller: RefObject<HTMLElement | null>): void {
     const list = view?.firstElementChild;
     if (!view || !list) return;
     const { row, toEnd = 0 } = held.current ?? {};
-    // At its zero the list goes along with what comes, as in all browsers.
+    // At the newest end the list shows what comes, as in all browsers.
     if (row?.isConnected && view.scrollTop) {
       const growth = distanceToEnd(row, list) - toEnd;
       if (growth) view.scrollBy({ top: -growth });
@@ -22,7 +22,7 @@ export function useAnchor(scroller: RefObject<HTMLElement | null>): void {
     held.current = top && { row: top, toEnd: distanceToEnd(top, list) };
   }
 
-  // Before anybody else scrolls, who expects the reader in the old place.
+  // Runs before other effects scroll: they count on what is on the screen being in its old place.
   useLayoutEffect(() => {
     if (!browserHolds()) hold();
   });
@@ -38,7 +38,7 @@ export function useAnchor(scroller: RefObject<HTMLElement | null>): void {
     };
   }, [scroller]);
 
-  // A block that is watched already stays so, and one that is gone is forgotten.
+  // To observe a block again changes nothing, and the observer forgets removed blocks by itself.
   useEffect(() => {
     for (const block of scroller.current?.firstElementChild?.children ?? [])
       sizes.current?.observe(block);

@@ -2,14 +2,14 @@ import { useEffect, useReducer, useRef } from 'react';
 
 /** More than a screen holds. */
 const ON_A_NEW_SCREEN = 20;
-/** As many as a slow phone can draw without keeping a finger waiting. */
+/** As many as a slow phone can draw while people scroll, without a delay that they notice. */
 const IN_ONE_FRAME = 3;
-/** For a reader who would come to the end of what is drawn, and have to stop there. */
+/** When people are close to the end of what is drawn, where they would have to stop. */
 const IN_A_HURRY = 12;
 
 /**
- * Hundreds of new rows would hold up a slow phone: those where the reader looks come first, the others with the next
- * frames. Without `lookedAt` that is the end of the list.
+ * Returns the items that are to be drawn now, since hundreds of new rows would block a slow phone. First come those
+ * around the item `lookedAt`, or else at the end of the list, and the others with the next frames.
  */
 export function useFewAtATime<Item extends { id: string }>(
   items: Item[],

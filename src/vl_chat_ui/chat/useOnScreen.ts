@@ -1,13 +1,13 @@
 import { type RefObject, useEffect } from 'react';
 
 export interface OnScreenProps {
-  /** All messages of which something can be seen, whenever these are others. */
+  /** Gets the ids of all messages on the screen whenever they have changed. */
   onMessagesSeen?: (ids: ReadonlySet<string>) => void;
 }
 
 /**
- * Which rows people can see. Many more are drawn than fit on the screen, and watching them would slow down scrolling: so
- * rows are watched only while something of their block can be seen.
+ * Tells which rows people can see. Many more are drawn than fit on the screen, and to observe them all would slow down
+ * scrolling: so rows are observed only while a part of their block is on the screen.
  */
 export function useOnScreen(
   scroller: RefObject<HTMLElement | null>,
@@ -37,11 +37,11 @@ export function useOnScreen(
       }
     };
     const watchBlock = (block: Element) => {
-      observer.unobserve(block); // or nothing would be told of new rows in it
+      observer.unobserve(block); // otherwise the observer would not report it again, and new rows in it would be missed
       observer.observe(block);
     };
     root.querySelectorAll('[data-block]').forEach(watchBlock);
-    // A row that is gone is forgotten by itself.
+    // The observer forgets removed rows by itself.
     const arrivals = new MutationObserver((changes) => {
       const changed = new Set(changes.flatMap(({ target, addedNodes }) => [target, ...addedNodes]));
       for (const part of changed)

@@ -8,12 +8,12 @@ export interface PagesProps {
   /** False while newer messages than these are stored. */
   atNewestMessage: boolean;
   noMoreOlderMessages: boolean;
-  /** Until the promise resolves nothing more is asked for. */
+  /** Is not called again until its promise resolves. */
   onLoadOlder: () => Promise<void>;
   onLoadNewer: () => Promise<void>;
 }
 
-/** In screens. A finger can throw the list as far before the next page is drawn. */
+/** In screens: how far a swipe can move the list before the next page is drawn. */
 const AHEAD = 3;
 
 /** Asks for more messages before the reader comes to the last one. */
@@ -27,7 +27,7 @@ export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesPr
   useEffect(() => {
     latest.current = props;
   });
-  // A page may not fill the screen. That is known with the next frame, when the browser has to lay it out anyway.
+  // A page may be too short to fill the screen. To measure it sooner than in the next frame would cost an extra layout.
   useEffect(() => {
     if (messages.length === 0) return;
     const frame = requestAnimationFrame(loadWhatIsNear);

@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 import type { UIMessage } from '../models/UIMessage.ts';
 
-/** Whoever is no further from the newest message sees what comes. */
+/** In pixels. If people are no further from the newest message, the list shows the next one when it comes. */
 const NEAR = 100;
 
 export interface PlaceProps {
@@ -9,19 +9,19 @@ export interface PlaceProps {
   atNewestMessage: boolean;
   /** The chat opens at this message instead of the newest one. */
   anchorMsgId?: string;
-  /** Whether the reader has left the newest messages. They begin there. */
+  /** Is called when people leave the newest messages, where a chat opens, and when they are back. */
   onScrolledAwayChanged?: (isAway: boolean) => void;
 }
 
 /**
- * Where the reader is. The browser keeps the place by itself, or `useAnchor` does: the scroller is reversed, so that its
- * zero is the newest end, and anywhere else they hold on to what is on the screen.
+ * Moves the list to a message or to its newest end. The scroller is reversed: at the newest end `scrollTop` is zero, and
+ * the list moves with new messages. Anywhere else the browser or `useAnchor` keep what is on the screen in its place.
  */
 export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlaceProps) {
   const { messages, atNewestMessage, anchorMsgId, onScrolledAwayChanged } = props;
   const newest = messages[0];
   const target = useRef(anchorMsgId);
-  /** Asking the browser while rows are being drawn would make it lay them out at once. */
+  /** How far it is to the newest message. To ask the browser for it while rows are drawn would cost a layout. */
   const toNewest = useRef(0);
   const before = useRef({ newest, atNewestMessage });
 
@@ -41,7 +41,7 @@ export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlacePr
     return toNewest.current < NEAR;
   }
 
-  /** At its zero the browser would go along with the newer messages that are still to be loaded. */
+  /** Moves the list a pixel away from its end while newer messages are still to be loaded: it would move with them. */
   function holdOn() {
     if (!atNewestMessage && toNewest.current === 0) scrollTo(-1);
   }
@@ -77,7 +77,7 @@ export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlacePr
 
   useLayoutEffect(() => {
     goToTarget();
-    // A message that does not come with the others is given up.
+    // If the message is not among the loaded ones, the list does not wait for it.
     if (messages.length > 0 && !findTarget()) target.current = undefined;
     holdOn();
     const isNew = newest?.id !== before.current.newest?.id;

@@ -27,7 +27,7 @@ import type { TextField } from './TextField.ts';
 import { VoiceButton } from './VoiceButton.tsx';
 import type { VoiceRecorder } from './VoiceRecorder.ts';
 
-/** Conversations use the plain field, so this one is loaded only where it is asked for. */
+/** Is loaded only where it is used: conversations have the plain field. */
 const StyledField = lazy(async () => {
   const { StyledField } = await import('./StyledField.tsx');
   return { default: StyledField };
@@ -38,22 +38,22 @@ export type InputType = 'default' | 'more' | 'voice';
 
 interface InputProps {
   field: RefObject<TextField | null>;
-  /** Shows bold words as such, and the like. */
+  /** Whether bold and other styles show while people type. */
   isStyled?: boolean;
   text$: ValueNotifier<string>;
   onSendPressed: (text: string) => Promise<boolean>;
   onFocusGained?: () => void;
   replyWidget?: ReactNode;
   inputType$: ValueNotifier<InputType>;
-  /** Without any there is no "+". */
+  /** Without entries there is no "+". */
   inputMoreItems?: readonly InputMoreItem[] | undefined;
-  /** Without one there is no microphone. */
+  /** Without a recorder there is no microphone button. */
   voiceRecorder?: VoiceRecorder | undefined;
-  /** For a picture from the clipboard, or from a keyboard that has some. */
+  /** Gets a picture that people have pasted, or chosen on a keyboard that offers pictures. */
   onContentInserted?: ((picture: File) => void) | undefined;
 }
 
-/** React has no part in typing: a long text would cost it too much with every key. */
+/** The bar to write in. React does not draw it with every key, which would be slow with a long text. */
 export const Input = memo(function Input(props: InputProps) {
   const { field, isStyled, text$, onSendPressed, onFocusGained, replyWidget } = props;
   const { inputType$, inputMoreItems = [], onContentInserted, voiceRecorder } = props;
@@ -68,7 +68,7 @@ export const Input = memo(function Input(props: InputProps) {
     if (inputType !== 'default') field.current?.blur(); // the keyboard makes room
   }, [field, inputType]);
 
-  // A voice that waits goes with its panel, or with the conversation.
+  // A recorded voice that was not sent is dropped when its panel or the conversation closes.
   useEffect(() => {
     const stop = inputType$.subscribe(() => {
       if (inputType$.value !== 'voice') voiceRecorder?.drop();
@@ -88,7 +88,7 @@ export const Input = memo(function Input(props: InputProps) {
     return text$.subscribe(show);
   }, [field, text$]);
 
-  /** The text leaves the field at once, so that a second tap finds nothing to send. */
+  /** Empties the field at once, so that a second tap finds nothing to send. */
   async function send() {
     const { value: text } = text$;
     if (!text.trim()) return;
@@ -101,13 +101,13 @@ export const Input = memo(function Input(props: InputProps) {
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    // The keyboards of phones name no `code`: there Enter begins a new line.
+    // On the keyboards of phones, where `code` is empty, Enter begins a new line.
     if (event.code !== 'Enter' || event.shiftKey || isComposing(event)) return;
     event.preventDefault();
     if (!event.repeat) void send();
   }
 
-  /** Office programs put a picture of the text beside it. */
+  /** Takes pasted pictures, but not those that office programs add to a copied text. */
   function onPaste(event: ClipboardEvent) {
     const { files, types } = event.clipboardData;
     const picture = [...files].find(({ type }) => type.startsWith('image/'));
@@ -116,7 +116,7 @@ export const Input = memo(function Input(props: InputProps) {
     onContentInserted(picture);
   }
 
-  /** The browser also tells of a focus that the field had all the time, when people come back from another app. */
+  /** When people come back from another app, the browser reports the focus again, although the field never lost it. */
   function onFocus() {
     inputType$.value = 'default';
     if (!wasLeftWithFocus.current) onFocusGained?.();

@@ -1,9 +1,9 @@
 import type { IconName } from '../../vl_common/component/image/images.ts';
 
-/** Something else than a text that can be sent. */
+/** An entry of the "+": something to send that is no text. */
 export interface InputMoreItem {
   readonly id: string;
-  /** In the language of this moment. */
+  /** Returns the title in the present language. */
   readonly title: () => string;
   readonly icon: IconName;
   readonly action: () => void;

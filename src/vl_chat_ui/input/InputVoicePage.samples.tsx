@@ -3,7 +3,7 @@ import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { InputVoicePage } from './InputVoicePage.tsx';
 import { VoiceRecorder } from './VoiceRecorder.ts';
 
-/** Hold the button: it always hears the same seven seconds. */
+/** Hold the button: it always records the same seven seconds. */
 export function Samples() {
   const [recorder] = useState(
     () =>

@@ -13,7 +13,7 @@ import type { VoiceRecorder } from './VoiceRecorder.ts';
 
 const NOTHING = new ValueNotifier(0);
 
-/** Below the field: a button to hold while talking, and how long that has taken. */
+/** The panel below the field: a button to hold while talking, and the length of the recording. */
 export function InputVoicePage({ recorder }: { recorder: VoiceRecorder }) {
   const text = useText();
   const state = useNotifier(recorder.state);
@@ -24,7 +24,7 @@ export function InputVoicePage({ recorder }: { recorder: VoiceRecorder }) {
     onDown: () => void recorder.press(),
     onUp: () => recorder.release(),
   });
-  // A phone may end a page that nobody sees, and the finger with it.
+  // A phone may end a hidden page, and reports no lifted finger to it.
   useEffect(() => whenHidden(() => recorder.interrupt()), [recorder]);
 
   const isKept = state.step === 'kept';
@@ -51,7 +51,7 @@ export function InputVoicePage({ recorder }: { recorder: VoiceRecorder }) {
         disabled={isKept}
         {...hold}
         onClick={({ detail }) => {
-          // From the keyboard, or from a screen reader, where nobody can hold it.
+          // A click from the keyboard or a screen reader, with which the button cannot be held.
           if (!detail) isRecording ? recorder.release() : void recorder.press();
         }}
       >

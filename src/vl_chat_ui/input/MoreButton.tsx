@@ -4,7 +4,7 @@ import { useText } from '../../vl_common/utils/useText.ts';
 import type { InputMoreItem } from './InputMoreItem.ts';
 import styles from './MoreButton.module.css';
 
-/** Opens the menu with all that is no text. */
+/** The "+", which opens a menu with all that can be sent beside texts. */
 export function MoreButton({ items }: { items: readonly InputMoreItem[] }) {
   const text = useText();
   return (

@@ -47,7 +47,7 @@ export function StyledField({ ref, placeholder, onTyped, onKeyDown, ...others }:
     };
   }, []);
 
-  /** The browser forgets its own steps when the text is drawn anew. */
+  /** Undoes or redoes a step. The browser cannot do it, since the text is drawn again with each key. */
   function go(by: -1 | 1) {
     const step = steps.current.go(by);
     if (!step || !place.current) return;
@@ -67,7 +67,7 @@ export function StyledField({ ref, placeholder, onTyped, onKeyDown, ...others }:
     };
     const onInput = (event: Event) => {
       if (!(event instanceof InputEvent)) return;
-      // The keyboard still changes these letters: they stay where they are until it is done.
+      // While the keyboard still changes a word, its letters must not be drawn again.
       if (event.isComposing) onTyped(textIn(element));
       else follow(event);
     };

@@ -3,13 +3,13 @@ interface TypedStep {
   readonly cursor: number;
 }
 
-/** What people can undo. A word is one step. */
+/** The steps that people can undo. A word is one step. */
 export class TypedSteps {
   private steps: TypedStep[] = [{ text: '', cursor: 0 }];
   private place = 0;
   private isInWord = false;
 
-  /** `letter` is what was typed, if it was one. */
+  /** `letter` is the typed letter, if the step is one. */
   add(step: TypedStep, letter = ''): void {
     const goesOn = this.isInWord && /\S/.test(letter);
     this.place += goesOn ? 0 : 1;
@@ -17,7 +17,7 @@ export class TypedSteps {
     this.isInWord = /\S/.test(letter);
   }
 
-  /** One step back or forth. Nothing where there is none. */
+  /** Returns the step before or after the present one, if there is one. */
   go(by: -1 | 1): TypedStep | undefined {
     const step = this.steps[this.place + by];
     if (step) this.place += by;

@@ -14,12 +14,12 @@ interface VoiceButtonProps {
   inputType$: ValueNotifier<InputType>;
 }
 
-/** In milliseconds. Whoever lets go sooner wants to see the panel. */
+/** In milliseconds. A shorter press only opens the panel. */
 const TAP = 300;
 
 /**
- * In the place of the send button while there is no text. A tap opens the panel; held, it records at once. Where a voice
- * waits it is the send button.
+ * Replaces the send button while there is no text. A tap opens the panel, and a long press records at once. If a voice
+ * waits to be sent, the button sends it.
  */
 export function VoiceButton({ recorder, inputType$ }: VoiceButtonProps) {
   const text = useText();
@@ -45,7 +45,7 @@ export function VoiceButton({ recorder, inputType$ }: VoiceButtonProps) {
   function onUp() {
     const { start, wasOpen } = press.current;
     const isTap = performance.now() - start < TAP;
-    // While the browser asks for the microphone, the panel stays: people have to press again.
+    // If the browser has asked for the microphone, the panel stays open, since people have to press again.
     const hasRecorded = recorder.state.value.step !== 'opening';
     if (isTap) recorder.drop();
     else recorder.release();
@@ -62,7 +62,7 @@ export function VoiceButton({ recorder, inputType$ }: VoiceButtonProps) {
       aria-expanded={isOpen}
       {...hold}
       onClick={({ detail }) => {
-        // From the keyboard, or from a screen reader.
+        // A click from the keyboard or a screen reader.
         if (!detail) inputType$.value = isOpen ? 'default' : 'voice';
       }}
     >

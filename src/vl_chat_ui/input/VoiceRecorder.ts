@@ -2,13 +2,13 @@ import { LONGEST_VOICE, type Recording } from '../../platform/RecordVoice.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 
-/** In seconds. Whoever has only touched the button has said nothing. */
+/** In seconds. What is shorter is dropped, since people have only touched the button. */
 const SHORTEST_VOICE = 1;
-/** In pixels above the place where the finger went down: what is between the two stays as it was. */
+/** In pixels above the place where the finger went down. Between the two values nothing changes. */
 const CANCELS_ABOVE = 30;
 const GOES_ON_BELOW = 10;
 
-/** How long it is, people see before its file is there. */
+/** A recorded voice. Its length is known before its file is written. */
 export interface SpokenVoice {
   readonly seconds: number;
   readonly file: Promise<Blob>;
@@ -16,19 +16,19 @@ export interface SpokenVoice {
 
 type VoiceState =
   | { readonly step: 'idle' }
-  /** Until the microphone is on: the browser may have to ask. */
+  /** Waits for the microphone: the browser may ask people for it. */
   | { readonly step: 'opening' }
   | { readonly step: 'recording'; readonly recording: Recording; readonly isCancelling: boolean }
-  /** Waits for the bar's send button. */
+  /** Waits for a tap on the send button. */
   | { readonly step: 'kept'; readonly voice: SpokenVoice };
 
 interface VoiceNeeds {
   record: () => Promise<Recording>;
-  /** Fails when the voice is not stored: then it is kept here. */
+  /** Rejects if the voice could not be stored: then the recorder keeps it. */
   send: (voice: SpokenVoice) => Promise<void>;
-  /** For a voice that waits, whose file is there now: it should outlive the app. */
+  /** Stores a voice that waits to be sent, so that it is there after a restart. */
   keepDraft: (voice: SpokenVoice) => void;
-  /** Somebody has dropped the voice that waited. */
+  /** Deletes the stored voice when it was dropped. */
   forgetDraft: () => void;
   tellTooShort: () => void;
   showFailure: (error: unknown) => void;
@@ -36,14 +36,14 @@ interface VoiceNeeds {
 
 const IDLE: VoiceState = { step: 'idle' };
 
-/** What becomes of a voice while a finger holds the button, and after it has left. */
+/** Records while a finger holds the button, then sends, keeps or drops the voice. */
 export class VoiceRecorder {
   readonly state = new ValueNotifier<VoiceState>(IDLE);
   private readonly inTurn = oneAfterTheOther();
 
   constructor(private readonly needs: VoiceNeeds) {}
 
-  /** Nothing happens while another voice waits. */
+  /** Begins to record. Does nothing while another voice waits to be sent. */
   async press(): Promise<void> {
     if (this.state.value.step !== 'idle') return;
     const opening: VoiceState = { step: 'opening' };
@@ -68,14 +68,14 @@ export class VoiceRecorder {
     if (isCancelling !== state.isCancelling) this.state.value = { ...state, isCancelling };
   }
 
-  /** The finger has left by itself. */
+  /** The user has lifted the finger: the voice is sent, or dropped if the finger had moved up. */
   release(): void {
     const { step } = this.state.value;
     if (step === 'recording' && !this.isCancelling) this.finish(this.send);
     else if (step !== 'kept') this.drop();
   }
 
-  /** Somebody else needs the microphone, or has taken the finger away: nobody has decided to send it. */
+  /** Something else than the user has ended the recording, like a call: the voice is kept, not sent. */
   interrupt(): void {
     const { step } = this.state.value;
     if (step === 'recording') this.finish(this.keep);
@@ -96,12 +96,12 @@ export class VoiceRecorder {
     if (state.step === 'kept') this.needs.forgetDraft();
   }
 
-  /** For one that waited when the app ended. */
+  /** Shows a voice again that waited to be sent when the app was closed. */
   restore(voice: SpokenVoice): void {
     if (this.state.value.step === 'idle') this.state.value = { step: 'kept', voice };
   }
 
-  /** The microphone writes into one file: no second one is opened meanwhile. */
+  /** Opens the microphone. It writes into a single file, so a second recording waits for the first. */
   private open(isWanted: () => boolean): Promise<Recording | undefined> {
     return this.inTurn(() => (isWanted() ? this.needs.record() : undefined));
   }
@@ -152,7 +152,7 @@ export class VoiceRecorder {
     }
   };
 
-  /** At once: until its file is there another press would record in its place. */
+  /** Keeps a voice. The state changes before the file is written, or another press would record instead. */
   private readonly keep = async (voice: SpokenVoice): Promise<void> => {
     if (this.state.value.step !== 'idle') return;
     const kept: VoiceState = { step: 'kept', voice };
@@ -161,7 +161,7 @@ export class VoiceRecorder {
       await voice.file;
       if (this.state.value === kept) this.needs.keepDraft(voice);
     } catch (error) {
-      if (this.state.value !== kept) return; // who sends it hears of it there
+      if (this.state.value !== kept) return; // it was sent meanwhile, and `send` reports the failure
       this.state.value = IDLE;
       this.needs.showFailure(error);
     }

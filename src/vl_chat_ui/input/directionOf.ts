@@ -4,7 +4,7 @@ const LEFT_TO_RIGHT =
 const RIGHT_TO_LEFT = '\\u05be-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufefc';
 const FIRST_LETTER = new RegExp(`[${LEFT_TO_RIGHT}]|([${RIGHT_TO_LEFT}])`);
 
-/** Where a text begins. The browser's own `dir="auto"` looks at every paragraph again with each key. */
+/** Returns the direction of a text. The browser's own `dir="auto"` would read every paragraph again with each key. */
 export function directionOf(text: string): 'ltr' | 'rtl' | undefined {
   const letter = FIRST_LETTER.exec(text);
   return letter ? (letter[1] ? 'rtl' : 'ltr') : undefined;

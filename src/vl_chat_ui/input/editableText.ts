@@ -1,6 +1,6 @@
 import { styledParts } from './styledParts.ts';
 
-/** The browser shows a last line only when something follows it: one more line end, which is not the text's. */
+/** Returns the text without its last line end, which `draw` adds: the browser shows an empty last line only with it. */
 export function textIn({ textContent }: HTMLElement): string {
   return textContent.replace(/\n$/, '');
 }
@@ -16,7 +16,7 @@ export function draw(element: HTMLElement, text: string): void {
   element.replaceChildren(...pieces, text.endsWith('\n') ? '\n' : '');
 }
 
-/** From where to where people have selected something. */
+/** Returns the beginning and end of what people have selected. */
 export function selectionIn(element: HTMLElement): [start: number, end: number] {
   const selection = getSelection();
   const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;

@@ -1,9 +1,9 @@
-/** With the marks that people type around their words. The first one that is found inside a piece counts. */
+/** The styles, with the marks that people type around their words. For a part that fits to several, the first counts. */
 const patternStyles = {
   bold: /\*[^*]+\*/,
   italic: /_[^_]+_/,
   strike: /~[^~]+~/,
-  /** As messages show it. */
+  /** The same rule as in messages. */
   code: /(?<!\S)```[\s\S]+?```(?!\S)/,
 };
 
@@ -15,7 +15,7 @@ interface StyledPart {
 const names = Object.keys(patternStyles) as (keyof typeof patternStyles)[];
 const any = new RegExp(names.map((name) => patternStyles[name].source).join('|'), 'g');
 
-/** All of the text, marks included. */
+/** Cuts a text into plain and styled parts, which keep their marks. */
 export function styledParts(text: string): StyledPart[] {
   const parts: StyledPart[] = [];
   let end = 0;

@@ -7,7 +7,7 @@ interface Hold {
   onUp: () => void;
 }
 
-/** What a button needs that people hold while they talk. It follows the finger wherever that goes. */
+/** Returns the props of a button that people hold while they talk. It follows the finger also outside of the button. */
 export function useHold({ recorder, onDown, onUp }: Hold) {
   const finger = useRef<{ id: number; y: number }>(null);
   const isHeldBy = ({ pointerId }: PointerEvent) => finger.current?.id === pointerId;
@@ -23,7 +23,7 @@ export function useHold({ recorder, onDown, onUp }: Hold) {
     onPointerDown(event: PointerEvent) {
       event.preventDefault();
       const { button, currentTarget, pointerId } = event;
-      // Nobody tells of a finger that has left while another button was in this one's place.
+      // If another button took this one's place meanwhile, the end of the last press was not reported.
       const isHeld = finger.current && currentTarget.hasPointerCapture(finger.current.id);
       if (isHeld || button) return;
       currentTarget.setPointerCapture(pointerId);

@@ -56,7 +56,7 @@ export function Bubble({ message, uiConfig }: BubbleProps) {
 
 interface BackgroundProps {
   message: UIMessage;
-  /** The content stands alone. */
+  /** The content has no bubble around it, like a photo. */
   isBare?: boolean;
   onTap?: () => void;
   children: ReactNode;

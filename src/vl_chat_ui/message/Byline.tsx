@@ -5,7 +5,7 @@ import { clockTime } from '../../vl_common/utils/VLDateUtils.ts';
 import type { UIMessage } from '../models/UIMessage.ts';
 import styles from './Byline.module.css';
 
-/** Who has written a message, and when. Eyes see it around the bubble, and a screen reader says it before the text. */
+/** Tells screen readers who has written a message, and when. Others see it around the bubble. */
 export function Byline({ message }: { message: UIMessage }) {
   const { author, createdAt, isMe } = message;
   const text = useText();

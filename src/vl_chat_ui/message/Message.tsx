@@ -11,7 +11,7 @@ interface MessageProps {
   uiConfig: ChatUIConfig;
 }
 
-/** A message between whoever wrote it and how it fares. */
+/** The row of a message: its author, its bubble, and whether it was sent. */
 export function Message({ message, uiConfig }: MessageProps) {
   const { isMe, status, showsProgress, reactions = [] } = message;
   const isOnItsWay = status === UIMessageStatus.sending || status === UIMessageStatus.error;

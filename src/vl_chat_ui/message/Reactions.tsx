@@ -7,7 +7,7 @@ const signs = new Map([
   ['-', '👎'],
 ]);
 const LONGEST = 32;
-/** Each may be another one: a crowd must not push the chat off the screen. */
+/** How many different signs a message shows: in a large group there could be hundreds. */
 const MOST = 6;
 
 export function Reactions({ reactions }: { reactions: readonly Reaction[] }) {

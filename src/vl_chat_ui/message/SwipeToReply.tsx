@@ -5,15 +5,15 @@ import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import styles from './SwipeToReply.module.css';
 
 const THRESHOLD = 60;
-/** Further on the row follows more slowly. */
+/** After that distance the row follows the finger more slowly. */
 const RESISTANCE = 0.3;
 /** More than a long press allows, so that the two never come together. */
 const TREMOR = 12;
 
 interface SwipeToReplyProps {
-  /** The message's, by which its row is found. */
+  /** The message's id, by which `ChatList` finds the row. */
   id: string;
-  /** Without one the row stays where it is. */
+  /** Without it the row does not move. */
   onSwipe?: () => void;
   children: ReactNode;
 }
@@ -25,7 +25,7 @@ interface Drag {
   hasTicked: boolean;
 }
 
-/** The row follows a finger to the left. Let go far enough, it asks for an answer. */
+/** A row that people can swipe to the left to answer its message. */
 export function SwipeToReply({ id, onSwipe, children }: SwipeToReplyProps) {
   const drag = useRef<Drag>(undefined);
   const [phase, setPhase] = useState<'rest' | 'dragging' | 'returning'>('rest');
@@ -51,7 +51,7 @@ export function SwipeToReply({ id, onSwipe, children }: SwipeToReplyProps) {
   }
 
   function onLostPointerCapture({ target, currentTarget: row }: PointerEvent<HTMLElement>) {
-    // A finger belongs to what it touched before it belongs to the row.
+    // An element inside the row may have followed the finger itself: that was no swipe.
     if (target !== row) return;
     if (drag.current && drag.current.distance >= THRESHOLD) onSwipe?.();
     drag.current = undefined;

@@ -6,16 +6,16 @@ import { type TextPart, textParts } from './textParts.ts';
 
 interface TextMessageProps {
   text: string;
-  /** The text goes on beyond what the bubble shows. */
+  /** Whether the bubble shows only the beginning of the text. */
   isCut: boolean;
   uiConfig: ChatUIConfig;
 }
 
 export function TextMessage({ text, isCut, uiConfig }: TextMessageProps) {
-  // Half a link to a person has no name.
+  // A link to a person that is cut off cannot be replaced with a name.
   const parts = textParts(isCut ? text.replace(/nostr:\S*$/, '') : text);
   const last = parts.at(-1);
-  // The beginning of a link leads elsewhere.
+  // A link that is cut off would lead elsewhere.
   if (isCut && last?.kind === 'link') parts.splice(-1, 1, { kind: 'plain', text: last.text });
   return (
     <div className={styles.text}>
@@ -52,7 +52,7 @@ function draw(part: TextPart, uiConfig: ChatUIConfig) {
   );
 }
 
-/** A tap on it is one on the bubble. */
+/** The button after a text that is cut off. It needs no `onClick`: a tap on it is also one on the bubble. */
 function ReadMore() {
   const text = useText();
   return (

@@ -4,7 +4,7 @@ import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import type { UIUser } from '../models/UIUser.ts';
 import styles from './UserName.module.css';
 
-/** Above the first of somebody's messages. A screen reader hears the name with each of them. */
+/** The name above the first of somebody's messages. Screen readers skip it: `Byline` says it with each message. */
 export function UserName({ user }: { user: UIUser }) {
   const name = getUserShowName(useNotifier(user.profileRecord));
   return (

@@ -6,14 +6,14 @@ import { minutesAndSeconds } from '../../vl_common/utils/VLDateUtils.ts';
 import styles from './VoiceMessage.module.css';
 
 interface VoiceMessageProps {
-  /** In seconds. None until the voice is here. */
+  /** In seconds. Missing until the voice is loaded. */
   duration?: number | undefined;
-  /** In seconds. None at rest. */
+  /** In seconds. Missing while the voice is not played. */
   position?: number | undefined;
   isPlaying: boolean;
 }
 
-/** What somebody has said: a button, dots that fill, and how long it is. The bubble around it hears of a tap. */
+/** A voice message: a button, dots that fill while it plays, and its length. The bubble around it takes the taps. */
 export function VoiceMessage({ duration, position, isPlaying }: VoiceMessageProps) {
   const text = useText();
   const dots = dotsOf(duration ?? 0);
@@ -44,7 +44,7 @@ export function VoiceMessage({ duration, position, isPlaying }: VoiceMessageProp
   );
 }
 
-/** From 4 to 13: a voice that is twice as long has some more. */
+/** Returns how many dots stand for a voice: from 4 to 13, a few more for twice the length. */
 function dotsOf(duration: number): number {
   const seconds = Math.floor(duration);
   if (seconds <= 0) return 4;

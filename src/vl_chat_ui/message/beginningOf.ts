@@ -1,8 +1,8 @@
 const MAX_LENGTH = 4000;
-/** As high as that many characters. */
+/** So many lines are about as high as a text of `MAX_LENGTH` characters. */
 const MAX_LINES = 100;
 
-/** As much of a text as its bubble has room for. Empty lines take room, too. */
+/** Returns as much of a text as its bubble shows. Empty lines count, too. */
 export function beginningOf(text: string): string {
   const beginning = text.slice(0, MAX_LENGTH).split('\n', MAX_LINES).join('\n');
   if (beginning.length === text.length) return text;

@@ -1,8 +1,8 @@
 interface MenuSpace {
-  /** What the menu belongs to. */
+  /** The element that was pressed. */
   anchor: { left: number; top: number; width: number; height: number };
   menu: { width: number; height: number };
-  /** Where something can stand: the keyboard and the phone's own bars take their part. */
+  /** The part of the screen that the keyboard and the phone's own bars leave free. */
   screen: { width: number; height: number; top: number; bottom: number };
 }
 
@@ -18,7 +18,7 @@ const ARROW = 10;
 /** How far a menu inside a high anchor stands from its end. */
 const INSET = 30;
 
-/** Above what it belongs to if there is room, else below. Something higher than the screen has its menu inside. */
+/** Places the menu above the anchor if there is room, or else below. In a very high anchor it lies inside. */
 export function placeMenu({ anchor, menu, screen }: MenuSpace): MenuSpot {
   const { top } = anchor;
   const bottom = top + anchor.height;

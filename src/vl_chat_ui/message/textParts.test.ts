@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { textParts } from './textParts.ts';
 
-/** Links are marked as `[text]`, with their address where it is another one, and code as `{text}`. */
+/** Returns the text with links as `[text]`, with the address if it is another one, and code as `{text}`. */
 function marked(text: string): string {
   return textParts(text)
     .map((part) => {

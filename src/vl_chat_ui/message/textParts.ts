@@ -26,13 +26,13 @@ const IN_PATH_BUT_NOT_LAST = ".,:;!?*'\\u200c";
 const PATH = `(?:[${IN_PATH_BUT_NOT_LAST}]*[${IN_PATH}]|\\([${IN_PATH_BUT_NOT_LAST}${IN_PATH}]*\\))*`;
 const SCHEME = '[Hh][Tt][Tt][Pp][Ss]?://';
 const WEB = `(?:${SCHEME}|(?=${LETTER})(?<!${LETTER}-*))${HOST}(?::\\d+)?(?:[/?#]${PATH})?`;
-/** Nothing opens these. */
+/** Links that the app cannot open. */
 const OTHER = `(?<![a-zA-Z])[a-zA-Z]+://${PATH}`;
 
 /** Each alternative begins only where a word does, so a text is walked once, however long its words are. */
 const LINK = new RegExp(`(?<mail>${MAIL})|(?<nostr>${NOSTR})|(?<web>${WEB})|${OTHER}`, 'g');
 
-/** What can be tapped in a text, and the code between fences of three backticks. */
+/** Cuts a text into plain parts, links that can be tapped, and code between fences of three backticks. */
 export function textParts(text: string): TextPart[] {
   const parts: TextPart[] = [];
   const opening = /(?<!\S)```/g;

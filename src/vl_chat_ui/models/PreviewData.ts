@@ -1,4 +1,4 @@
-/** A look at the page behind a link. Whatever the page does not say is null: it is stored like this. */
+/** A preview of the page behind a link, as it is stored. What the page does not say is null. */
 export interface PreviewData {
   readonly description: string | null;
   readonly image: PreviewDataImage | null;
@@ -14,7 +14,7 @@ interface PreviewDataImage {
 
 export const NO_PREVIEW: PreviewData = { description: null, image: null, link: null, title: null };
 
-/** Nothing for what is no preview, and for one that has nothing to show. */
+/** Reads a stored preview. Returns nothing if it is none, or has nothing to show. */
 export function readPreviewData(stored = ''): PreviewData | undefined {
   if (!stored) return undefined;
   const preview: PreviewData = { ...NO_PREVIEW, ...JSON.parse(stored) };

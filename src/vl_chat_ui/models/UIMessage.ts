@@ -3,12 +3,12 @@ import type { UIUser } from './UIUser.ts';
 
 export const UIMessageStatus = {
   sending: 'sending',
-  /** Of the user's own. */
+  /** For the user's own messages. */
   sent: 'sent',
-  /** Of somebody else's. */
+  /** For messages of others. */
   delivered: 'delivered',
   error: 'error',
-  /** Delivered, but perhaps not shown over there. */
+  /** Delivered, but perhaps not shown on the other device. */
   warning: 'warning',
 } as const;
 export type UIMessageStatus = (typeof UIMessageStatus)[keyof typeof UIMessageStatus];
@@ -21,25 +21,25 @@ export interface Reaction {
 }
 
 interface AnyMessage {
-  /** Stays while the message is on the screen, also when it is sent and gets its event's id. */
+  /** Stays the same while the message is on the screen, also when it is sent and gets its event's id. */
   readonly id: string;
-  /** The stored message's id: none until it is sent. */
+  /** The stored message's id. Missing until it is sent. */
   readonly remoteId?: string;
   readonly author: UIUser;
   /** In milliseconds. */
   readonly createdAt: number;
   readonly status?: UIMessageStatus;
-  /** What it holds says by itself how far it has got. */
+  /** Whether the content itself shows how much of it is sent. */
   readonly showsProgress?: boolean;
   readonly isMe: boolean;
   /** The chat's id. */
   readonly roomId: string;
   readonly repliedMessageId?: string;
-  /** None when it could not be found. */
+  /** Missing if it could not be found. */
   readonly repliedMessage?: UIMessage;
-  /** The event it came from or was sent as, in JSON. */
+  /** The event of the message, in JSON. */
   readonly sourceKey?: string;
-  /** In seconds: then it disappears. */
+  /** When the message disappears, in seconds. */
   readonly expiration?: number;
   readonly reactions?: readonly Reaction[];
 }
@@ -47,11 +47,11 @@ interface AnyMessage {
 export interface UITextMessage extends AnyMessage {
   readonly type: 'text';
   readonly text: string;
-  /** What is behind its first link, where that was looked up. */
+  /** A preview of its first link, if there is one. */
   readonly previewData?: PreviewData;
 }
 
-/** A card: its content is drawn by whoever shows the chat. */
+/** A card, whose content `ChatUIConfig` draws. */
 export interface UICustomMessage extends AnyMessage {
   readonly type: 'custom';
   readonly metadata: Readonly<Record<string, unknown>>;
@@ -64,5 +64,5 @@ export interface UISystemMessage extends AnyMessage {
   readonly metadata: Readonly<Record<string, unknown>>;
 }
 
-/** A message as the screen shows it. It never changes: `{ ...message, status }` takes its place. */
+/** A message as the screen shows it. The object never changes: it is replaced, as with `{ ...message, status }`. */
 export type UIMessage = UITextMessage | UICustomMessage | UISystemMessage;

@@ -4,8 +4,8 @@ import type { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 export interface UIUser {
   /** The public key. */
   readonly id: string;
-  /** What is known about them, which may change while they are on the screen: `account.getUserNotifier(id)`. */
+  /** The person's profile, which may change while it is on the screen: `account.getUserNotifier(id)`. */
   readonly profileRecord: ValueNotifier<Parameters<typeof getUserShowName>[0]>;
-  /** Nothing is loaded from addresses that they have chosen. */
+  /** If true, nothing is loaded from addresses that this person has chosen. */
   readonly isStranger?: boolean;
 }

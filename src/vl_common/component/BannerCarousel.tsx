@@ -14,7 +14,7 @@ interface BannerCarouselProps {
   /** How long each banner stays, in milliseconds. */
   period: number;
   height: string;
-  /** Left and right of each banner. */
+  /** The space left and right of each banner. */
   padding: string;
 }
 
@@ -83,7 +83,10 @@ function showNext(pager: HTMLElement): void {
   pager.scrollTo({ left: pager.scrollLeft + distance, behavior: 'smooth' });
 }
 
-/** Between two pages it is a fraction. Right to left, the browser counts down from zero. */
+/**
+ * Returns the number of the page on the screen, with a fraction between two pages. Where people read from right to left,
+ * `scrollLeft` is negative.
+ */
 function shownPage(pager: HTMLElement | null): number {
   return pager ? Math.abs(pager.scrollLeft) / pager.clientWidth : 0;
 }

@@ -8,7 +8,7 @@ interface InlineIconProps {
   color?: ColorToken;
 }
 
-/** Before the words of a `KnText`. It marks what the app says itself: no text that people write can have one. */
+/** An icon before the words of a `KnText`. It marks what the app itself says: texts that people write cannot have one. */
 export function InlineIcon({ icon, color }: InlineIconProps) {
   return (
     <span className={styles.icon}>

@@ -22,5 +22,5 @@ function KnCircularProgressIndicator({ size = '40px', color }: CircularProps) {
   );
 }
 
-/** For as long as something is being worked on. */
+/** Shows that the app is working on something. */
 export const KnProgressIndicator = { circular: KnCircularProgressIndicator };

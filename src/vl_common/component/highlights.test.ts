@@ -3,7 +3,7 @@ import { splitAtHighlights } from './highlights.ts';
 
 const onTap = () => {};
 
-/** What can be tapped stands in brackets. */
+/** Returns the text, with brackets around the words that can be tapped. */
 function marked(text: string, ...patterns: (string | RegExp)[]): string {
   const rules = patterns.map((pattern) => ({ pattern, onTap }));
   return splitAtHighlights(text, rules)

@@ -10,7 +10,10 @@ export interface TextPart {
   onTap?: KnHighlightRule['onTap'];
 }
 
-/** The text in pieces, those that can be tapped among them. Where two overlap, the earlier one holds, then the longer one. */
+/**
+ * Cuts the text into plain parts and parts that can be tapped. Where two of these overlap, the earlier one counts, then
+ * the longer one.
+ */
 export function splitAtHighlights(text: string, rules: KnHighlightRule[]): TextPart[] {
   const hits = rules
     .flatMap((rule) => hitsOf(rule, text))

@@ -12,7 +12,7 @@ import type { VLNavigator } from './VLNavigator.ts';
 
 const CurrentPageContext = createContext(true);
 
-/** Whether no other page lies on the component's one. */
+/** Returns whether the component's page is the one on top. */
 export function useIsCurrentPage(): boolean {
   return useContext(CurrentPageContext);
 }

@@ -8,7 +8,7 @@ export interface PageEntry {
   readonly id: number;
   readonly page: ReactNode;
   readonly transition: Transition;
-  /** The page below goes as soon as this one covers it. */
+  /** The page below is removed as soon as this one covers it. */
   readonly isReplacing: boolean;
   /** The page is a sheet, or has been opened from one and lies in it. */
   readonly isInSheet: boolean;
@@ -20,14 +20,14 @@ export interface PageEntry {
 export const TRANSITION_MS = 300;
 const EASING = 'cubic-bezier(.2, 0, 0, 1)';
 
-/** 1 where people read from left to right, and -1 where they do it the other way. */
+/** Returns 1 where people read from left to right, and -1 where they read from right to left. */
 export function readingDirection(): number {
   return document.documentElement.dir === 'rtl' ? -1 : 1;
 }
 
 const rising = () => [{ transform: 'translateY(100%)' }, { transform: 'none' }];
 
-/** How a page comes in. Only transform and opacity: the browser moves them without the main thread. */
+/** How a page appears. Only transform and opacity change: the browser animates these without the main thread. */
 const entering: Record<Transition, () => Keyframe[]> = {
   slide: () => [{ transform: `translateX(${100 * readingDirection()}%)` }, { transform: 'none' }],
   rise: rising,
@@ -36,7 +36,7 @@ const entering: Record<Transition, () => Keyframe[]> = {
   none: () => [{ opacity: 1 }, { opacity: 1 }],
 };
 
-/** What the page below does meanwhile. Behind a sheet it ends as the style sheet has it. */
+/** How the page below moves meanwhile. Below a sheet, the style sheet says how it ends. */
 const makingRoom: Partial<Record<Transition, () => Keyframe[]>> = {
   slide: () => [
     { transform: 'none', opacity: 1 },
@@ -71,7 +71,7 @@ export class PageStack {
     });
   }
 
-  /** Closes this page and no other, also when it is covered or has gone meanwhile. */
+  /** Closes this page, also if another one covers it. Does nothing if it is closed already. */
   async close(entry: PageEntry, result?: unknown): Promise<void> {
     const { value: entries } = this.entries;
     if (entry === entries.at(-1)) await this.pop(result);
@@ -93,14 +93,14 @@ export class PageStack {
     this.remove(top, result);
   }
 
-  /** Opens the page, unless it is the first: that one is simply there. */
+  /** Animates the opening of a page. The first page needs none. */
   async open(entry: PageEntry): Promise<void> {
     const covered = this.below(entry);
     if (!covered) return;
     const animations = this.animate(entry);
     try {
       await allFinished(animations);
-      // The page is closing already. Covered now, the one below would never come to rest: what is hidden does not move.
+      // The page is closing already. If the one below were hidden now, its animation would never finish.
       if (this.isMoving) return;
       if (entry.isReplacing && covered === this.below(entry)) this.removeWithSheet(covered);
       this.settle(entry, animations);
@@ -109,7 +109,7 @@ export class PageStack {
     }
   }
 
-  /** The movement of a page and of the one below it, from closed to open. */
+  /** Animates a page and the one below it, from closed to open. */
   animate(entry: PageEntry, easing = EASING): Animation[] {
     const below = this.below(entry)?.element;
     below?.removeAttribute('data-covered');
@@ -127,14 +127,14 @@ export class PageStack {
     return moves.filter((animation) => animation !== undefined);
   }
 
-  /** After opening. The browser skips a covered page; below a sheet or one that fades in it stays visible. */
+  /** Is called after opening. Hides the covered page, unless the upper one is a sheet or has faded in. */
   settle(entry: PageEntry, animations: Animation[]): void {
     for (const animation of animations) animation.cancel();
     if (['fade', 'sheet'].includes(entry.transition)) return;
     this.below(entry)?.element?.setAttribute('data-covered', '');
   }
 
-  /** What takes the place of a page in a sheet takes that of the whole sheet. */
+  /** Removes a page that is replaced. If it lies in a sheet, the whole sheet goes with it. */
   private removeWithSheet(entry: PageEntry): void {
     const below = this.below(entry);
     this.remove(entry);
@@ -155,7 +155,7 @@ export class PageStack {
   }
 }
 
-/** A browser that draws nothing just now, as for a hidden page, would never finish one. */
+/** Waits for the animations, but not for ever: while the browser draws nothing, as in a hidden tab, none finishes. */
 export async function allFinished(animations: Animation[]): Promise<void> {
   const finished = Promise.all(animations.map((animation) => animation.finished));
   await inTime(finished, 2 * TRANSITION_MS);

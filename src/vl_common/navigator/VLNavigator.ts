@@ -19,17 +19,17 @@ const transitions: Record<VLPushPageType, Transition> = {
   fullscreenDialog: 'rise',
 };
 
-/** Opens and closes the pages of the app. Everybody finds it in `VLApp`. */
+/** Opens and closes the pages of the app. There is one, in `VLApp`. */
 export class VLNavigator {
   readonly stack = new PageStack();
   /** Stands above all pages while there is one, like the bar of a running call. */
   readonly banner = new ValueNotifier<ReactNode>(undefined);
-  /** Of two quick ones the second waits until the page has gone that the first one closes. */
+  /** A second quick step back waits here until the first one has closed its page. */
   private stepsBack: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly overlays: Overlays) {}
 
-  /** Resolves with what the page is closed with. */
+  /** Resolves with the value with which the page is closed. */
   pushPage<Result>(
     page: ReactNode,
     type: VLPushPageType = 'slideToLeft',
@@ -38,7 +38,7 @@ export class VLNavigator {
     return this.open(page, isSheet ? 'sheet' : transitions[type]);
   }
 
-  /** The page on top goes as soon as the new one covers it. The first one stays: people may have gone back to it. */
+  /** Replaces the page on top, as soon as the new one covers it. The first page is never replaced. */
   pushReplacement<Result>(page: ReactNode): Promise<Result | undefined> {
     return this.open(page, transitions.slideToLeft, this.stack.canPop);
   }
@@ -53,7 +53,7 @@ export class VLNavigator {
     return this.stack.push(page, transition, replacesTop);
   }
 
-  /** Closes the page on top. False when it is the first one. */
+  /** Closes the page on top. Returns false if it is the first one, which stays. */
   async pop(result?: unknown): Promise<boolean> {
     closeKeyboard();
     if (!this.stack.canPop) return false;
@@ -66,12 +66,12 @@ export class VLNavigator {
     await this.pop();
   }
 
-  /** Only the first page and the one on top stay. */
+  /** Removes all pages but the first and the one on top. */
   closeCovered(): void {
     for (const covered of this.stack.entries.value.slice(1, -1)) this.stack.remove(covered);
   }
 
-  /** What the phone's back does: first an open menu goes, or a dialog, then the page. False when nothing is left. */
+  /** For the phone's back button: closes an open menu or dialog, or else the page. Returns false if there is none. */
   goBack(): boolean {
     if (!this.overlays.isAnyOpen && !this.stack.canPop) return false;
     this.stepsBack = this.stepsBack.finally(() => this.overlays.closeTop() || this.pop());

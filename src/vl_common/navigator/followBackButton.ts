@@ -1,12 +1,12 @@
 import type { VLNavigator } from './VLNavigator.ts';
 
-/** The phone's back button and gesture: an entry in the browser's history stands for whatever can be closed. */
+/** Follows the phone's back button and gesture: for that the browser's history has one entry more, which they remove. */
 export function followBackButton(navigator: VLNavigator): void {
   const wait = () => history.pushState('something to close', '');
   addEventListener('popstate', () => {
     if (navigator.goBack()) return wait(); // at once: a second step back may follow before the page has gone
     history.back();
-    // An installed app is only put aside, and still here when people come back.
+    // An installed app stays open in the background, so the entry is needed again when people come back.
     addEventListener('pointerdown', wait, { once: true });
   });
   wait();

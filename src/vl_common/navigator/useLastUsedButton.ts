@@ -1,6 +1,6 @@
 import { type FocusEvent, useLayoutEffect, useRef } from 'react';
 
-/** For a page: whoever comes back to it goes on at the button that they used last. */
+/** For a page: when people come back to it, the button that they used last has the focus again. */
 export function useLastUsedButton(isCurrent: boolean) {
   const giveBack = useRef(() => {});
 
@@ -11,7 +11,7 @@ export function useLastUsedButton(isCurrent: boolean) {
   return {
     // Noted at once: by the time the next page opens, the focus may be in a dialog that asked something first.
     onFocus({ target }: FocusEvent) {
-      // Left to the browser, it would show after every text that was typed on the other page.
+      // Otherwise the browser would draw the focus frame whenever people have typed on the other page.
       const focusVisible = target.matches(':focus-visible');
       giveBack.current = () => {
         if (target instanceof HTMLButtonElement)

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useIsCurrentPage } from './NavigatorView.tsx';
 
-/** For a page in a colour of its own: the device's bar above it has the same while no other page lies on it. */
+/** Gives the device's status bar the colour of the page, while that page is on top. */
 export function useStatusBarColor(color: string): void {
   const isCurrent = useIsCurrentPage();
   useEffect(() => {

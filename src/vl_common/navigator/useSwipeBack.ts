@@ -8,7 +8,7 @@ import {
 } from './PageStack.ts';
 
 const FAST_PX_PER_MS = 0.6;
-/** A finger that moves less only taps. */
+/** If a finger moves less, it is a tap. */
 const TAP_PX = 4;
 
 interface Swipe {
@@ -23,7 +23,7 @@ export function useSwipeBack(stack: PageStack, entry: PageEntry) {
   const current = useRef<Swipe>(null);
   const isSheet = entry.transition === 'sheet';
 
-  /** In pixels, along the way on which the page goes. */
+  /** Returns how many pixels the finger has moved in the direction in which the page closes. */
   function distance({ start }: Swipe, event: PointerEvent): number {
     return placeOf(event) - start;
   }
@@ -75,10 +75,10 @@ export function useSwipeBack(stack: PageStack, entry: PageEntry) {
     else stack.settle(entry, swipe.animations);
   }
 
-  /** The strip for the finger lies over the page, the back button too: a tap is meant for what is below. */
+  /** The strip for the finger covers part of the page and the back button, so it passes taps on to what lies below. */
   function onClick({ currentTarget, clientX, clientY }: Click) {
     const [strip, below] = document.elementsFromPoint(clientX, clientY);
-    if (strip !== currentTarget) return; // a mouse was dragged, and clicks wherever it is released
+    if (strip !== currentTarget) return; // the mouse was dragged and released elsewhere
     below?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
   }
 

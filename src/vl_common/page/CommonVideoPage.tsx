@@ -4,14 +4,14 @@ import type { VLApp } from '../VLApp.ts';
 export interface VideoOptions {
   /** The film begins again at its end. */
   isLooping?: boolean;
-  /** In milliseconds: after that the controls leave the film alone. */
+  /** After how many milliseconds the controls disappear. */
   hidingDelay?: number;
-  /** Another entry among the controls, which pauses. */
+  /** The text of one more button among the controls, which pauses the film. */
   pauseTitle?: string;
 }
 
 export const CommonVideoPage = {
-  /** One film on the whole screen. Resolves when people are back. */
+  /** Shows a film on the whole screen. Resolves when the page is closed. */
   async show({ navigator }: VLApp, film: FilmSource, options: VideoOptions = {}): Promise<void> {
     const { VideoPlayer } = await import('./VideoPlayer.tsx');
     await navigator.pushPage(<VideoPlayer film={film} {...options} />, 'fullscreenDialog');

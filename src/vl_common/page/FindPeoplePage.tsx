@@ -99,7 +99,7 @@ export function FindPeoplePage({ wanted }: { wanted: keyof typeof texts }) {
   );
 }
 
-/** The page's texts are those of the chats, which may not have been opened yet. */
+/** Loads the texts of `vl_chat` first, which the page uses: no chat may have been opened yet. */
 export async function openFindPeoplePage(
   { localized, navigator }: VLApp,
   wanted: keyof typeof texts,

@@ -22,7 +22,7 @@ interface ImageGalleryProps extends Gallery {
   close: () => void;
 }
 
-/** See `CommonImageGallery`. Dark in both themes: white around a photo would outshine it. */
+/** See `CommonImageGallery`. The page is dark in both themes: beside white a photo would look dull. */
 export function ImageGallery(props: ImageGalleryProps) {
   const text = useText();
   const modal = useModal();

@@ -21,13 +21,13 @@ import styles from './KnMultiUserSelector.module.css';
 
 interface KnMultiUserSelectorProps {
   title: string;
-  /** The page's own buttons, which go on with the choice. */
+  /** The buttons for the next step, like "Add". */
   actions: ReactNode;
   /** In the order in which they were chosen. */
   selected$: ValueNotifier<readonly User[]>;
-  /** Brings those who are offered. */
+  /** Puts the people into the list who can be chosen. */
   fill: (list: UserList) => Promise<void>;
-  /** When that is nobody. */
+  /** Is shown if there is nobody to choose. */
   emptyText?: string;
 }
 

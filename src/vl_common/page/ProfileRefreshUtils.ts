@@ -4,7 +4,7 @@ import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
 import type { VLApp } from '../VLApp.ts';
 
-/** Asks a public relay for somebody's newest profile, when the user agrees. Answers whether it was asked. */
+/** Asks a public relay for somebody's newest profile, when the user agrees. Returns whether it was asked. */
 export const ProfileRefreshUtils = {
   showProfileRefreshDialog(app: VLApp): Promise<boolean> {
     const { text } = app.localized;

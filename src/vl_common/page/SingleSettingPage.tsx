@@ -20,13 +20,13 @@ interface SingleSettingPageProps {
   maxLength?: number;
   /** For texts of several lines. Otherwise the keyboard's action key saves. */
   isMultiline?: boolean;
-  /** The page closes when it is done. When it fails people read why at the field, and go on with what they typed. */
+  /** If it succeeds the page closes. If it fails the reason is shown at the field, and people can try again. */
   save(value: string): Promise<void>;
-  /** For a failure that nothing else explains. */
+  /** Is shown after a failure for which there is no text of its own. */
   complaint?: string;
 }
 
-/** Changes one text. */
+/** A page with a field that changes one text. */
 export function SingleSettingPage(props: SingleSettingPageProps) {
   const { title, initialValue, maxLength, isMultiline, save, complaint } = props;
   const text = useText();

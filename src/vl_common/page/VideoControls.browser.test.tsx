@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { VideoControls } from './VideoControls.tsx';
 
-/** It plays nothing, but says that it does. */
+/** Returns a player that plays nothing, but reports that it does. */
 function madeUpPlayer(duration: number) {
   const player = document.createElement('video');
   const state = { paused: false, duration };

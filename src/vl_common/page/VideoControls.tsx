@@ -16,7 +16,7 @@ interface VideoControlsProps extends VideoOptions {
   onSave: () => void;
 }
 
-/** A tap on the film pauses it, or lets it go on. While it plays the controls hide by themselves. */
+/** A tap on the film pauses or continues it. While it plays the controls disappear after a moment. */
 export function VideoControls(props: VideoControlsProps) {
   const { player, hidingDelay = HIDING_DELAY, pauseTitle, onClose, onSave } = props;
   const text = useText();

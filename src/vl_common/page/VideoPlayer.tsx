@@ -20,7 +20,7 @@ interface VideoPlayerProps extends VideoOptions {
   film: FilmSource;
 }
 
-/** See `CommonVideoPage`. Dark in both themes, as photos are. */
+/** See `CommonVideoPage`. The page is dark in both themes, like the gallery of photos. */
 export function VideoPlayer({ film, isLooping, ...options }: VideoPlayerProps) {
   const text = useText();
   const app = useApp();
@@ -111,7 +111,7 @@ export function VideoPlayer({ film, isLooping, ...options }: VideoPlayerProps) {
   );
 }
 
-/** Only some phones let a page choose. */
+/** Turns the screen where the browser lets a page do so, as on some phones. */
 async function turnScreen(): Promise<void> {
   const { orientation } = screen;
   const wanted = orientation.type.startsWith('portrait') ? 'landscape' : 'portrait';
@@ -119,7 +119,7 @@ async function turnScreen(): Promise<void> {
   if (typeof lock === 'function') await lock.call(orientation, wanted).catch(() => {});
 }
 
-/** The screen turns with the phone again. */
+/** Lets the screen turn with the phone again. */
 async function leaveFullScreen(): Promise<void> {
   if (document.fullscreenElement) await document.exitFullscreen();
 }

@@ -1,7 +1,7 @@
 import { CommonToast } from '../component/overlay/CommonToast.ts';
 import type { VLApp } from '../VLApp.ts';
 
-/** Puts a text where people can paste it from, and says so. */
+/** Copies a text to the clipboard, and tells the user. */
 export async function copyText(
   { overlays, localized }: Pick<VLApp, 'overlays' | 'localized'>,
   text: string,

@@ -1,13 +1,13 @@
 import type { Pictures } from '../files/Pictures.ts';
 
-/** How the file of a picture begins that may be more than one: GIF, and what WebP and PNG have made of it. */
+/** The beginning of files that may hold a moving picture: GIF, WebP and PNG. */
 const MOVING = /^(GIF8|RIFF.{1,4}WEBPVP8X|.PNG.*acTL)/s;
-/** In bytes. */
+/** How many bytes of the file are compared with it. */
 const BEGINNING = 64;
 
 /**
- * A picture with as many pixels as it has on the screen when all of it can be seen. What an `<img>` has shown the
- * browser keeps for minutes, while a canvas goes with its slide. Nothing for a picture that moves.
+ * Draws a picture on a canvas, with only as many pixels as the screen needs to show all of it. The browser keeps the
+ * memory of an `<img>` for minutes, and that of a canvas only as long as its slide. Returns nothing if it moves.
  */
 export async function drawSharp(
   { src, naturalWidth, naturalHeight }: HTMLImageElement,

@@ -4,8 +4,8 @@ import type { ImageEntry } from './CommonImageGallery.tsx';
 import { drawSharp } from './drawSharp.ts';
 
 /**
- * For an `<img>`, so that nobody calls its `decode()`: it has the browser keep a photo at its full size for minutes,
- * twelve megabytes, while the screen needs a fraction. Drawn at once, it takes another one's place without a gap.
+ * Replaces `decode()` of an `<img>`, which PhotoSwipe calls: after it the browser keeps the photo at its full size for
+ * minutes, twelve megabytes, while the screen needs a fraction. With `sync` the picture still appears without a gap.
  */
 const WITHOUT_DECODING = { decoding: 'sync', decode: async () => {} };
 
@@ -14,11 +14,11 @@ type Content = NonNullable<PhotoSwipe['currSlide']>['content'];
 interface SlidesNeeds {
   pictures: Pictures;
   texts: Record<'photo' | 'gone', string>;
-  /** Nothing while only the one is known that people have tapped. */
+  /** Returns nothing for the other pictures until their list is loaded. */
   imageAt: (index: number) => ImageEntry | undefined;
-  /** Messages that were deleted. */
+  /** The ids of messages that were deleted. */
   gone: ReadonlySet<string>;
-  /** Until then a copy of the small picture grows. */
+  /** Resolves after the opening animation, in which a copy of the small picture grows. */
   opened: Promise<unknown>;
   onLoading: (isLoading: boolean) => void;
 }
@@ -27,7 +27,7 @@ interface SlidesNeeds {
 export function fillSlides(viewer: PhotoSwipe, needs: SlidesNeeds): void {
   const { pictures, texts, imageAt, gone, opened, onLoading } = needs;
   const shown = new Map<Content, ShownPicture>();
-  /** Of those that are drawn with fewer pixels than they have. */
+  /** The original pictures of slides that are drawn with fewer pixels. */
   const wholes = new Map<Content, HTMLImageElement>();
 
   viewer.on('contentLoad', (event) => {
@@ -55,7 +55,7 @@ export function fillSlides(viewer: PhotoSwipe, needs: SlidesNeeds): void {
     for (const content of shown.keys()) leave(content);
   });
 
-  /** Again when it failed, and people come back to it. */
+  /** Loads a picture. If that failed before, it is tried again when people come back to the slide. */
   async function load(content: Content): Promise<void> {
     const image = imageAt(content.index);
     if (!image || (shown.has(content) && !content.isError())) return;
@@ -80,7 +80,7 @@ export function fillSlides(viewer: PhotoSwipe, needs: SlidesNeeds): void {
     tellLoading();
   }
 
-  /** For people who look closer, or have turned their phone. */
+  /** Shows all pixels of a picture when people zoom in, or turn their phone. */
   function sharpen(): void {
     const { content, width = 0, currZoomLevel = 1 } = viewer.currSlide ?? {};
     const whole = content && wholes.get(content);

@@ -14,24 +14,24 @@ interface ViewerNeeds {
   pictures: Pictures;
   texts: Record<'photo' | 'failed' | 'gone' | 'close' | 'newer' | 'older', string>;
   onLoading: (isLoading: boolean) => void;
-  /** The fingers have closed it. */
+  /** Is called when a tap or a swipe has closed the viewer. */
   onClose: () => void;
 }
 
 export interface Viewer {
-  /** The one that people see. */
+  /** Returns the picture on the screen. */
   image(): ImageEntry | undefined;
-  /** Whoever deletes a message takes its picture back, also while somebody looks at it. */
+  /** Removes the pictures of deleted messages, also the one on the screen. */
   forget(messageIds: ReadonlySet<string>): void;
-  /** For a menu that opens under the finger, and hears of it in place of the pictures. */
+  /** Is called when a menu opens under the finger: from then on the finger moves no picture. */
   letGo(): void;
   turn(to: 'older' | 'newer'): void;
   close(): void;
-  /** At once, and for good. */
+  /** Removes the viewer, without an animation. */
   end(): void;
 }
 
-/** The pictures under the fingers: swipes, two fingers, taps and the way back. */
+/** Shows pictures that people swipe, zoom and close with their fingers. */
 export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNeeds): Viewer {
   const { pictures, texts, onLoading, onClose } = needs;
   let images: readonly ImageEntry[] = [gallery.image];
@@ -56,7 +56,7 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     imageClickAction: click,
     zoom: false,
     counter: false,
-    // Whoever draws the place around it cares for these.
+    // `ImageGallery` takes care of keys and focus.
     escKey: false,
     arrowKeys: false,
     trapFocus: false,
@@ -87,9 +87,9 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
   viewer.on('destroy', () => clearTimeout(secondClick));
   viewer.init();
   viewer.element?.removeAttribute('role'); // a dialog in a dialog, which nobody could name
-  addOthers().catch(console.error); // then there is the one that people have tapped
+  addOthers().catch(console.error); // only the tapped picture is shown then
 
-  /** Once its size is known, each goes back to its small copy while that is on the screen. */
+  /** A picture shrinks back into its small copy if its size is known and the copy is on the screen. */
   function slideOf(image: ImageEntry): SlideData {
     return {
       type: 'image',
@@ -134,7 +134,7 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     slide.zoomTo(slide.currZoomLevel === fit ? secondary : fit, point, ZOOM_MS);
   }
 
-  /** With a mouse as with a finger. */
+  /** A click closes the viewer and a double click zooms, like the taps of a finger. */
   function click(point: { x: number; y: number }): void {
     const isSecond = secondClick !== undefined;
     clearTimeout(secondClick);
@@ -165,7 +165,7 @@ export function openViewer(place: HTMLElement, gallery: Gallery, needs: ViewerNe
     turn: (to) => (to === 'older' ? viewer.prev() : viewer.next()),
     close: () => viewer.close(),
     end() {
-      // The viewer cannot end while it opens, and would listen for ever.
+      // If the viewer were destroyed while it opens, its event listeners would stay.
       void opened.then(() => viewer.destroy());
     },
   };

@@ -2,13 +2,13 @@ import type { ServedFile } from '../../platform/PartedFile.ts';
 import type { CircleFiles } from '../files/CircleFiles.ts';
 import type { FilmSource, Films } from '../files/Films.ts';
 
-/** `lost`: it cannot be fetched. `foreign`: this device cannot play it. */
+/** `lost`: the film cannot be fetched. `foreign`: this device cannot play it. */
 export type FilmState = 'loading' | 'ready' | 'lost' | 'foreign';
 
-/** In milliseconds, without a network. */
+/** In milliseconds: how long to wait until the next attempt when the network is gone. */
 const REPETITION_DELAY = 2000;
 
-/** Has the player show a film, and go on at the same place when the network was gone. The returned function ends it. */
+/** Plays a film. After the network was gone it continues at the same place. The returned function ends it. */
 export function playFilm(
   player: HTMLVideoElement,
   files: CircleFiles,
@@ -54,14 +54,14 @@ export function playFilm(
     isToPlay = true;
   });
   on('pause', () => {
-    if (!player.error) isToPlay = false; // otherwise nobody has asked for it
+    if (!player.error) isToPlay = false; // after an error it was not the user who paused
   });
   on('timeupdate', () => {
     if (player.readyState) place = player.currentTime;
   });
   on('loadedmetadata', () => {
     hasBegun = true;
-    // What it cannot decode it leaves out: there would be sound alone.
+    // A player that cannot decode the picture would play the sound alone.
     if (player.videoWidth) return tell('ready');
     player.pause();
     tell('foreign');

@@ -2,7 +2,7 @@ import { KnAppBar } from '../component/page/KnAppBar.tsx';
 import { KnScaffold } from '../component/page/KnScaffold.tsx';
 import type { VLApp } from '../VLApp.ts';
 
-/** Opens the scanner. Gives what the code says, or nothing when people go back. */
+/** Opens the scanner. Returns the text of the code, or nothing if people go back. */
 export async function scanQrCode({ navigator, localized }: VLApp): Promise<string | undefined> {
   const { CommonScanPage } = await import('./CommonScanPage.tsx');
   return navigator.pushPage<string>(

@@ -4,7 +4,7 @@ import { explainFailure } from '../utils/explainFailure.ts';
 import { useApp } from '../VLApp.ts';
 
 /**
- * For buttons: a second tap while the first one is at work does nothing, and people hear what went wrong.
+ * For buttons: while the work of a tap goes on, another tap does nothing. If the work fails, people read why.
  * `const [isBusy, during] = useOneAtATime();`, then `onTap={() => during(save)}`.
  */
 export function useOneAtATime() {

@@ -2,14 +2,14 @@ import { Failure } from '../../platform/Failure.ts';
 
 const PERIOD = 250;
 
-/** Browsers have the same names for what has nothing to do with cameras. */
+/** Browsers use these names for errors of all kinds, so for the camera they are translated. */
 const NAMES: Record<string, string> = {
   NotAllowedError: 'CameraRefusedError',
   NotFoundError: 'NoCameraError',
   NotReadableError: 'BusyCameraError',
 };
 
-/** Shows the camera at the phone's back and looks for a code in what it sees. Gives the function that ends it. */
+/** Shows the picture of the phone's back camera and looks for a code in it. The returned function ends it. */
 export function watchCamera(
   video: HTMLVideoElement,
   read: (picture: ImageBitmap) => Promise<string | undefined>,

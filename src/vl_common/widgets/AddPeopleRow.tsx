@@ -11,7 +11,7 @@ interface AddPeopleRowProps {
   onTap: () => void;
 }
 
-/** Stands among the rows of people, and brings more of them. */
+/** A row above or below people in a list: a tap adds more of them. */
 export function AddPeopleRow({ icon = 'person_add', label, onTap }: AddPeopleRowProps) {
   return (
     <ListRow

@@ -46,7 +46,7 @@ test('initials stand for a stranger, for a picture until it is there, and for a 
   circleRelayStatus.value = ConnectStatus.open;
   await expect.poll(shown).toBe(PICTURE);
 
-  // It stands still in a tunnel, and fails when the relay is there again already.
+  // The download stops in a tunnel, and fails only when the relay is connected again.
   let fail = (_: Error) => {};
   show.mockReturnValueOnce(
     new Promise((_, reject) => {

@@ -8,13 +8,13 @@ import { usePicture } from './usePicture.ts';
 interface BaseAvatarWidgetProps {
   /** `Adapt.px(40)` */
   size: string;
-  /** Gives the initials. */
+  /** The initials are made of it. */
   name?: string;
-  /** The owner of the picture, who chooses the colours: whoever keeps their key keeps them. */
+  /** The id of the person or group. The colours depend on it, so they stay the same when the name changes. */
   id?: string;
-  /** The address of a picture. Until it is there, and without one, the initials stand for it. */
+  /** The address of a picture. Without one, and while it is loaded, the initials are shown. */
   picture?: string;
-  /** For a name without letters. */
+  /** Is shown if the name has no letters. */
   defaultImage: DrawingName;
   /** A circle. Without it the picture has rounded corners. */
   isCircular?: boolean;

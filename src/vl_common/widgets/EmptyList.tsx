@@ -5,7 +5,7 @@ import { KnText } from '../component/KnText.tsx';
 import { Adapt } from '../utils/Adapt.ts';
 import styles from './EmptyList.module.css';
 
-/** In place of a list's rows, when there are none. */
+/** Is shown in a list without rows. */
 export function EmptyList({ icon, children }: { icon: IconName; children: string }) {
   return (
     <div className={styles.empty}>

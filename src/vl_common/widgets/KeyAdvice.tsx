@@ -14,7 +14,7 @@ interface KeyAdviceProps {
 
 /**
  * What a dialog says to people who could lose their account, with a button that copies their key. A copied key is not
- * safe yet: the next copy replaces it, and other apps may read it. So people hear what to do with it.
+ * safe yet: the next copy replaces it, and other apps may read it. So the text also says what to do with it.
  */
 export function KeyAdvice({ withKey, withSigner }: KeyAdviceProps) {
   const text = useText();

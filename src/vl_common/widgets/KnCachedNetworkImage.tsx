@@ -5,14 +5,14 @@ import styles from './KnCachedNetworkImage.module.css';
 import { usePicture } from './usePicture.ts';
 
 interface KnCachedNetworkImageProps extends PictureSource {
-  /** For people who hear the screen. */
+  /** Describes the picture for screen readers. */
   alt: string;
   fit?: 'cover' | 'contain';
   width?: string;
   height?: string;
 }
 
-/** A picture from elsewhere, also a locked one. Until it is there, its place shows that one is coming. */
+/** A picture from a server, encrypted or not. While it is loaded, a sign says so in its place. */
 export function KnCachedNetworkImage(props: KnCachedNetworkImageProps) {
   const { alt, fit = 'cover', width, height, ...source } = props;
   const { address, error, onError } = usePicture(source);

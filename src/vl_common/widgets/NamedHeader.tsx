@@ -8,7 +8,7 @@ import styles from './NamedHeader.module.css';
 interface NamedHeaderProps {
   picture: ReactNode;
   name: string;
-  /** For whoever may change the name: a tap on it does so. */
+  /** For people who may change the name: a tap on the name does so. */
   rename?: { label: string; onTap: () => void };
 }
 

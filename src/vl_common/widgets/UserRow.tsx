@@ -11,9 +11,9 @@ import { VLUserAvatar } from './VLUserAvatar.tsx';
 
 interface UserRowProps {
   user: ValueNotifier<UserDBISAR>;
-  /** In place of their own, like "You". */
+  /** Replaces the person's own name, as with "You". */
   name?: string;
-  /** Tells apart people with the same name. */
+  /** Shows the key below the name, to tell apart people with the same name. */
   showsKey?: boolean;
   /** What they are here, or what they say about themselves. */
   note?: string;

@@ -4,7 +4,7 @@ import { BaseAvatarWidget } from './BaseAvatarWidget.tsx';
 
 interface VLUserAvatarProps {
   size: string;
-  /** Without one it shows somebody nobody knows. */
+  /** Without one the avatar stands for somebody unknown. */
   user?: UserDBISAR;
   isCircular?: boolean;
   onTap?: () => void;

@@ -9,7 +9,7 @@ const GRADIENTS = [
   ['#e7b8b1', '#94716b'],
 ] as const;
 
-/** The same colours for the same person, everywhere and always. */
+/** Returns the colours of a person or group: the same on all devices. */
 export function avatarGradient(identifier: string): string {
   let hash = 0;
   for (let i = 0; i < identifier.length; i++) {

@@ -1,7 +1,7 @@
 const NOT_IN_NAMES = /[^\p{L}\p{M}\p{N}\s]/gu;
 const characters = new Intl.Segmenter();
 
-/** One or two whole characters, as people see them. Empty for a name of nothing but emoji and signs. */
+/** Returns one or two characters, as people see them, or an empty text if the name has only emoji and signs. */
 export function avatarInitials(name: string): string {
   const words = name.replace(NOT_IN_NAMES, '').trim().split(/\s+/);
   const ends = words.length > 1 ? [words[0], words.at(-1)] : words;

@@ -4,7 +4,7 @@ import { type Notice, noticeContent } from '../../chatcore/chat/messages/noticeC
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { describeNotice } from './describeNotice.ts';
 
-/** Everybody's key is their name. */
+/** All people are named like their keys. */
 const account = {
   getUserNotifier: (name: string) => new ValueNotifier({ ...newUser('0'.repeat(64)), name }),
 };

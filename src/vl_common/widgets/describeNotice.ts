@@ -29,7 +29,7 @@ const LONGEST_NAME = 40;
 
 type People = Pick<Account, 'getUserNotifier'>;
 
-/** A stored notice in the user's language. Those of older versions are sentences already. */
+/** Returns a stored notice in the user's language. Older versions of the app stored sentences, which stay. */
 export function describeNotice(content: string, text: Localized['text'], account: People): string {
   const notice = noticeContent.read(content);
   if (!notice) return content;

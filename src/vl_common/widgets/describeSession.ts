@@ -10,7 +10,7 @@ import { describeNotice } from './describeNotice.ts';
 
 const LONGEST_NAME = 40;
 
-/** What the row of a chat says, for places that take only text. */
+/** Returns what the row of a chat says, for places that can show only text. */
 export function describeSession(
   { content = '', contentSender, contentType, isSingleChat }: ChatSessionModelISAR,
   text: Localized['text'],

@@ -26,7 +26,7 @@ test('a tap on somebody chooses nobody else whom a late name brings to their pla
   await expect.poll(underFinger).toBe(bensRow);
 
   draw(list(ada, ben, cem));
-  bensRow.click(); // for whoever had pressed it already
+  bensRow.click(); // as by a finger that was on the row before it moved
   expect(underFinger()).toBeFalsy();
   expect(choose).not.toHaveBeenCalledWith('Ada');
   await expect.poll(() => underFinger()?.textContent).toContain('Ada');

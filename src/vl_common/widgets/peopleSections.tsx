@@ -10,7 +10,7 @@ interface PeopleSection {
   items: CustomItemModel[];
 }
 
-/** People as in a phone book, for a list of sections. */
+/** Returns the sections of a list with people, one for each letter, as in a phone book. */
 export function peopleSections(
   users: readonly User[],
   rowOf: (user: User) => ReactNode,
@@ -24,7 +24,7 @@ export function peopleSections(
   });
 }
 
-/** Names come late and move everybody: a tap that was for one person must not choose the next. */
+/** Names may load late and move the rows: `SteadyRow` prevents that a tap then chooses the wrong person. */
 export function peopleRows(
   users: readonly User[],
   rowOf: (user: User) => ReactNode,

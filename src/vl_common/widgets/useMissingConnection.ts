@@ -3,7 +3,7 @@ import { useNotifier } from '../utils/useNotifier.ts';
 import { useText } from '../utils/useText.ts';
 import { useApp } from '../VLApp.ts';
 
-/** For titles, while the circle's relay is not there: all of them say the same. */
+/** Returns what titles say while the circle's relay is not connected: the same on all pages. */
 export function useMissingConnection() {
   const text = useText();
   const status = useNotifier(useApp().client.hub.circleRelayStatus);

@@ -3,7 +3,7 @@ import { Nip27 } from '../../nostr/codecs/identifiers/Nip27.ts';
 import { nameMentions } from '../utils/nameMentions.ts';
 import { useNames } from './useNames.ts';
 
-/** What somebody has written, with the names of people, as they are now, in the place of links to them. */
+/** Returns a text in which links to people are replaced with their present names. */
 export function useNamedText(text: string): string {
   const { account } = useNames();
   const links = useMemo(() => Nip27.decodeProfileMention(text), [text]);

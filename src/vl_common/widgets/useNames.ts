@@ -2,10 +2,10 @@ import { createContext, useContext, useState } from 'react';
 import type { Names } from '../hub/Names.ts';
 import { useApp } from '../VLApp.ts';
 
-/** Around rows that are shown before there is a core. */
+/** Provides names for rows that are shown before there is a core. */
 export const NamesContext = createContext<Names | undefined>(undefined);
 
-/** Of the circle in which the component was first drawn, unless something else is said around it. */
+/** Returns the names in the circle in which the component was first drawn, or those of a `NamesContext` around it. */
 export function useNames(): Names {
   const { login } = useApp().client;
   const [core] = useState(() => login.state.value.core);

@@ -13,7 +13,7 @@ interface Loaded {
 }
 
 interface WantedPicture extends Partial<PictureSource> {
-  /** The public key of whoever chose the picture. That of a stranger is not loaded. */
+  /** The public key of the person who chose the picture. Pictures of strangers are not loaded. */
   owner?: string;
 }
 
@@ -21,8 +21,8 @@ const nobody = new ValueNotifier<Partial<LoginState>>({});
 const noStrangers = new ValueNotifier<ReadonlySet<string>>(new Set());
 
 /**
- * An address for `<img>`; nothing while the picture is on its way, and an error when it does not come.
- * `onError` is for the `<img>`: it tells that the file is no picture.
+ * Returns an address for `<img>`: none while the picture is loaded, and an `error` if that fails. The `<img>` has to
+ * call `onError` if the file is no picture.
  */
 export function usePicture({ owner = '', ...picture }: WantedPicture) {
   const client = useContext(AppContext)?.client;
@@ -37,7 +37,7 @@ export function usePicture({ owner = '', ...picture }: WantedPicture) {
     if (!(url || fileId) || !client || !core) return;
     let isWanted = true;
     let hasFailed = false;
-    let isNetworkBack = false; // which may come first: a picture stands still for long before it fails
+    let isNetworkBack = false; // may be true before the picture has failed, which can take long
     const show = (shown: Loaded) => isWanted && setLoaded({ of, ...shown });
     const tryAgain = () => {
       if (isWanted && hasFailed && isNetworkBack) setAttempt(attempt + 1);

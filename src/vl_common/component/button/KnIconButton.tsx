@@ -4,16 +4,16 @@ import { KnIcon } from '../KnIcon.tsx';
 import styles from './KnIconButton.module.css';
 
 interface KnIconButtonProps {
-  /** A button without one is off. It keeps the focus: most are so only while they work. */
+  /** Without it the button is disabled, but keeps the focus: most buttons are disabled only while they work. */
   onTap?: () => void;
   icon: IconName | DrawingName;
-  /** What the button does, for people who hear the screen. */
+  /** Says what the button does, for screen readers. */
   label: string;
   iconSize?: string;
   color?: string;
 }
 
-/** An icon to tap. The button's square is twice as wide as the icon: a finger finds it. */
+/** An icon to tap. The button is twice as wide as the icon, so that a finger finds it. */
 export function KnIconButton(props: KnIconButtonProps) {
   const { onTap, icon, label, iconSize = Adapt.px(24), color = 'currentColor' } = props;
   const side = `calc(2 * ${iconSize})`;

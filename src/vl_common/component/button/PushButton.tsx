@@ -2,7 +2,7 @@ import type { CSSProperties, ReactNode } from 'react';
 import styles from './KnButton.module.css';
 
 interface PushButtonProps {
-  /** A button without one is off. It keeps the focus: most are so only while they work. */
+  /** Without it the button is disabled, but keeps the focus: most buttons are disabled only while they work. */
   onTap?: () => void;
   /** A text, or whatever takes its place. */
   children: ReactNode;
@@ -14,7 +14,7 @@ interface PushButtonProps {
 }
 
 interface FilledButtonProps extends PushButtonProps {
-  /** In place of the brand's gradient. */
+  /** Replaces the brand's gradient. */
   backgroundColor?: string;
   foregroundColor?: string;
 }

@@ -17,7 +17,7 @@ interface CommonImageProps {
   fit?: CSSProperties['objectFit'];
 }
 
-/** An icon or a drawing of ours. It says nothing to screen readers: what is around it does. */
+/** An icon or a drawing of ours. Screen readers skip it: the text or label around it says what it means. */
 export function CommonImage({ name, size, width, height, color, fit }: CommonImageProps) {
   const box = { width: size ?? width, height: size ?? height };
   if (isDrawing(name)) return <Drawing src={drawings[name]} {...box} fit={fit} />;

@@ -174,7 +174,7 @@ export const icons = {
   video_stop_icon: pause,
 };
 
-/** What people with an iPhone know by another sign. */
+/** Icons that look different on an iPhone. */
 export const iosIcons: Partial<typeof icons> = {
   arrow_back: arrow_back_ios,
   indeterminate_check_box: do_not_disturb_on,
@@ -182,7 +182,7 @@ export const iosIcons: Partial<typeof icons> = {
   share: ios_share,
 };
 
-/** Icons that point along the text, so they turn round where it runs from right to left. */
+/** Icons that point in the reading direction: they are mirrored where people read from right to left. */
 export const iconsAlongText = new Set([arrow_back, arrow_back_ios, chevron_forward, login, send]);
 
 export type IconName = keyof typeof icons;

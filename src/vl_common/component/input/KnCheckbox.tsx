@@ -6,7 +6,7 @@ interface KnCheckboxProps {
   size: string;
 }
 
-/** Only shows something: whoever wants taps puts it into a row that takes them. */
+/** Only shows whether something is chosen: the row around it takes the taps. */
 export function KnCheckbox({ value, size }: KnCheckboxProps) {
   return (
     <span aria-hidden className={styles.square} style={{ width: size, height: size }}>

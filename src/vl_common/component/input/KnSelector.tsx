@@ -11,11 +11,11 @@ export interface KnSelectorItem<Value> {
 
 interface KnSelectorProps<Value> {
   items: readonly KnSelectorItem<Value>[];
-  /** Belongs to the screen: others may listen to it and change it too. */
+  /** The screen owns it, and may listen to it and change it, too. */
   value$: ValueNotifier<Value | undefined>;
 }
 
-/** One of two or three that stand side by side. */
+/** Lets people choose one of two or three options that stand side by side. */
 export function KnSelector<Value>({ items, value$ }: KnSelectorProps<Value>) {
   const chosen = useNotifier(value$);
   const name = useId();

@@ -2,7 +2,7 @@ import styles from './KnSwitch.module.css';
 
 interface KnSwitchProps {
   value: boolean;
-  /** A switch without one is disabled. */
+  /** Without it the switch is disabled. */
   onChanged?: (value: boolean) => void;
   'aria-label'?: string;
   'aria-labelledby'?: string;

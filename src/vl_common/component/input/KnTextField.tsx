@@ -24,7 +24,7 @@ interface KnTextFieldProps {
   maxLines?: number;
   onChanged?: (text: string) => void;
   onSubmitted?: (text: string) => void;
-  /** The field has lost the focus. */
+  /** Is called when the field has lost the focus. */
   onLeft?: () => void;
   /** A text of ours that typing replaces, as long as nobody has changed it. */
   proposal?: string;

@@ -1,9 +1,9 @@
 import type { KeyboardEvent } from 'react';
 
-/** The key that ends a word in Japanese, say. Some browsers tell of it only after the word, and with this number. */
+/** The `keyCode` of a key that ends a word, as in Japanese, where the browser reports it only after the word. */
 const PROCESSED = 229;
 
-/** Whether the key only writes or accepts a word, and means nothing else. */
+/** Returns whether the key only writes or accepts a word: then Enter must not send the text. */
 export function isComposing({ keyCode, nativeEvent }: KeyboardEvent): boolean {
   return nativeEvent.isComposing || keyCode === PROCESSED;
 }

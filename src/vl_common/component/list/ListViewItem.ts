@@ -3,8 +3,8 @@ import type { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { DrawingName, IconName } from '../image/images.ts';
 
 /**
- * Lists are made of plain descriptions of their rows. What changes in a row is a notifier of whoever made the list:
- * the row listens to it, and the list stays as it is.
+ * Lists are made of plain descriptions of their rows. What can change in a row is a notifier, which the creator of
+ * the list owns: the row listens to it, and the list stays as it is.
  */
 export type ListViewItem = LabelItemModel | SwitcherItemModel | SelectedItemModel | CustomItemModel;
 
@@ -25,7 +25,7 @@ export interface LabelItemModel extends RowTexts {
 export interface SwitcherItemModel extends RowTexts {
   kind: 'switcher';
   value$: ValueNotifier<boolean>;
-  /** Takes the new position and changes the notifier when it is true. Without it the switch does. */
+  /** Gets the new position, and has to change the notifier. Without it the switch changes the notifier itself. */
   onChanged?: (value: boolean) => void;
 }
 
@@ -34,7 +34,7 @@ export interface SelectedItemModel<Value = unknown> extends RowTexts {
   kind: 'selected';
   value: Value;
   selected$: ValueNotifier<Value>;
-  /** Chooses it, and changes the notifier when that is true. Without it the tap does. */
+  /** Is called with a tap, and has to change the notifier. Without it the tap changes the notifier itself. */
   onTap?: () => void;
 }
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 
-/** In milliseconds: until people have seen that something else is there, and their finger could stop. */
+/** In milliseconds. People need that long to see that the rows have moved, and to stop their finger. */
 const SETTLING = 400;
 
 interface SteadyRowProps {
@@ -10,8 +10,8 @@ interface SteadyRowProps {
 }
 
 /**
- * A row of a list that rearranges itself. While it is new in its place it takes no tap: that was for the row which has just
- * been there.
+ * A row of a list that rearranges itself. For a moment after it has moved it takes no taps: they were meant for the row
+ * that was there before.
  */
 export function SteadyRow({ place, children }: SteadyRowProps) {
   const row = useRef<HTMLDivElement>(null);

@@ -4,14 +4,14 @@ import styles from './BottomSheet.module.css';
 import { useModal } from './OverlaysView.tsx';
 
 interface BottomSheetProps {
-  /** For people who hear the screen. */
+  /** The name of the sheet for screen readers. */
   label: string;
   className?: string;
   initialFocus?: RefObject<HTMLElement | null>;
   children: ReactNode;
 }
 
-/** Rises from below and goes with a swipe down, a tap beside it, Escape or the phone's back. */
+/** Rises from below. A swipe down, a tap beside it, Escape and the phone's back button close it. */
 export function BottomSheet(props: BottomSheetProps) {
   const { label, className = '', initialFocus, children } = props;
   const modal = useModal();

@@ -4,7 +4,7 @@ import type { Overlays } from './Overlays.ts';
 const SHORTEST = 2000;
 const PER_LETTER = 60;
 
-/** A short message in the middle of the screen, which goes by itself once people have read it. */
+/** A short message in the middle of the screen. It disappears after the time that people need to read it. */
 export const CommonToast = {
   show(overlays: Overlays, message: string): void {
     const toast = { kind: 'toast', text: message } as const;

@@ -14,7 +14,7 @@ export interface InputOptions {
   title: string;
   /** What the field asks for. */
   label: string;
-  /** Gets the text without blanks around it. The sheet stays open until this answers true. */
+  /** Gets the text without blanks around it. The sheet stays open until this returns true. */
   onConfirm: (text: string) => Promise<boolean>;
   description?: ReactNode;
   initialValue?: string;

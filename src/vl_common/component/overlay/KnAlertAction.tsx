@@ -4,7 +4,7 @@ import { useText } from '../../utils/useText.ts';
 /** A button of a `KnAlertDialog`. */
 export interface KnAlertAction<Value> {
   label: ReactNode;
-  /** What the dialog answers with. */
+  /** The dialog returns it when the button is tapped. */
   value: Value;
   isDestructive?: boolean;
 }

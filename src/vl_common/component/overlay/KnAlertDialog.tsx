@@ -7,14 +7,14 @@ import type { Close, Overlays } from './Overlays.ts';
 import { useModal } from './OverlaysView.tsx';
 
 interface AlertOptions {
-  /** Without one it says "One moment"; an empty one leaves the line out. */
+  /** Without a title the dialog says "One moment". With an empty one there is no title. */
   title?: string;
   content?: string;
   /** Whether a tap beside the dialog closes it. */
   barrierDismissible?: boolean;
 }
 
-/** Asks or tells something in the middle of the screen. Answers with the value of the chosen action. */
+/** Asks or tells something in the middle of the screen. Returns the value of the chosen action. */
 export const KnAlertDialog = {
   show<Value>(
     overlays: Overlays,
@@ -54,7 +54,7 @@ function Alert<Value>(props: AlertProps<Value>) {
   const titleLine = title ?? text('vl_common.alert');
   const modal = useModal();
   const firstAction = useRef<HTMLButtonElement>(null);
-  // Before the first touch the browser would frame the first button, as if it were the right answer.
+  // Before the first touch the browser would draw a frame around the first button, as if it were the right answer.
   const focusUnseen = () => firstAction.current?.focus({ focusVisible: false });
   return (
     <Dialog.Root {...modal} disablePointerDismissal={!barrierDismissible}>

@@ -6,17 +6,17 @@ import type { Close, Overlays } from './Overlays.ts';
 import { useModal } from './OverlaysView.tsx';
 
 export const KnDialog = {
-  /** Any content in a card in the middle of the screen. Answers with what the content closes it with. */
+  /** Any content in a card in the middle of the screen. Returns the value with which the content closes it. */
   show<Result>(
     overlays: Overlays,
-    /** For people who hear the screen. */
+    /** The name of the dialog for screen readers. */
     label: string,
     draw: (close: Close<Result>) => ReactNode,
   ): Promise<Result | undefined> {
     return overlays.show<Result>((close) => <Card label={label}>{draw(close)}</Card>);
   },
 
-  /** Asks for a line of text. Answers with it once `onConfirm` has accepted it. */
+  /** Asks for a line of text. Returns it when `onConfirm` has accepted it. */
   showInputDialog(overlays: Overlays, options: InputOptions): Promise<string | undefined> {
     return overlays.show<string>((close) => <InputBottomSheet {...options} close={close} />);
   },

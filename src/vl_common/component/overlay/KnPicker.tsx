@@ -10,7 +10,7 @@ export interface KnPickerItem<Value> {
   isDestructive?: boolean;
 }
 
-/** One of a few, from a sheet at the bottom of the screen. */
+/** Lets people choose one of a few options, in a sheet at the bottom of the screen. */
 export const KnPicker = {
   show<Value>(
     overlays: Overlays,

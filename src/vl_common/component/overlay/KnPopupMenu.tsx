@@ -6,14 +6,14 @@ import { type KnPopupMenuItem, type MenuPlace, PopupMenu } from './PopupMenu.tsx
 
 interface MenuProps extends MenuPlace {
   items: readonly KnPopupMenuItem[];
-  /** What the menu belongs to: it opens there, and goes with it. */
+  /** The menu opens beside them, and closes when they are removed. */
   children: ReactNode;
 }
 
 interface KnPopupMenuProps extends MenuProps {
   /** With a tap the children become the menu's button. With a long press they keep their own taps. */
   trigger: 'tap' | 'longPress';
-  /** The button's name for people who hear the screen, when it shows only an icon. */
+  /** The button's name for screen readers, if it shows only an icon. */
   label?: string;
 }
 
@@ -64,7 +64,7 @@ function TapMenu({ label, children, ...menu }: MenuProps & { label?: string }) {
   );
 }
 
-/** Long lists have one around each row, so there is no menu until it is wanted. */
+/** Long lists have one around each row, so the menu is drawn only after a long press. */
 function LongPressMenu({ children, ...menu }: MenuProps) {
   const anchor = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(false);

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 
-/** Closes what was shown, and answers whoever showed it. */
+/** Closes the overlay. The promise of `show` resolves with `result`. */
 export type Close<Result> = (result?: Result) => void;
 
 export interface ShownOverlay {
@@ -21,18 +21,18 @@ export interface HeadsUp {
 }
 
 /**
- * Whatever lies above the pages. Controllers are handed one and show dialogs with it; `OverlaysView` draws them.
+ * All that lies above the pages. Controllers get this object and show dialogs with it; `OverlaysView` draws them.
  * The navigator asks `closeTop` first when the phone's back is pressed.
  */
 export class Overlays {
   readonly shown = new ValueNotifier<readonly ShownOverlay[]>([]);
   readonly headsUp = new ValueNotifier<HeadsUp | undefined>(undefined);
-  /** How often something new has come to where a finger may just have been. */
+  /** Counts how often something new has appeared where a finger may just have tapped. */
   readonly arrivals = new ValueNotifier(0);
   private readonly closers: (() => void)[] = [];
   private lastId = 0;
 
-  /** Resolves with what it is closed with: `undefined` when people left without a choice. */
+  /** Resolves with the value with which the overlay is closed: `undefined` if people made no choice. */
   show<Result>(draw: (close: Close<Result>) => ReactNode): Promise<Result | undefined> {
     const id = ++this.lastId;
     if (this.headsUp.value?.kind === 'toast') this.headsUp.value = undefined; // it would cover the question
@@ -53,7 +53,7 @@ export class Overlays {
     });
   }
 
-  /** For what draws itself, like a menu at its button. The returned function says that it is closed. */
+  /** Notes something open that draws itself, like a menu at its button, until the returned function is called. */
   opened(close: () => void): () => void {
     this.closers.push(close);
     this.holdSecondTap();
@@ -63,7 +63,7 @@ export class Overlays {
     };
   }
 
-  /** For all that comes under the finger: an overlay, a page, or the next row once one is deleted. */
+  /** Is called when something new appears under the finger: an overlay, a page, or the next row after a deleted one. */
   holdSecondTap(): void {
     this.arrivals.value++;
   }
@@ -72,14 +72,14 @@ export class Overlays {
     return this.closers.length > 0;
   }
 
-  /** False when nothing is open: then it is the page's turn. */
+  /** Returns false if nothing was open: then the navigator closes the page. */
   closeTop(): boolean {
     const close = this.closers.at(-1);
     close?.();
     return close !== undefined;
   }
 
-  /** For a page that people have asked for elsewhere, as with a tap on a notice: it would open below all this. */
+  /** To be called before a page opens from elsewhere, as with a tap on a notice: it would open below the overlays. */
   closeAll(): void {
     for (const close of this.closers.toReversed()) close();
   }

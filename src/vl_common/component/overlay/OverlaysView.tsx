@@ -31,7 +31,7 @@ export function useOverlays(): Overlays {
   return overlays;
 }
 
-/** Lets a dialog or sheet of the library live as long as the overlay it is the content of. */
+/** Returns the props with which a dialog or sheet of the library opens and closes together with its overlay. */
 export function useModal() {
   const overlay = useContext(ShownOverlayContext);
   if (!overlay) throw new Error('A dialog is shown with Overlays');

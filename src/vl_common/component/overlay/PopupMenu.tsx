@@ -10,9 +10,9 @@ import { useSlideToChoose } from './useSlideToChoose.ts';
 export interface KnPopupMenuItem {
   title: string;
   icon?: IconName;
-  /** Takes something away, and is red. */
+  /** For entries that delete or remove something: they are red. */
   isDestructive?: boolean;
-  /** Runs when the menu has left the screen. */
+  /** Is called when the menu has left the screen. */
   onTap: () => void;
 }
 
@@ -28,9 +28,9 @@ interface PopupMenuProps extends MenuPlace {
   isOpen: boolean;
   setOpen: (isOpen: boolean) => void;
   onClosed?: () => void;
-  /** Without one the menu stands at the `Menu.Trigger` among its children. */
+  /** Without an anchor the menu stands at the `Menu.Trigger` among its children. */
   anchor?: RefObject<Element | null>;
-  /** The anchor leaves no room beside it. */
+  /** For an anchor so high that there is no room above or below it. */
   coversAnchor?: boolean;
   children?: ReactNode;
 }

@@ -10,7 +10,7 @@ export const VLLoading = {
     overlays.headsUp.value = undefined;
   },
 
-  /** Works under the loading sign. The sign is gone before anybody hears how it went. */
+  /** Shows the loading sign while `work` runs. The sign is removed before the promise resolves or rejects. */
   async during<Result>(
     overlays: Overlays,
     work: () => Promise<Result>,

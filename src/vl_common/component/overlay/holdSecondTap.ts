@@ -4,8 +4,8 @@ import type { Overlays } from './Overlays.ts';
 const DOUBLE_TAP_MS = 500;
 
 /**
- * The second half of a double tap would choose something in what the first has only just opened. So an invisible patch
- * lies for a moment where the finger has been, and takes what comes there. A finger elsewhere and the keyboard go on.
+ * The second half of a double tap would choose something in the menu or page that the first half has just opened. So for
+ * a moment an invisible patch lies where the finger was, and takes the taps there. Taps elsewhere and the keyboard work.
  */
 export function holdSecondTap(overlays: Overlays): () => void {
   const patch = document.createElement('div');
@@ -17,7 +17,7 @@ export function holdSecondTap(overlays: Overlays): () => void {
   let timer = 0;
 
   function onPointerDown(event: PointerEvent) {
-    // A mouse opens menus while it is still pressed. A finger that does so presses long, and taps no second time.
+    // A mouse opens menus while it is still pressed. A finger does so only with a long press, and no second tap follows.
     lastTap = event.pointerType === 'mouse' && event.button === 0 ? event : undefined;
   }
   function onPointerUp(event: PointerEvent) {
@@ -44,7 +44,7 @@ export function holdSecondTap(overlays: Overlays): () => void {
   };
 }
 
-/** Nobody hears of it: a menu would take it for a tap beside it, and close. */
+/** Hides the event from all others: a menu would take it for a tap beside the menu, and close. */
 function hold(event: Event) {
   event.preventDefault();
   event.stopImmediatePropagation();

@@ -1,6 +1,6 @@
 import { type TouchEvent, useRef } from 'react';
 
-/** A finger may slide over the rows of a menu: it chooses the one it leaves the screen on. */
+/** Lets a finger slide over the rows of a menu and choose the one where it leaves the screen. */
 export function useSlideToChoose(close: () => void) {
   const row = useRef<HTMLElement | undefined>(undefined);
   const isSliding = useRef(false);
@@ -20,7 +20,7 @@ export function useSlideToChoose(close: () => void) {
     },
     onTouchEnd(event: TouchEvent) {
       if (!isSliding.current) return;
-      event.preventDefault(); // no click of its own
+      event.preventDefault(); // otherwise the browser would add a click
       if (row.current) row.current.click();
       else close();
     },

@@ -8,7 +8,7 @@ import { SheetContext } from './SheetContext.ts';
 
 interface KnAppBarProps {
   title?: ReactNode;
-  /** In place of the back button, which every page has that can be closed. `false` leaves it out. */
+  /** Replaces the back button, which every page has that can be closed. With `false` there is none. */
   leading?: ReactNode;
   actions?: ReactNode;
   backgroundColor?: string;
