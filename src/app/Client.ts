@@ -40,7 +40,7 @@ export class Client {
   readonly lastChats: LastChats;
   readonly mediaTurn = new MediaTurn();
   private readonly userInfo = new VLUserInfoManager(this.hub);
-  /** What the core says, whatever circle it runs for. */
+  /** What the core of each circle calls when something happens. */
   readonly callBacks = this.userInfo.addChatCallBack();
 
   readonly filesOf = oneForEachStay((core) => {
@@ -61,7 +61,7 @@ export class Client {
       () => useTorNetworkNotifier.value || this.isInOnionCircle,
     );
     if (useTorNetworkNotifier.value) this.tor.initialize().catch(console.error);
-    useTorNetworkNotifier.subscribe(() => this.changeWay());
+    useTorNetworkNotifier.subscribe(() => this.connectAnew());
     const wayNearby = host.bluetooth ?? operator.meshHubUrl;
     const endpoints = Object.values(operator.endpoints);
     const hostAliases = new Map(endpoints.map(({ address, alias = '' }) => [address, alias]));
@@ -129,8 +129,8 @@ export class Client {
     return TorNetworkHelper.isOnionUrl(this.login.currentCircle?.relayUrl ?? '');
   }
 
-  /** Relays that are open would see for hours where the user is: they are called anew, with or without Tor. */
-  private changeWay(): void {
+  /** Connects anew, with Tor or without it: relays with an open connection would still see where the user is. */
+  private connectAnew(): void {
     const { core, signer } = this.login.state.value;
     core?.circle.connect.resetConnection();
     if (signer && 'resetConnection' in signer) signer.resetConnection();

@@ -12,9 +12,9 @@ type CallClient = Pick<VLClient, 'hub' | 'login' | 'mediaTurn' | 'needs'> & {
   appConfig: Pick<VLClient['appConfig'], 'useTorNetworkNotifier'>;
 };
 
-/** Knows the one call that the user is in. Everything about it ends with the call. */
+/** Holds the one call that the user is in. */
 export class CallManager {
-  /** The last one, also when it is over. */
+  /** The last call, also when it is over. */
   readonly current = new ValueNotifier<Call | undefined>(undefined);
 
   constructor(
@@ -27,11 +27,11 @@ export class CallManager {
       if (!login.state.value.core) this.busyWith?.hangUp(); // the user leaves the circle
     });
     appConfig.useTorNetworkNotifier.subscribe(() => {
-      if (this.isHidden) this.busyWith?.hangUp();
+      if (this.usesTor) this.busyWith?.hangUp();
     });
   }
 
-  /** Whoever is in a call stays in it. Fails when the call cannot begin. */
+  /** Does nothing during another call. Fails when the call cannot begin. */
   async startCall(media: CallMedia, privateGroupId: string, peer: string): Promise<void> {
     if (this.busyWith) return;
     this.expectNoTor();
@@ -65,21 +65,21 @@ export class CallManager {
   }
 
   /** A call goes from device to device, past Tor: it would show where the user is. */
-  private get isHidden(): boolean {
+  private get usesTor(): boolean {
     const { appConfig, login } = this.client;
     const isInOnionCircle = TorNetworkHelper.isOnionUrl(login.currentCircle?.relayUrl ?? '');
     return appConfig.useTorNetworkNotifier.value || isInOnionCircle;
   }
 
   private expectNoTor(): void {
-    if (this.isHidden) throw new Failure('CallWithTorError', 'A call does not go through Tor');
+    if (this.usesTor) throw new Failure('CallWithTorError', 'A call does not go through Tor');
   }
 
   private receive(signal: CallSignal): void {
     const { busyWith } = this;
     const isMeant = busyWith?.id === signal.offerId && busyWith.needs.peer === signal.sender;
     if (signal.state === 'offer') this.ring(signal);
-    // What makes no sense changes nothing.
+    // Signals of other calls are ignored.
     else if (isMeant) busyWith.receive(signal).catch(console.error);
   }
 
@@ -89,12 +89,12 @@ export class CallManager {
     const { busyWith } = this;
     const own = busyWith?.needs.peer === sender ? busyWith : undefined;
     if (own?.outranks(offerId)) {
-      needs.forget(); // over there the same rule gives way
+      needs.forget(); // by the same rule the other device gives up this call
       return;
     }
     const isMutual = own?.happen('outranked') ?? false;
     if (isMutual) own?.needs.forget();
-    // Nobody is in two calls: the other one's app was closed in the middle of the last one.
+    // Somebody who calls again during a call has lost it: their app was closed in the middle.
     else own?.happen('lost');
     if (busyWith && !own) {
       needs.send('disconnect', { reason: 'inCalling', media }).catch(() => {});
@@ -102,7 +102,7 @@ export class CallManager {
     }
     const call = new Call(offerId, needs, asText(body.sdp));
     this.enter(call);
-    // Whoever has chosen to be heard only has not allowed to be seen.
+    // Somebody who has started a voice call has not agreed to be seen.
     const isChosen = media === 'audio' || own?.needs.media === 'video';
     if (isMutual && isChosen) call.accept().catch(console.error);
   }

@@ -11,62 +11,62 @@ import { kindOf } from '../vl_common/hub/chatKinds.ts';
 import { explainFailure } from '../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
-/** What can be deleted of a chat, with the texts that offer it, ask whether it is meant, explain it and confirm it. */
+/** What people can delete of a chat, with the texts for it. */
 const deletions = {
-  clearHistory: [
-    'vl_chat.clear_history',
-    'vl_chat.clear_history',
-    'vl_chat.clear_history_content',
-    'vl_chat.clear_history',
-  ],
-  selfChatDelete: [
-    'vl_chat.delete',
-    'vl_chat.leave_and_delete_group_title',
-    'vl_chat.delete_self_chat_content',
-    'vl_chat.delete',
-  ],
-  singleDeleteForMe: [
-    'vl_chat.delete_just_for_me',
-    'vl_chat.delete_private_chat_title',
-    'vl_chat.delete_for_me_content',
-    'vl_chat.delete',
-  ],
-  singleDeleteForAll: [
-    'vl_chat.delete_for_me_and_user',
-    'vl_chat.delete_private_chat_title',
-    'vl_chat.delete_for_all_content',
-    'vl_chat.delete_all',
-  ],
-  groupDeleteForMe: [
-    'vl_chat.delete_group_item',
-    'vl_chat.leave_group_title',
-    'vl_chat.leave_group_content',
-    'vl_chat.delete_group_item',
-  ],
-  groupDeleteHere: [
-    'vl_chat.delete',
-    'vl_chat.leave_and_delete_group_title',
-    'vl_chat.delete_group_here_content',
-    'vl_chat.delete',
-  ],
-  unfollow: [
-    'vl_chat.delete',
-    'vl_chat.leave_and_delete_group_title',
-    'vl_chat.delete_public_chat_content',
-    'vl_chat.delete',
-  ],
-  groupDeleteForAll: [
-    'vl_chat.delete_for_all_members',
-    'vl_chat.leave_and_delete_group_title',
-    'vl_chat.delete_group_content',
-    'vl_chat.delete_all',
-  ],
+  clearHistory: {
+    offer: 'vl_chat.clear_history',
+    question: 'vl_chat.clear_history',
+    explanation: 'vl_chat.clear_history_content',
+    confirm: 'vl_chat.clear_history',
+  },
+  selfChatDelete: {
+    offer: 'vl_chat.delete',
+    question: 'vl_chat.leave_and_delete_group_title',
+    explanation: 'vl_chat.delete_self_chat_content',
+    confirm: 'vl_chat.delete',
+  },
+  singleDeleteForMe: {
+    offer: 'vl_chat.delete_just_for_me',
+    question: 'vl_chat.delete_private_chat_title',
+    explanation: 'vl_chat.delete_for_me_content',
+    confirm: 'vl_chat.delete',
+  },
+  singleDeleteForAll: {
+    offer: 'vl_chat.delete_for_me_and_user',
+    question: 'vl_chat.delete_private_chat_title',
+    explanation: 'vl_chat.delete_for_all_content',
+    confirm: 'vl_chat.delete_all',
+  },
+  groupDeleteForMe: {
+    offer: 'vl_chat.delete_group_item',
+    question: 'vl_chat.leave_group_title',
+    explanation: 'vl_chat.leave_group_content',
+    confirm: 'vl_chat.delete_group_item',
+  },
+  groupDeleteHere: {
+    offer: 'vl_chat.delete',
+    question: 'vl_chat.leave_and_delete_group_title',
+    explanation: 'vl_chat.delete_group_here_content',
+    confirm: 'vl_chat.delete',
+  },
+  unfollow: {
+    offer: 'vl_chat.delete',
+    question: 'vl_chat.leave_and_delete_group_title',
+    explanation: 'vl_chat.delete_public_chat_content',
+    confirm: 'vl_chat.delete',
+  },
+  groupDeleteForAll: {
+    offer: 'vl_chat.delete_for_all_members',
+    question: 'vl_chat.leave_and_delete_group_title',
+    explanation: 'vl_chat.delete_group_content',
+    confirm: 'vl_chat.delete_all',
+  },
 } as const;
 type SessionDeleteAction = keyof typeof deletions;
 
 interface DeleteOptions {
   actions: SessionDeleteAction[];
-  /** The question's text. */
+  /** The heading above the actions. */
   title?: string;
 }
 
@@ -79,7 +79,7 @@ export class SessionActions {
     private readonly core: ChatCoreManager,
   ) {}
 
-  /** The page takes a moment when its code has to be loaded. Who taps again meanwhile wants one all the same. */
+  /** Opens one page, also when people tap again while its code is loaded. */
   async open(session: ChatSessionModelISAR): Promise<void> {
     if (this.isOpening) return;
     this.isOpening = true;
@@ -106,7 +106,7 @@ export class SessionActions {
     core.circle.work.start('Muting a chat', muting);
   }
 
-  /** Asks what is to go, and whether that is meant. */
+  /** Asks what to delete, and whether people are sure. */
   async delete(session: ChatSessionModelISAR): Promise<void> {
     const { overlays, localized } = this.app;
     const { value } = kindOf(session).entityOf(session, this.core);
@@ -115,21 +115,21 @@ export class SessionActions {
 
     const { actions, title } = this.optionsFor(session);
     const items = actions.map((action) => ({
-      label: text(deletions[action][0]),
+      label: text(deletions[action].offer),
       value: action,
       isDestructive: action !== 'clearHistory',
     }));
-    // Where there is nothing to choose, the question whether it is meant is enough.
+    // If there is nothing to choose, the second question is enough.
     const isChoice = title !== undefined || actions.length > 1;
     const action = isChoice
       ? await KnPicker.show(overlays, items, title && text(title))
       : actions[0];
     if (!action) return;
-    const [, question, content, label] = deletions[action];
-    const goOn = { label: text(label), value: true, isDestructive: true };
+    const { question, explanation, confirm } = deletions[action];
+    const goOn = { label: text(confirm), value: true, isDestructive: true };
     const isMeant = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, goOn], {
       title: text(question),
-      content: text(content),
+      content: text(explanation),
     });
     if (!isMeant) return;
     try {
@@ -164,7 +164,7 @@ export class SessionActions {
     return { title, actions: ['clearHistory', deletion] };
   }
 
-  /** What the relay refuses fails with its words, and nothing is deleted. */
+  /** Fails with the relay's words if it refuses. Then nothing is deleted. */
   private async perform(action: SessionDeleteAction, session: ChatSessionModelISAR): Promise<void> {
     const { chatId, groupId = '' } = session;
     const kind = kindOf(session);
@@ -183,7 +183,7 @@ export class SessionActions {
     if (!isIn) await this.core.groups.deleteInvitation(groupId);
   }
 
-  /** Of the circle in which the list was drawn, and of no other. */
+  /** The list of this circle, or nothing once the user has left it. */
   private get sessions() {
     const { client } = this.app;
     return client.login.state.value.core === this.core ? client.hub.sessions : undefined;

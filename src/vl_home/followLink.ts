@@ -9,12 +9,12 @@ const SHARE = /^sovna:\/\/shareLinkWithScheme\/?\?/i;
 
 /** What other apps have handed over beside texts. */
 interface SharedFiles {
-  /** None when nobody has just shared something under this path. */
+  /** Returns no files if nothing was just shared under this path. */
   read(path: string): Promise<Blob[]>;
   forget(): Promise<void>;
 }
 
-/** Does what a link is for that has opened the app. Anybody can send such links. */
+/** Follows a link that has opened the app. Anybody can send such links. */
 export async function followLink(link: string, app: VLApp, files: SharedFiles): Promise<void> {
   const query = new URLSearchParams(link.slice(link.indexOf('?')));
   if (CHAT.test(link)) await openChat(query, app);
@@ -23,7 +23,7 @@ export async function followLink(link: string, app: VLApp, files: SharedFiles): 
 }
 
 async function openChat(query: URLSearchParams, app: VLApp): Promise<void> {
-  await somewhereToWrite(app);
+  await untilInCircle(app);
   const chatId = query.get('id');
   if (chatId) await openTappedChat(chatId, app);
 }
@@ -32,7 +32,7 @@ async function share(query: URLSearchParams, app: VLApp, files: SharedFiles): Pr
   const text = query.get('text')?.trim() ?? '';
   const path = query.get('path') ?? '';
   if (!text && !path) return;
-  await somewhereToWrite(app);
+  await untilInCircle(app);
   const shared = path ? await files.read(path) : [];
   const takesPhotos = app.client.login.state.value.core?.circle.hasRelay;
   const photos = takesPhotos ? await findPhotos(shared, app) : [];
@@ -57,8 +57,8 @@ async function findPhotos(files: readonly Blob[], { client }: VLApp): Promise<Bl
   return photos;
 }
 
-/** Somebody new may still have to join a circle. The pages on the way there close a moment later, with all above them. */
-async function somewhereToWrite({ client, navigator }: VLApp): Promise<void> {
+/** Waits until the user is in a circle, and the pages on the way there are gone: they close with all above them. */
+async function untilInCircle({ client, navigator }: VLApp): Promise<void> {
   const { state } = client.login;
   if (state.value.core) return;
   const { stack } = navigator;

@@ -23,22 +23,22 @@ import { explainMissingChats } from './explainMissingChats.ts';
 
 interface CircleRestorePageProps {
   circles: readonly RelayAddressInfo[];
-  /** For whoever wants none of them. */
+  /** Called when people want none of the circles. */
   onSkip: () => void;
 }
 
-/** For people who come to a new device: the circles that they are in already. */
+/** Offers people on a new device the circles that they are in already. */
 export function CircleRestorePage({ circles, onSkip }: CircleRestorePageProps) {
   const text = useText();
   const app = useApp();
   const [isBusy, during] = useOneAtATime();
-  const [left, setLeft] = useState<ReadonlySet<RelayAddressInfo>>(new Set());
-  const chosen = circles.filter((circle) => !left.has(circle));
+  const [leftOut, setLeftOut] = useState<ReadonlySet<RelayAddressInfo>>(new Set());
+  const chosen = circles.filter((circle) => !leftOut.has(circle));
 
   function toggle(circle: RelayAddressInfo) {
-    const others = new Set(left);
+    const others = new Set(leftOut);
     if (!others.delete(circle)) others.add(circle);
-    setLeft(others);
+    setLeftOut(others);
   }
 
   /** Joins one circle after the other: the user ends up in the last one. */
@@ -85,7 +85,7 @@ export function CircleRestorePage({ circles, onSkip }: CircleRestorePageProps) {
             <li key={circle.tenantId}>
               <CircleItem
                 circle={circle}
-                isChosen={!left.has(circle)}
+                isChosen={!leftOut.has(circle)}
                 onTap={() => toggle(circle)}
               />
             </li>

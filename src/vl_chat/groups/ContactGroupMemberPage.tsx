@@ -20,10 +20,10 @@ import { openMember } from './openMember.tsx';
 
 /** More rows than a phone shows at once. */
 const FIRST_ROWS = 15;
-/** In milliseconds. */
+/** In milliseconds. Names that come within this time are shown together. */
 const GATHERING = 100;
 
-/** Everybody in a group, as in a phone book. */
+/** Lists the members of a group by their names, as in a phone book. */
 export function ContactGroupMemberPage({ groupId }: { groupId: string }) {
   const text = useText();
   const core = useCore();
@@ -35,7 +35,7 @@ export function ContactGroupMemberPage({ groupId }: { groupId: string }) {
   );
   const [query$] = useState(() => new ValueNotifier(''));
   const query = useNotifier(query$).trim().toLowerCase();
-  useNames(users);
+  useLateNames(users);
 
   useEffect(() => {
     account.getUserInfos([...members]).catch(console.error); // names that are not known yet
@@ -69,8 +69,8 @@ export function ContactGroupMemberPage({ groupId }: { groupId: string }) {
   );
 }
 
-/** Where somebody stands in the list depends on their name, which may come later. Many come at once. */
-function useNames(users: readonly User[]): void {
+/** Draws the list again when names have come, since they decide its order. Many come at once. */
+function useLateNames(users: readonly User[]): void {
   const [, drawAgain] = useReducer((times: number) => times + 1, 0);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
