@@ -12,7 +12,7 @@ interface AppFrameProps {
   children: ReactNode;
 }
 
-/** What every component may ask for, and the layer above all pages. */
+/** Holds what every component may ask for, and the layer above all pages. */
 export function AppFrame({ localized, overlays, children }: AppFrameProps) {
   return (
     <LocalizedContext value={localized}>

@@ -9,13 +9,13 @@ import { LaunchFailure } from './LaunchFailure.tsx';
 import { useHeldTaps } from './useHeldTaps.ts';
 
 interface HomePageProps {
-  /** The screen for whoever is signed in, once it is loaded. */
+  /** The screen for people who are signed in, once it is loaded. */
   home: Promise<ComponentType>;
-  /** Over when it is known who is signed in. Fails with what is in the way. */
+  /** Resolves when it is known who is signed in. Fails with what is in the way. */
   launch: Promise<unknown>;
 }
 
-/** Nearly always too short to be seen. */
+/** Shown while the app starts, mostly too short to be seen. */
 function Launching() {
   return (
     <KnScaffold>
@@ -26,7 +26,7 @@ function Launching() {
   );
 }
 
-/** The first page: for whoever is signed in, or for everybody else. */
+/** The first page: the chats for people who are signed in, and otherwise the login. */
 export function HomePage({ home, launch }: HomePageProps) {
   const { client, navigator } = useApp();
   const { login } = client;
@@ -41,7 +41,7 @@ export function HomePage({ home, launch }: HomePageProps) {
     home.then((Loaded) => setHome(() => Loaded)).catch(console.error); // `launch` fails with it
     const fail = (reason: Error) => {
       setFailure(reason);
-      // The chats were there for a moment if the stored key is wrong, and one of them may be open.
+      // If the stored key is wrong, the last chats were shown for a moment, and one of them may be open.
       return navigator.popToRoot();
     };
     launch.catch(fail).finally(() => setLaunching(false));

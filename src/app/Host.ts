@@ -33,11 +33,11 @@ export interface Host {
   readonly newAvatar: typeof newAvatar;
   readonly preferences: Preferences;
   readonly secureStore: SecureStore;
-  /** Only there does what the app keeps outlast a week in which nobody opens it. None where it does so anyway. */
+  /** Where to install the app if the browser deletes its data after a week. Missing if data stays. */
   readonly safePlace?: SafePlace;
   /** Some browsers have no notices. */
   openPushKit?(): Promise<LocalPushKit>;
-  /** A browser has none of them. */
+  /** A browser has none of what follows. */
   readonly appStore?: AppStore;
   readonly pushService?: PushService;
   readonly bluetooth?: BluetoothHost;

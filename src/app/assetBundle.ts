@@ -1,6 +1,6 @@
 import type { AssetBundle } from '../platform/AssetBundle.ts';
 
-/** The first screen does not wait for these: every other language falls back to English. */
+/** These texts come with the code: the first screen doesn't wait. Other languages fall back to English. */
 const forFirstScreen = import.meta.glob('../{vl_common,vl_login}/assets/locale/i18n_en.json', {
   import: 'default',
   eager: true,
@@ -18,7 +18,7 @@ const loaders = new Map<string, () => unknown>(
 );
 haveAtHand(forFirstScreen);
 
-/** For files of texts that have come with the code, and need not be fetched any more. */
+/** Adds files of texts that have come with the code, and need not be fetched any more. */
 export function haveAtHand(files: Record<string, unknown>): void {
   for (const [path, file] of Object.entries(files)) loaders.set(nameOf(path), () => file);
 }

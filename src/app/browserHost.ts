@@ -15,12 +15,12 @@ import type { Host } from './Host.ts';
 import type { SecretTasks } from './workers/secretTasks.ts';
 import type { StorageTasks } from './workers/storageTasks.ts';
 
-/** In milliseconds. Starting a worker again takes less than people notice. */
+/** In milliseconds. A worker without work ends after this time: starting it again takes less than people notice. */
 const PATIENCE = 3000;
-/** While people write to each other, the worker that checks it stays. */
+/** In milliseconds. The worker that checks events stays while people write to each other. */
 const LONG_PATIENCE = 30_000;
 
-/** Answers from workers, so that the main thread is free to draw. */
+/** Returns the browser's host. Its slow work is done by workers, so that the main thread is free to draw. */
 export function browserHost(): Host {
   // The bundler finds a worker only when it is written exactly like this.
   const startStorage = () =>
@@ -36,7 +36,7 @@ export function browserHost(): Host {
     new Worker(new URL('./workers/algorithmWorker.ts', import.meta.url), { type: 'module' });
   const startVoice = () =>
     new Worker(new URL('./workers/voiceWorker.ts', import.meta.url), { type: 'module' });
-  // What has just been made smaller or locked there is written there, too.
+  // This worker also writes files, since it has just made them smaller or locked them.
   const algorithms = new WorkerThread<AlgorithmTasks & FileTasks>(startAlgorithms, PATIENCE);
   const voiceFile = new WorkerThread<VoiceFile>(startVoice).tasks;
   const storage = new WorkerThread<StorageTasks & SecretTasks>(startStorage).tasks;

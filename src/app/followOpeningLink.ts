@@ -5,18 +5,18 @@ import { WAITING_LINK } from '../vl_common/scheme/waitingLink.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
 /**
- * Somebody new comes with an invitation: it waits until they have an account, also while the page is loaded anew. Where
- * another tab has the app open, the link goes on there.
+ * Follows the link that has opened the app. An invitation waits until somebody new has an account, also when the page
+ * is loaded again. If another tab has the app open, the link is followed there.
  */
 export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): Promise<void> {
   const opening = openingLink(location, app.client.needs.operator.webOrigin);
   if (opening) {
     sessionStorage.setItem(WAITING_LINK, opening);
-    // In the address it would come back with the back button, long after it was followed.
+    // In the address the link would come back with the back button, long after it was followed.
     history.replaceState(history.state, '', '/');
   }
   const link = sessionStorage.getItem(WAITING_LINK);
-  if (!link) sharedFiles.forget().catch(console.error); // nobody waits for them any more
+  if (!link) sharedFiles.forget().catch(console.error); // they belong to an earlier link
   const tabs = new BroadcastChannel(WAITING_LINK);
   await launch.catch(({ name }: Error) => {
     if (!link || name !== 'InUseError') return; // the first page says what is in the way
@@ -35,7 +35,7 @@ async function follow(link: string, app: VLApp): Promise<void> {
   await followLink(link, app, sharedFiles).catch(console.error);
 }
 
-/** What has opened the app, if it was a link: to the app's own web pages, or one that the device has handed over. */
+/** Returns the link that has opened the app: to its own web pages, or one that the device has handed over. */
 function openingLink({ pathname, search }: Location, webOrigin: string): string | undefined {
   const handedOver = new URLSearchParams(search).get('link');
   if (handedOver) return handedOver;

@@ -1,8 +1,8 @@
 import type { Client } from './Client.ts';
 
 /**
- * Back in the app after a while: people see what has come, connections may have died without a word, and the user may be
- * a member no more.
+ * Does what is due when people return to the app: new messages in the open chat are seen now, connections may have died
+ * silently, and the user may not be a member of the circle any more.
  */
 export function followReturns({ hub, login }: Client): void {
   document.addEventListener('visibilitychange', () => {

@@ -1,7 +1,7 @@
 import { whenThereIsTime } from '../vl_common/utils/whenThereIsTime.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
-/** What most people tap first is there when they do: on a slow phone, loading it takes longer than a finger waits. */
+/** Loads the pages that most people open first before they tap: on a slow phone they would have to wait. */
 export function loadNextPages({ client }: VLApp): void {
   const { state } = client.login;
   const leave = state.subscribe(() => {

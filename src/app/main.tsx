@@ -30,7 +30,8 @@ if (client.login.remembersAccount) {
   client.login.getReady();
   import('../chatcore/ChatCoreManager.ts').catch(() => {}); // the login says what is wrong
 }
-// A killed browser may have forgotten that somebody is. Whoever opens the app for the first time does not wait for that.
+// A browser that was killed may have forgotten that somebody is signed in, so the app looks for the account. People who
+// open it for the first time don't wait for that: they have no service worker yet.
 const isUnsure = !client.login.remembersAccount && navigator.serviceWorker.controller !== null;
 
 const [shown] = await Promise.all([
@@ -45,7 +46,7 @@ export const launch = isTime.then(signIn);
 followOpeningLink(app, launch).catch(console.error); // the first page says whether an invitation waits
 void app.navigator.pushPage(<HomePage home={home} launch={launch} />, 'noAnimation');
 
-// A page that only says "wait" would hold up what people wait for.
+// Drawing a page that only says "wait" would delay the chats.
 if (client.login.remembersAccount) {
   const { shown } = client.lastChats;
   const hasChats = home.then(() => until(shown, (chats) => chats !== undefined));
@@ -61,7 +62,7 @@ followBackButton(app.navigator);
 followKeyboard();
 followReturns(client);
 
-// Firefox asks people whether it may: somebody new would not know what for.
+// Firefox asks people for permission. Before they have an account, they would not know why.
 somebodySignedIn(client.login)
   .then(() => navigator.storage.persist())
   .catch(console.error);
@@ -70,7 +71,7 @@ if (import.meta.env.PROD) {
   app.localized.localeNotifier.subscribe(keepForLater);
 }
 
-/** The app and its language, for starts without a network. */
+/** Stores the app and its language, for starts without a network. */
 function keepForLater(): void {
   const language = app.localized.localeNotifier.value;
   navigator.serviceWorker.register(`/serviceWorker.js?language=${language}`).catch(console.error);
@@ -93,13 +94,14 @@ async function signIn(): Promise<boolean> {
   const isSignedIn = await attemptLogin(client.login, login).finally(() => {
     if (!client.login.state.value.core) client.lastChats.giveWay();
   });
-  // Of stays that ended without a word. A second tab does not get here, and leaves alone what the first one uses.
+  // Deletes what is left of stays that were interrupted. A second tab does not get here, so the files of the first one
+  // are safe.
   if (isSignedIn) client.paths.clearAllTempFolders().catch(console.error);
   await home; // the first page says so if it cannot be loaded
   return isSignedIn;
 }
 
-/** What somebody new needs next would only hold it up. */
+/** Resolves when the first screen is drawn: to load anything else before that would delay it. */
 function firstScreenShown(): Promise<void> {
   return new Promise((resolve) => {
     whenIdle(resolve, { timeout: 1000 });

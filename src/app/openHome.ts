@@ -14,8 +14,8 @@ import { registerModules } from './registerModules.tsx';
 import { tellNews } from './tellNews.ts';
 
 /**
- * Connects whatever follows the user through their circles, which happens before anybody is signed in, and gives the
- * screen that shows them. The first screen of somebody new does without all of it.
+ * Starts all that follows the user through their circles, and returns the screen that shows them. It runs before
+ * anybody is signed in, but after the first screen of somebody new, which doesn't need it.
  */
 export async function openHome(app: VLApp): Promise<typeof HomeScaffold> {
   await Promise.all([registerModules(app), app.localized.registerLocale('vl_home')]);

@@ -3,7 +3,7 @@ import type { BluetoothHost } from '../platform/BluetoothHost.ts';
 import { HubRadio } from '../platform/browser/HubRadio.ts';
 import type { MeshRadio } from '../platform/MeshRadio.ts';
 
-/** Over the phone's Bluetooth, or over the hub at this address. */
+/** Reaches people nearby over the phone's Bluetooth, or over the hub at this address. */
 export function openRadio(
   way: BluetoothHost | string,
   openSocket: (url: string) => Promise<WebSocket>,

@@ -4,13 +4,13 @@
  * It also adds DOCUMENTS, pages of the operator's that may have the same origin and are not the app.
  */
 
-/** Of `sharedFiles.ts`: the files that another app has just handed over. */
+/** The cache of `sharedFiles.ts`, with the files that another app has just handed over. */
 const SHARED = 'shared';
 
-/** Nothing for English, which every version has. */
+/** The file with the chosen language. There is none for English, which every version has. */
 const texts = LANGUAGES[new URLSearchParams(location.search).get('language')];
 
-/** In milliseconds. Soon after a tap, browsers let nobody open a page any more. */
+/** In milliseconds. Browsers let a worker open a page only shortly after a tap. */
 const PATIENCE = 500;
 
 addEventListener('install', (event) => {
@@ -21,7 +21,7 @@ addEventListener('install', (event) => {
 addEventListener('activate', (event) => {
   event.waitUntil(forgetOldVersions());
   event.waitUntil(forgetOtherLanguages());
-  event.waitUntil(clients.claim()); // or the page of the first visit would ask the server, which may have moved on
+  event.waitUntil(clients.claim()); // the page of the first visit would ask the server, which may be newer
 });
 
 addEventListener('fetch', (event) => {
@@ -37,10 +37,10 @@ addEventListener('notificationclick', (event) => {
   event.waitUntil(openChat(event.notification.tag));
 });
 
-/** Where only the language has changed, only its file is fetched. */
+/** Stores this version. If only the language has changed, only its file is fetched. */
 async function store() {
   if (await isStored()) return add(texts ? [texts] : []);
-  await caches.delete(VERSION); // the newest comes last, also when it is an old one that came back
+  await caches.delete(VERSION); // the newest has to come last, also when an old version has come back
   try {
     await add(texts ? [...FILES, texts] : FILES);
   } catch (error) {
@@ -54,25 +54,25 @@ async function isStored() {
   return newest === VERSION && Boolean(await caches.match('/', { cacheName: VERSION }));
 }
 
-/** All of them, or none. */
+/** Stores all of these files, or none. */
 async function add(files) {
   const cache = await caches.open(VERSION);
   await cache.addAll(files.map((file) => new Request(file, { cache: 'no-cache' })));
 }
 
-/** Whoever still reads another one has it in their page. */
+/** Deletes the other languages. A page that shows one of them has loaded it already. */
 async function forgetOtherLanguages() {
   const cache = await caches.open(VERSION);
   const others = Object.values(LANGUAGES).filter((file) => file !== texts);
   await Promise.all(others.map((file) => cache.delete(file)));
 }
 
-/** The oldest first. */
+/** Returns the stored versions, the oldest first. */
 async function versions() {
   return (await caches.keys()).filter((name) => name !== SHARED);
 }
 
-/** The one before this stays: a page that is still open may ask for a part of it. */
+/** Deletes old versions, but not the last one before this: a page that is still open may ask for a part of it. */
 async function forgetOldVersions() {
   const others = (await versions()).filter((name) => name !== VERSION);
   await Promise.all(others.slice(0, -1).map((name) => caches.delete(name)));
@@ -106,13 +106,13 @@ async function handOver(request) {
   );
 }
 
-/** Until people have decided. Nobody waits any more for what was shared before. */
+/** Keeps shared files until people have chosen a chat, in the place of those that were shared before. */
 async function keep(form, path) {
   await caches.delete(SHARED);
   await (await caches.open(SHARED)).put(`/${SHARED}/${path}`, new Response(form));
 }
 
-/** In the page that has the app. One that sleeps does not answer, but hears of it when it wakes up. */
+/** Opens a chat in the page that has the app. One that sleeps does not answer, but does it when it wakes up. */
 async function openChat(chat) {
   const windows = await clients.matchAll({ type: 'window', includeUncontrolled: true });
   const pages = windows.filter(({ url }) => !DOCUMENTS.includes(url));

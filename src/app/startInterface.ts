@@ -11,7 +11,7 @@ import { followChoices } from './followChoices.ts';
 /** In milliseconds. Texts that come later than that take the place of the English ones. */
 const PATIENCE = 2000;
 
-/** What all screens stand on, in the theme, text size and language that were chosen. */
+/** Makes what all screens stand on, in the theme, text size and language that were chosen. */
 export async function startInterface(cache: VLCacheManager) {
   document.documentElement.dataset.look ??= 'material'; // 'ios' turns the whole app into the other look
   const themeManager = new ThemeManager(cache);

@@ -4,7 +4,7 @@ import { tellCircleLoss } from '../vl_common/push/tellCircleLoss.ts';
 import { tellFullDevice } from '../vl_common/push/tellFullDevice.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
-/** What people hear of on whatever page they are. */
+/** Shows news that people have to hear of on every page. */
 export function tellNews(app: VLApp): void {
   const { client, localized, overlays } = app;
   new NIP46StatusNotifier(client.login.state, overlays, localized);

@@ -1,8 +1,8 @@
 import { type MouseEvent, useEffect, useRef } from 'react';
 
 /**
- * For a page whose circle still opens: the last tap counts as soon as it is open. Its element stays the same, and does
- * then what people meant. Gives what is to hear of taps before anybody else.
+ * Holds taps while a circle opens, and repeats the last one as soon as it is open. The element stays the same, and does
+ * then what people meant. Returns the listener for taps, which has to hear of them first.
  */
 export function useHeldTaps(isHolding: boolean): (event: MouseEvent) => void {
   const tapped = useRef<HTMLElement>(null);

@@ -12,7 +12,7 @@ export class VLCacheManager {
 
   constructor(private readonly preferences: Preferences) {}
 
-  /** Whether it will still be there when the app starts again. */
+  /** Returns whether the value will still be there when the app starts again. */
   saveForeverData(key: string, value: unknown): Promise<boolean> {
     return this.write(foreverName(key), value == null ? '' : JSON.stringify(value));
   }

@@ -8,9 +8,9 @@ import { inTime } from '../platform/threads/inTime.ts';
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { type CallEvent, type CallState, callRules } from './callRules.ts';
 
-/** In milliseconds: so long it rings, and so long two devices look for a way to each other. */
+/** In milliseconds: how long a call rings at most, and how long two devices look for a way to each other. */
 const PATIENCE = 30_000;
-/** For the relay. */
+/** In milliseconds. A relay that has not answered by then counts as silent. */
 const LONGEST_SENDING = 10_000;
 
 export interface CallNeeds {
@@ -21,9 +21,9 @@ export interface CallNeeds {
   media: CallMedia;
   openLine(listener: LineListener): Promise<CallLine>;
   send(type: SignalingState, body: object): Promise<OKEvent>;
-  /** The two hear each other. */
+  /** Called as soon as the two hear each other. */
   connected(): void;
-  /** The call leaves no line in the chat. */
+  /** Removes the call's line from the chat. */
   forget(): void;
 }
 
@@ -42,12 +42,12 @@ export class Call {
   private connectedAt: number | undefined;
   private endedAt: number | undefined;
   private met: (line: CallLine) => void = () => {};
-  /** Early candidates wait for it. It may never come: then they are forgotten with the call. */
+  /** Resolves when the other device has described its side. Candidates that come earlier wait for it. */
   private readonly meeting = new Promise<CallLine>((resolve) => {
     this.met = resolve;
   });
 
-  /** With an offer it rings here, without one `start` makes it ring over there. */
+  /** A call with an `offer` rings here. One without rings on the other device after `start`. */
   constructor(
     readonly id: string,
     readonly needs: CallNeeds,
@@ -72,7 +72,7 @@ export class Call {
     return this.connectedAt ? (this.endedAt ?? performance.now()) - this.connectedAt : 0;
   }
 
-  /** Whether this one counts when both have called at once: it has the smaller id, and the other one may know of it. */
+  /** Returns whether this call counts when both have called at once: it has the smaller id, and was offered already. */
   outranks(id: string): boolean {
     return ['offering', 'calling'].includes(this.state.value) && this.id < id;
   }
@@ -100,7 +100,7 @@ export class Call {
     });
   }
 
-  /** At once, whether the other one can be told or not. While it rings here it declines. */
+  /** Ends the call at once, also when the other device can't be told. While it rings here, declines it. */
   hangUp(): void {
     this.happen('hangUp');
   }
@@ -116,12 +116,12 @@ export class Call {
     await this.orCameraOff((line) => line.setCamera(isOn));
   }
 
-  /** To the next one of the device. One that is off stays so. */
+  /** Changes to the device's next camera. A camera that is off stays off. */
   async switchCamera(): Promise<void> {
     await this.orCameraOff((line) => line.switchCamera());
   }
 
-  /** What the other one says. */
+  /** Handles a signal from the other device. */
   async receive({ body, state }: CallSignal): Promise<void> {
     if (state === 'disconnect') this.happen('disconnect');
     if (state === 'candidate') await (await this.meeting).addCandidate(body);
@@ -133,7 +133,7 @@ export class Call {
     });
   }
 
-  /** Answers whether it changes anything: `callRules` says what. */
+  /** Returns whether the event changes anything: `callRules` says what. */
   happen(event: CallEvent): boolean {
     const next = callRules[this.state.value][event];
     if (!next) return false;
@@ -191,7 +191,7 @@ export class Call {
     }
   }
 
-  /** What fails after the end is nobody's concern. */
+  /** Ends the call when `work` fails. Failures after the end of the call are ignored. */
   private async orEnd(work: () => Promise<void>): Promise<void> {
     try {
       await work();

@@ -18,7 +18,7 @@ interface CallBarProps {
   onTap: () => void;
 }
 
-/** Above all pages, while the user does something else. */
+/** Lies above all pages during a call, while the user does something else. */
 export function CallBar({ call, onTap }: CallBarProps) {
   const text = useText();
   const user = useNotifier(useCore().account.getUserNotifier(call.needs.peer));

@@ -12,7 +12,7 @@ interface CallControlBarProps {
   accept: () => void;
 }
 
-/** What people can do: answer while it rings here, and afterwards choose what the other one hears and sees. */
+/** The call's buttons: first to answer it, and afterwards to choose what the other one hears and sees. */
 export function CallControlBar({ call, accept }: CallControlBarProps) {
   const state = useNotifier(call.state);
   const areDevicesOpen = useNotifier(call.ownStream) !== undefined && !call.isOver;
@@ -52,7 +52,7 @@ function IncomingCallControls({ call, accept }: CallControlBarProps) {
 
 interface DeviceButtonProps {
   call: Call;
-  /** Not before the user has allowed it. Until then all is off, whatever they want. */
+  /** Whether the user has allowed microphone and camera. Until then the buttons show them as off. */
   areDevicesOpen: boolean;
 }
 

@@ -6,9 +6,9 @@ import styles from './CallControlButton.module.css';
 interface CallControlButtonProps {
   icon: IconName;
   label: string;
-  /** White is what is on, and grey what is off. */
+  /** `active` is white, for what is on, and `inactive` is grey. */
   look: 'active' | 'inactive' | 'danger' | 'success';
-  /** A button without one is off. */
+  /** Without it the button is off. */
   onTap?: (() => void) | undefined;
 }
 

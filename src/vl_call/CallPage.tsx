@@ -15,14 +15,14 @@ import { useCallTime } from './useCallTime.ts';
 import { useControls } from './useControls.ts';
 import { useScreenOn } from './useScreenOn.ts';
 
-/** In milliseconds: so long people can read that the call has ended. */
+/** In milliseconds: how long people can read that the call has ended. */
 const FAREWELL = 500;
 
 interface CallPageProps {
-  /** Of two calls at once one gives way to the other, and the page stays. */
+  /** It changes when both people have called at once: one call gives way to the other, and the page stays. */
   call$: ValueNotifier<Call | undefined>;
   accept: () => void;
-  /** Leaves the page, and not the call. */
+  /** Closes the page, but does not end the call. */
   close: Close<void>;
 }
 
@@ -39,7 +39,7 @@ export function CallPage({ call$, accept, close }: CallPageProps) {
           className={styles.page}
           data-dark
           aria-label={text(isVideo ? 'vl_chat.video_call' : 'vl_chat.voice_call')}
-          // Whoever is typing when it rings would answer with the next key.
+          // With the focus on a button, somebody who is typing when it rings would answer with the next key.
           initialFocus={popup}
           finalFocus={false}
         >

@@ -9,7 +9,7 @@ import { playSound } from './playSound.ts';
 
 /** Shows the call that the user is in: its page, or the bar that leads back to it. */
 export class CallService {
-  /** Over when it has closed. */
+  /** Resolves when the page has closed. */
   private page: Promise<void> | undefined;
 
   constructor(
@@ -48,7 +48,7 @@ export class CallService {
     this.updateBar();
   }
 
-  /** Above all that is open, dialogs and menus too: whoever is called sees who it is. */
+  /** Lies above all that is open, also dialogs and menus: people see at once who calls. */
   private async showPage(): Promise<void> {
     const { CallPage } = await import('./CallPage.tsx');
     const { current } = this.calls;
@@ -66,7 +66,7 @@ export class CallService {
     );
   }
 
-  /** Once the page has gone, what was in the way stands where people have called. */
+  /** Tells people why a call could not begin, once its page has closed. */
   private async orExplain(beginning: Promise<void> | undefined): Promise<void> {
     try {
       await beginning;

@@ -4,11 +4,11 @@ import styles from './Film.module.css';
 interface FilmProps {
   ref?: RefObject<HTMLVideoElement | null>;
   stream: MediaStream | undefined;
-  /** As people know themselves. */
+  /** As in a mirror, where people know themselves. */
   isMirrored?: boolean;
 }
 
-/** What a camera sees. Its sound belongs to the call. */
+/** What a camera sees. The sound comes from `playSound`. */
 export function Film({ ref, stream, isMirrored }: FilmProps) {
   const own = useRef<HTMLVideoElement>(null);
   const video = ref ?? own;

@@ -8,7 +8,7 @@ interface OwnPictureProps {
   isHidden: boolean;
 }
 
-/** What the other one sees of the user: small, and where a finger puts it. */
+/** What the other one sees of the user. A finger can move it. */
 export function OwnPicture({ stream, isHidden }: OwnPictureProps) {
   /** Where in the picture the finger is. */
   const grip = useRef({ x: 0, y: 0 });
@@ -20,7 +20,7 @@ export function OwnPicture({ stream, isHidden }: OwnPictureProps) {
     currentTarget.setPointerCapture(pointerId);
   }
 
-  /** The style keeps it on the screen. */
+  /** The style sheet keeps the picture on the screen. */
   function move({ clientX, clientY, currentTarget, pointerId }: PointerEvent<HTMLElement>) {
     if (!currentTarget.hasPointerCapture(pointerId)) return;
     currentTarget.style.setProperty('--x', `${clientX - grip.current.x}px`);

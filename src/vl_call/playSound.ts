@@ -1,6 +1,6 @@
 import type { Call } from './Call.ts';
 
-/** Whatever page is open: a film that leaves its page falls silent. */
+/** Plays the call's sound without an element on a page: a film that leaves its page falls silent. */
 export function playSound({ state, stream }: Call): void {
   const player = new Audio();
   stream.subscribe(() => {

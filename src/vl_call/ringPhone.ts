@@ -1,7 +1,7 @@
 import { PromptToneManager, promptTones } from '../vl_common/media/PromptToneManager.ts';
 import type { CallManager } from './CallManager.ts';
 
-/** Whoever is called hears it, and whoever calls hears that it rings over there. */
+/** Plays a tone on both phones while a call rings. */
 export function ringPhone({ current }: CallManager): void {
   const tones = new PromptToneManager();
   const follow = () => {

@@ -7,7 +7,7 @@ import type { CallManager } from './CallManager.ts';
 
 const texts = { audio: 'vl_chat.call_invites_you_to_voice_call', video: 'vl_chat.video_call' };
 
-/** Whoever is called while they look at something else reads by whom, as long as it rings. */
+/** Shows who calls, as long as it rings, to people who look at something else. */
 export function tellCalls(
   { current }: CallManager,
   notices: Pick<KnPushIntegration, 'showNow' | 'cancel'>,
@@ -25,7 +25,7 @@ export function tellCalls(
   current.subscribe(() => {
     const { value: call } = current;
     if (!call) return;
-    // A notice must not come after the call.
+    // One after the other, or a notice could come after its call has ended.
     const followSoon = () => void inTurn(() => follow(call)).catch(console.error);
     call.state.subscribe(followSoon);
     followSoon();

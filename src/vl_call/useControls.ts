@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import type { Call } from './Call.ts';
 
-/** In milliseconds: then they leave the whole screen to the picture. */
+/** In milliseconds. After this time the buttons leave the whole screen to the picture. */
 const PATIENCE = 5000;
 
 /** Whether the buttons around a picture are there. A tap on the picture shows and hides them. */

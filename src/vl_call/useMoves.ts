@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useState } from 'react';
 /** In milliseconds. */
 const STANDSTILL = 2000;
 
-/** Whether new pictures keep coming: a camera that is switched off over there leaves its last one. */
+/** Returns whether new pictures keep coming: the last one stays when the other camera is switched off. */
 export function useMoves(film: RefObject<HTMLVideoElement | null>): boolean {
   const [moves, setMoves] = useState(false);
 

@@ -1,11 +1,11 @@
 import { useEffect } from 'react';
 
-/** Whoever looks at a picture touches nothing, and the phone would switch its screen off. */
+/** Keeps the screen on: a phone that nobody touches would switch it off during a video call. */
 export function useScreenOn(isWanted: boolean): void {
   useEffect(() => {
     if (!isWanted) return;
     let lock: Promise<WakeLockSentinel | undefined> | undefined;
-    /** The browser gives it back by itself when people leave the app. */
+    /** Called again when people come back: the browser ends the lock when they leave the app. */
     const hold = () => {
       if (document.visibilityState === 'visible')
         lock = navigator.wakeLock?.request('screen').catch(() => undefined); // the battery may be low

@@ -12,7 +12,7 @@ import { useApp } from '../vl_common/VLApp.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './CircleEmptyWidget.module.css';
 
-/** In place of the chats, for people who are in no circle. */
+/** Stands in the place of the chats while the user is in no circle. */
 export function CircleEmptyWidget() {
   const text = useText();
   const app = useApp();

@@ -13,7 +13,7 @@ import { VLUserAvatar } from '../vl_common/widgets/VLUserAvatar.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './HomeHeader.module.css';
 
-/** Who is signed in, and how things stand with their circle. */
+/** Shows who is signed in, and whether their circle is connected. */
 export function HomeHeader({ onAvatarTap }: { onAvatarTap: () => void }) {
   const text = useText();
   const { client, modules } = useApp();
@@ -58,7 +58,7 @@ function Title() {
   const { client } = useApp();
   const { account, circle } = useNotifier(client.login.state);
   const missing = useMissingConnection();
-  // Whoever has just come into another circle would otherwise look for the chats of the one before.
+  // After a change of circles, its name tells people why they see other chats.
   const hasSeveralCircles = account !== undefined && account.circles.length > 1;
   return (
     <div className={styles.title}>

@@ -12,7 +12,7 @@ import { SessionListWidget } from './SessionListWidget.tsx';
 import { SideDrawer } from './SideDrawer.tsx';
 import { tellSafePlace } from './tellSafePlace.tsx';
 
-/** Where people are when no other page is open. It outlives all circles. */
+/** The page below all others. It stays when the user changes circles. */
 export function HomeScaffold() {
   const app = useApp();
   const { client, modules } = app;
@@ -21,7 +21,7 @@ export function HomeScaffold() {
   const lastNames = useMemo(() => lastChats && namesIn(lastChats), [lastChats]);
   const [isDrawerOpen, setDrawerOpen] = useState(false);
   const circleId = lastChats?.circleId ?? circle?.id;
-  useEffect(() => setDrawerOpen(false), [circleId]); // it has led somewhere
+  useEffect(() => setDrawerOpen(false), [circleId]); // people have chosen a circle in it
 
   const isResting = useIsCurrentPage() && !isDrawerOpen;
   useEffect(() => {

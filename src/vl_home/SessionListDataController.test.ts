@@ -33,7 +33,7 @@ const messageFrom = ({ signer }: Person, name: string, text: string, createTime:
     chatType: ChatType.private,
   });
 
-/** As if `name` had written to the person. */
+/** Has a message from `name` arrive. */
 function receive(person: Person, name: string, text: string, createTime: number): void {
   const message = messageFrom(person, name, text, createTime);
   person.client.hub.tell('didReceiveMessageCallback', message);

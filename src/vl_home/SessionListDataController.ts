@@ -22,7 +22,7 @@ type Markers = 'mentionMessageIds' | 'reactionMessageIds';
 export class SessionListDataController implements SessionKeeper, VLChatObserver {
   private readonly rows: SessionRows;
   private readonly stopObserving: () => void;
-  /** The rows found these messages when they were read. Some are still on their way here. */
+  /** Messages that `findMissing` has added already. The hub may still bring some of them. */
   private readonly found = new Set<string>();
 
   constructor(
@@ -39,7 +39,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     this.inBackground(this.showMissingTexts());
   }
 
-  /** From then on nothing changes any more. */
+  /** Ends all changes to the list. */
   dispose(): void {
     this.rows.dispose();
     this.stopObserving();
@@ -144,7 +144,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     this.clearMarkers(chatId, 'reactionMessageIds');
   }
 
-  /** The user may have reacted themselves, elsewhere. */
+  /** Marks a new reaction to a message, unless it is the user's own, from another device. */
   private async markReaction(message: MessageDBISAR): Promise<void> {
     const { account, notes } = this.core;
     const { messageId, reactionEventIds } = message;
@@ -208,7 +208,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     return people.some(({ pubkey }) => pubkey === me);
   }
 
-  /** An invitation is unread, although nobody has written the line that tells of it. */
+  /** Begins with one unread message for an invitation: its notice is the user's own, and so counts as read. */
   private newRow(chatId: string, message: MessageDBISAR): ChatSessionModelISAR {
     const { account, contacts, groups } = this.core;
     const { currentPubKey: me } = account;
@@ -221,7 +221,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     return { ...row, unreadCount: Number(isInvitation) };
   }
 
-  /** A message that comes late is not shown. */
+  /** Returns nothing for a message that is older than the one that the row shows. */
   private changesBy(message: MessageDBISAR, row: ChatSessionModelISAR): Changes {
     const { contentSender: sender = '', contentType: type = '', groupId = '' } = row;
     const shown = { createTime: row.createTime / 1000, type, groupId, sender };
@@ -236,7 +236,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     };
   }
 
-  /** The user's own messages, and those that arrive before their eyes, are read. */
+  /** Marks a message as read that is the user's own, or arrives in the open chat. Returns whether it is read. */
   private markIfSeen(message: MessageDBISAR): boolean {
     if (message.read) return true;
     const { account, circle, messages } = this.core;
@@ -249,7 +249,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     return isSeen;
   }
 
-  /** The row may show another message of the same second, which came later. */
+  /** Reads the newest message if the row shows one of the same second, which may be another. */
   private async showChanged(message: MessageDBISAR): Promise<void> {
     const chatId = this.chatIdOf(message);
     const row = await this.rows.get(chatId);
@@ -257,14 +257,14 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     await this.rows.change({ chatId, changesOf: (newest) => this.changesBy(message, newest) });
   }
 
-  /** Chats of earlier versions have come without their newest message. */
+  /** Completes rows that come from earlier versions of the app, without their newest message. */
   private async showMissingTexts(): Promise<void> {
     const rows = await this.rows.all();
     for (const { chatId, content } of rows)
       if (content === undefined) await this.showNewestMessage(chatId);
   }
 
-  /** The row may show one of the messages that are gone. */
+  /** Reads the newest message for a row: the one that it shows may be deleted. */
   private async showNewestMessage(chatId: string): Promise<void> {
     const row = await this.rows.get(chatId);
     if (!row) return;
@@ -277,7 +277,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     await this.rows.change({ chatId, changesOf });
   }
 
-  /** Only on this device. */
+  /** Deletes the messages of a chat on this device only. */
   private async deleteMessages(chatId: string): Promise<void> {
     const { messages } = this.core;
     const row = await this.rows.get(chatId);
@@ -288,7 +288,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     await messages.deleteMessagesFromDB(messageIds, { notify: false });
   }
 
-  /** Names are not in it: they may change. */
+  /** Returns what a row shows of a message. Names are not in it, since they may change. */
   private previewOf(message: MessageDBISAR): Changes {
     const content = this.hub.sessionMessageTextBuilder?.(message) ?? '';
     const { sender, status, type } = message;

@@ -102,7 +102,7 @@ function Time({ time }: { time: number }) {
   );
 }
 
-/** What has not been seen yet comes first, then what has not been sent. */
+/** Shows a mention first, otherwise a draft, otherwise the newest message. */
 function Subtitle({ session }: { session: ChatSessionModelISAR }) {
   const text = useText();
   const { contentType, draft = '', mentionMessageIds } = session;
@@ -124,7 +124,7 @@ function Subtitle({ session }: { session: ChatSessionModelISAR }) {
   );
 }
 
-/** A muted chat has a dot, whatever there is. */
+/** A muted chat always has a dot instead of a number. */
 function Badge({ unreadCount, isMute }: { unreadCount: number; isMute: boolean }) {
   const text = useText();
   if (isMute) return <span className={styles.dot} role="img" aria-label={text('vl_home.muted')} />;

@@ -16,7 +16,7 @@ import { SessionListView } from './SessionListView.tsx';
 import styles from './SessionListWidget.module.css';
 
 interface SessionListWidgetProps {
-  /** Of the last start. While the circle opens they stand for what is read then, which takes their elements over. */
+  /** The rows of the last start, shown while the circle opens. The rows that are read then take over their elements. */
   lastRows?: readonly ChatSessionModelISAR[];
 }
 

@@ -8,12 +8,12 @@ export class SessionOrder {
 
   constructor(readonly hasPinned: boolean) {}
 
-  /** For rows that come in their order, after all others. */
+  /** Adds rows that are sorted already, after all others. */
   append(sorted: readonly ChatSessionModelISAR[]): void {
     this.rows.value = [...(this.rows.value ?? []), ...sorted];
   }
 
-  /** A new row, or one that has changed. */
+  /** Adds a row, or moves one that has changed. */
   put(row: ChatSessionModelISAR): void {
     this.change(row.chatId, row);
   }
@@ -22,13 +22,13 @@ export class SessionOrder {
     this.change(chatId, undefined);
   }
 
-  /** What changes in one moment is shown together. */
+  /** Gathers the changes of one moment, which are shown together. */
   private change(chatId: string, row: ChatSessionModelISAR | undefined): void {
     if (!this.changed.size) setTimeout(() => this.publish());
     this.changed.set(chatId, row);
   }
 
-  /** Only rows that have changed move: nobody sorts thousands for one message. */
+  /** Moves only the rows that have changed: sorting thousands for one message would take too long. */
   private publish(): void {
     const before = this.rows.value ?? [];
     const rows = before.filter(({ chatId }) => !this.changed.has(chatId));

@@ -44,7 +44,7 @@ export function SessionPreview({ session }: { session: ChatSessionModelISAR }) {
   );
 }
 
-/** A message that waits, or has failed. Most are gone before anybody could see a sign. */
+/** The sign of a message that waits or has failed. It appears late, since most are sent before. */
 function Unsent({ status }: { status: number | undefined }) {
   const text = useText();
   if (status === MessageStatus.failed)
@@ -61,12 +61,12 @@ function Unsent({ status }: { status: number | undefined }) {
   );
 }
 
-/** A row with one person's name needs no other one for the eyes. */
+/** The author's name. In a chat of two only screen readers say it: the row shows the name already. */
 function Sender({ pubKey, isHeardOnly }: { pubKey: string; isHeardOnly: boolean }) {
   const text = useText();
   const { account } = useNames();
   const user = useNotifier(account.getUserNotifier(pubKey));
-  // Whoever writes in a channel may have never been heard of.
+  // The author of a message in a channel may be unknown here.
   useEffect(() => {
     account.getUserInfo(pubKey).catch(() => {}); // the short key stays
   }, [account, pubKey]);

@@ -10,15 +10,15 @@ const PAGE = 1000;
 export interface RowChange {
   chatId: string;
   changesOf(row: ChatSessionModelISAR): Partial<ChatSessionModelISAR>;
-  /** Without it a chat that has no row gets none. */
+  /** Without it, a chat that has no row doesn't get one. */
   newRow?(): ChatSessionModelISAR;
-  /** Whether `findMissing` finds it should the app end before it is written. `row` is the one until then. */
+  /** Returns whether `findMissing` finds this change if the app ends before it is written. `row` is what is stored. */
   isFoundAgain?(row: ChatSessionModelISAR | undefined): boolean;
 }
 
 /**
- * All rows of one stay in a circle. Nobody else writes them, so each change is made to the newest version, and the
- * first two messages of a chat find the same row. What comes before the rows are read waits for them.
+ * All rows of one stay in a circle. Only this class writes them, so each change is made to the newest version, and the
+ * first two messages of a chat find the same row. Changes that come before the rows are read wait for them.
  */
 export class SessionRows {
   readonly home = new SessionOrder(true);
@@ -30,14 +30,14 @@ export class SessionRows {
   constructor(
     private readonly circle: OpenCircle,
     private readonly onChange: (row: ChatSessionModelISAR) => void,
-    /** What the app did not get to when it ended. */
+    /** Returns the changes that were not written when the app ended. */
     private readonly findMissing: () => Promise<RowChange[]>,
   ) {
     this.loaded = this.load();
     circle.work.start('Reading the chats', this.loaded);
   }
 
-  /** From then on nothing changes any more. */
+  /** Ends all changes to the rows. */
   dispose(): void {
     this.isOver = true;
   }

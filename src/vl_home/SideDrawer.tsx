@@ -17,7 +17,7 @@ interface SideDrawerProps {
   children: ReactNode;
 }
 
-/** What belongs to a page: beside it, or on an iPhone in a sheet above it. */
+/** Shows `drawer` beside the page, or on an iPhone in a sheet above it. */
 export function SideDrawer(props: SideDrawerProps) {
   return KnPlatformStyle.isMaterial ? <Drawer {...props} /> : <Sheet {...props} />;
 }

@@ -1,12 +1,12 @@
 import { MessageDBISAR } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import type { OpenCircle } from '../chatcore/circle/OpenCircle.ts';
 
-/** More than can come before the rows that show it are on disk. */
+/** How many of the newest messages are checked: fewer come before the rows that show them are on disk. */
 const LAST = 1000;
 
 /**
- * The list of chats is written a moment after the messages. When the app ends in between, these are newer than what the
- * list shows, or have been sent since.
+ * Returns the messages that are newer than what the list of chats shows, or that have been sent since: the list is
+ * written a moment after them, and the app may end in between.
  */
 export function findMissedMessages({ database, signer }: OpenCircle): Promise<MessageDBISAR[]> {
   const isItsChat = `chat.chatId = CASE WHEN message.groupId <> '' THEN message.groupId

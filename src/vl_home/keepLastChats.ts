@@ -7,12 +7,12 @@ import { shownChats } from './shownChats.ts';
 
 /** Enough for the highest phone. */
 const MOST_ROWS = 15;
-/** In milliseconds. A busy list is written when nothing has changed for so long. */
+/** In milliseconds. The rows are written when they have not changed for this time. */
 const REST = 2000;
 
 /**
- * Keeps the first rows of a list for the next start. They go with the first change and come back when the list rests:
- * nothing that was deleted meanwhile shows again. Gives the function that ends it.
+ * Keeps the first rows of a list for the next start. The first change deletes what is kept, and it is written again
+ * when the list rests: so nothing that was deleted meanwhile is shown again. Returns the function that ends it.
  */
 export function keepLastChats(
   core: ChatCoreManager,
@@ -20,7 +20,7 @@ export function keepLastChats(
   lastChats: LastChats,
 ): () => void {
   let rows: readonly ChatSessionModelISAR[] | undefined;
-  let isKept = true; // by the start before
+  let isKept = true; // by the last start of the app
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function look() {

@@ -4,7 +4,7 @@ import type { VLApp } from '../vl_common/VLApp.ts';
 import { keepLastChats } from './keepLastChats.ts';
 import { SessionListDataController } from './SessionListDataController.ts';
 
-/** Keeps the list of chats of whatever circle the user is in, also while no screen shows it. */
+/** Keeps the list of chats of the circle that the user is in, also while no screen shows it. */
 export function keepSessions({ client }: Pick<VLApp, 'client'>): void {
   const { hub, lastChats, login } = client;
   let core: ChatCoreManager | undefined;
@@ -28,7 +28,7 @@ export function keepSessions({ client }: Pick<VLApp, 'client'>): void {
     };
   }
 
-  /** The names are read before, or people would see keys for a moment. */
+  /** Replaces the rows of the last start. The names are read before that, or people would see keys for a moment. */
   async function replaceLast(core: ChatCoreManager, list: SessionListDataController) {
     await until(list.sessions, (rows) => rows !== undefined);
     const names = Object.keys(lastChats.shown.value?.users ?? {});

@@ -6,7 +6,7 @@ import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import type { ShownChats } from '../vl_common/hub/LastChats.ts';
 import type { Names } from '../vl_common/hub/Names.ts';
 
-/** Answers the rows of the last start as the core will. */
+/** Returns the names for the rows of the last start, in the same form as the core will have them. */
 export function namesIn({ owner, users, groups, channels, relayGroups }: ShownChats): Names {
   const getUserNotifier = notifiers((pubKey) => ({ ...newUser(pubKey), ...users[pubKey] }));
   const getUserInfo = async (pubKey: string) => getUserNotifier(pubKey).value;
@@ -37,7 +37,7 @@ export function namesIn({ owner, users, groups, channels, relayGroups }: ShownCh
   };
 }
 
-/** Each id has its one notifier, as screens expect that follow it. */
+/** Returns the same notifier each time for the same id, as screens expect that follow it. */
 function notifiers<Value>(make: (id: string) => Value): (id: string) => ValueNotifier<Value> {
   const known = new Map<string, ValueNotifier<Value>>();
   return (id) => {

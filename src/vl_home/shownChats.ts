@@ -7,7 +7,7 @@ import { kindOf } from '../vl_common/hub/chatKinds.ts';
 import type { ShownChats } from '../vl_common/hub/LastChats.ts';
 import { MOST_FACES } from '../vl_common/widgets/SmartGroupAvatar.tsx';
 
-/** What is kept of these rows, with what they show of everybody whom they name. */
+/** Returns what is kept of these rows, with the names and pictures that they show. */
 export function shownChats(
   rows: readonly ChatSessionModelISAR[],
   core: ChatCoreManager,

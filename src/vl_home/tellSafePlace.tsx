@@ -7,8 +7,8 @@ import { KeyAdvice } from '../vl_common/widgets/KeyAdvice.tsx';
 const IS_KNOWN = 'safe_place_is_known';
 
 /**
- * Where the browser deletes what nobody opens for a week, people who have a chat hear once how to prevent it. To be
- * called when they look at their chats, and do nothing else. Gives the function that says that they do.
+ * Tells people once how to keep their chats, if the browser deletes what was not opened for a week. To be called when
+ * people look at the list of chats. Returns the function to call when they do something else.
  */
 export function tellSafePlace({ client, localized, overlays }: VLApp): () => void {
   const { cache, host, hub } = client;

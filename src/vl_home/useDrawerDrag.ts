@@ -12,7 +12,7 @@ interface Drag {
   isMoving: boolean;
 }
 
-/** For the frame around page and drawer. A finger opens it from the edge, and closes it from anywhere. */
+/** Returns listeners for the frame around page and drawer. A finger opens it from the edge, and closes it anywhere. */
 export function useDrawerDrag(isOpen: boolean, onOpenChange: (isOpen: boolean) => void) {
   const current = useRef<Drag>(null);
 

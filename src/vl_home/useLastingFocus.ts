@@ -2,7 +2,7 @@ import { type FocusEvent, useLayoutEffect, useRef } from 'react';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useApp } from '../vl_common/VLApp.ts';
 
-/** For a list whose rows may leave: the keyboard goes on at the one that takes the place. */
+/** Keeps the keyboard's focus in a list when its row is removed: the next row gets it. */
 export function useLastingFocus(rowCount: number) {
   const { shown } = useApp().overlays;
   const isCovered = useNotifier(shown).length > 0;
@@ -20,7 +20,7 @@ export function useLastingFocus(rowCount: number) {
     onFocus({ target }: FocusEvent) {
       place.current = Number(target.closest('li')?.ariaPosInSet);
     },
-    // A dialog gives the focus back. Nobody hears of a row that leaves with it.
+    // A dialog returns the focus when it closes. A row that is removed sends no `blur`.
     onBlur() {
       if (!shown.value.length) place.current = 0;
     },

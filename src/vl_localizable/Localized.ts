@@ -7,7 +7,7 @@ import { type LocaleType, localeTags } from './localeTags.ts';
 const SETTING = 'userLanguage';
 
 type Texts = Record<string, string>;
-/** By the name of their module. */
+/** Texts, by the name of their module. */
 type ModuleTexts = Record<string, Texts>;
 
 /** Every visible text, in the language that was chosen. What a translation lacks is shown in English. */
@@ -33,14 +33,14 @@ export class Localized {
     this.wanted = this.getLocaleTypeByString(cache.getForeverData(SETTING, deviceLanguage));
   }
 
-  /** Brings the language that was chosen last, or else the device's. Where it cannot be loaded, English stays. */
+  /** Loads the language that was chosen last, or else the device's. If that fails, English stays. */
   async init(): Promise<void> {
     await this.show(this.wanted).catch((error) =>
       console.error('The language could not be loaded:', error),
     );
   }
 
-  /** English for a language without texts. */
+  /** Returns English for a language without texts. */
   getLocaleTypeByString(code: unknown): LocaleType {
     return this.supportedLocales.find((locale) => locale === code) ?? 'en';
   }
@@ -49,7 +49,7 @@ export class Localized {
     return ['ar', 'fa'].includes(this.localeNotifier.value) ? 'rtl' : 'ltr';
   }
 
-  /** Brings the English texts of a module: those of other languages are there for all modules at once. */
+  /** Loads the English texts of a module: those of other languages come for all modules at once. */
   async registerLocale(moduleName: string): Promise<void> {
     const path = `${moduleName}/assets/locale/i18n_en.json`;
     if (this.english[moduleName] || !this.assets.paths.includes(path)) return;
@@ -61,7 +61,7 @@ export class Localized {
   }
 
   /**
-   * The old language stays until the texts of the new one are there. Fails when they cannot be loaded: then nothing has
+   * Changes the language once the texts of the new one are there. Fails when they cannot be loaded: then nothing has
    * changed. After two quick changes only the last one counts.
    */
   async changeLocale(locale: LocaleType): Promise<void> {
@@ -82,7 +82,7 @@ export class Localized {
     return find(this.translated, key) ?? find(this.english, key);
   }
 
-  /** Answers whether it is still wanted once its texts are there. */
+  /** Returns whether the language is still wanted once its texts are there. */
   private async show(locale: LocaleType): Promise<boolean> {
     this.wanted = locale;
     try {
@@ -99,7 +99,7 @@ export class Localized {
   }
 }
 
-/** Of all modules. */
+/** Returns the path of the file with the texts of all modules. */
 function fileOf(locale: LocaleType): string {
   return `vl_localizable/languages/${locale}.json`;
 }
@@ -121,7 +121,7 @@ function fill(text: string, values: Record<string, string>, digits = ''): string
   return isComplete ? filled : filled.trim();
 }
 
-/** Counts and times, as in Persian: "۱۴:۰۵". Whatever has letters is a name or an address, and stays. */
+/** Returns counts and times in the language's digits, like "۱۴:۰۵". Names and addresses, which have letters, stay. */
 function inDigits(value: string, digits: string): string {
   if (/\p{L}/u.test(value)) return value;
   return value.replace(/\d/g, (digit) => digits[Number(digit)] ?? digit);

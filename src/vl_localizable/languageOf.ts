@@ -1,4 +1,4 @@
-/** Which language a device speaks, by the code that names the files: its tag may be `zh-HK`, which writes like `zh-TW`. */
+/** Returns a device's language by the code that names the files: its tag may be `zh-HK`, which writes like `zh-TW`. */
 export function languageOf(tag: string): string {
   // A Linux without a language says `C` or `en-US@posix`, which are no tags.
   const [spoken = 'en'] = tag.match(/^[a-z]{2,3}(-\w+)*/i) ?? [];

@@ -17,7 +17,7 @@ import { StepPage } from './StepPage.tsx';
 
 const KEY_LENGTH = 63;
 
-/** For people who have an account: with its private key, or with the link to a remote signer. */
+/** Logs people in who have an account: with its private key, or with the link to a remote signer. */
 export function AccountKeyLoginPage() {
   const text = useText();
   const app = useApp();
@@ -25,7 +25,7 @@ export function AccountKeyLoginPage() {
   const [input$] = useState(() => new ValueNotifier(''));
   const input = useNotifier(input$).trim();
   const login = wayIn(input);
-  /** What people have confirmed, or left in the field. */
+  /** The input when people have last confirmed or left the field: before that, a short one is not called wrong. */
   const [given, setGiven] = useState('');
   const isWrong = input !== '' && !login && (input === given || input.length >= KEY_LENGTH);
 
@@ -89,14 +89,14 @@ export function AccountKeyLoginPage() {
   );
 }
 
-/** The name of the sentence that says it. */
+/** Returns the name of the text that says what is wrong. */
 function whatIsWrong(typed: string): string {
   if (/^nsec/i.test(typed)) return 'vl_login.str_nesc_invalid_hint';
   if (/^(npub|nprofile)1/i.test(typed)) return 'vl_login.key_is_public';
   return 'vl_login.not_a_key';
 }
 
-/** In hexadecimal. Empty while the text is none. */
+/** Returns the key in hexadecimal, or an empty text if there is none. */
 function privateKeyIn(typed: string): string {
   try {
     return typed.length < KEY_LENGTH ? '' : Nip19.decodePrivkey(typed);

@@ -18,7 +18,7 @@ import { StepPage } from './StepPage.tsx';
 
 type Road = 'invite' | 'custom';
 
-/** Into a circle, on whichever road people know one. */
+/** Asks how people want to join a circle. */
 export function CircleSelectionPage() {
   const text = useText();
   const app = useApp();
@@ -29,7 +29,7 @@ export function CircleSelectionPage() {
   const goOn = () =>
     during(() => (road === 'invite' ? openFindPeoplePage(app, 'circle') : joinCustomRelay(app)));
 
-  /** The arrow on a card promises more than a frame around it: whoever taps again goes on. */
+  /** A second tap on a card goes on, as its arrow promises. */
   const choose = (chosen: Road) => (chosen === road ? void goOn() : setRoad(chosen));
 
   const restore = () =>

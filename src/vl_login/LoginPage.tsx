@@ -26,7 +26,7 @@ const banners = [
 /** The pages behind the buttons: the first screen does without them. */
 const loadPages = () => import('./firstPages.ts');
 
-/** Where everybody begins who is not signed in. Its buttons wait for what must be there when somebody is. */
+/** The first page while nobody is signed in. Its buttons wait for what must be there after a login. */
 export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
   const text = useText();
   const app = useApp();
@@ -34,7 +34,7 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
   const [, during] = useOneAtATime();
   useStatusBarColor('#a855f7'); // where the page's gradient begins
   useEffect(() => {
-    isReady.then(loadPages).catch(() => {}); // a tap tries again, and says so
+    isReady.then(loadPages).catch(() => {}); // a tap tries again, and tells people if it fails
   }, [isReady]);
 
   const open = (page: 'ProfileSetupPage' | 'AccountKeyLoginPage') => () =>
@@ -101,7 +101,7 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
   );
 }
 
-/** The tick only says what people do by going on. In every language the privacy policy is named first. */
+/** People agree by going on, so the tick can't be removed. In every language the privacy policy is named first. */
 function Terms({ privacyPolicy, termsOfService }: WebPages) {
   const text = useText();
   const places = { privacy_policy: '|', terms_of_service: '|' };

@@ -4,12 +4,12 @@ import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
-/** Somebody new, until they have an account. */
+/** Makes an account for somebody new. */
 export class OnboardingController {
   readonly firstName = new ValueNotifier('');
   readonly lastName = new ValueNotifier('');
   readonly avatar = new ValueNotifier<File | undefined>(undefined);
-  /** Stays the same for each attempt. */
+  /** The same key for each attempt. */
   private readonly privateKey = generate64RandomHexChars();
 
   constructor(private readonly app: Pick<VLApp, 'client' | 'localized'>) {}
@@ -31,7 +31,7 @@ export class OnboardingController {
     return plainName(this.firstName.value) !== '';
   }
 
-  /** Whoever comes back to this step has an account already, and may have changed their mind about the name. */
+  /** Makes the account, or only changes its name and photo when people come back to this step. */
   async invokeLoginAction(): Promise<void> {
     const { login, ownProfile } = this.app.client;
     if (!login.state.value.account) {
@@ -48,7 +48,7 @@ export class OnboardingController {
   }
 }
 
-/** Chinese and Korean names stand without a blank between them, but not in Latin letters. */
+/** Puts blanks around a name in Latin letters. Chinese and Korean names are joined without one. */
 function setApart(name: string): string {
   return /^\p{Script=Latin}/u.test(name) ? ` ${name} ` : name;
 }

@@ -2,7 +2,7 @@ import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx'
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
-/** Friends don't know yet that what they write to the old device reaches nobody. */
+/** Tells people on a new device that their chats are still on the old one, and offers a link for new chats. */
 export async function explainMissingChats({ localized, modules, overlays }: VLApp): Promise<void> {
   const { text } = localized;
   const showLink = { label: text('vl_login.restored_show_link'), value: 'link' };
@@ -14,7 +14,7 @@ export async function explainMissingChats({ localized, modules, overlays }: VLAp
   if (answer === 'link') await modules.module('vl_usercenter')?.QRCodeDisplayPage();
 }
 
-/** Whoever has told this circle who they are, before they came to this device, had chats there. */
+/** Returns whether the user has a profile in this circle from before they came to this device: they had chats then. */
 export async function wasHereBefore({ client }: VLApp): Promise<boolean> {
   const { account, core } = client.login.state.value;
   if (!account || !core) return false;

@@ -3,7 +3,7 @@ import { isSameRelay } from '../chatcore/circle/relayUrls.ts';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
-/** The account's hosted circles that are not on this device. None when no service answers. */
+/** Returns the account's hosted circles that are not on this device, or none if the service doesn't answer. */
 export function fetchCirclesToRestore({ client, overlays }: VLApp): Promise<RelayAddressInfo[]> {
   return VLLoading.during(overlays, async () => {
     const { account, signer } = client.login.state.value;

@@ -11,7 +11,7 @@ type Signer = [key: string, config: SignerConfig];
 
 const drawings: Record<string, DrawingName> = { nostr_aegis: 'aegis', nowser: 'nowser' };
 
-/** With an app on this phone that holds the key. People choose when there are several. */
+/** Logs in with an app on this phone that holds the key. People choose when there are several. */
 export async function loginWithSigner(app: VLApp): Promise<void> {
   const { client } = app;
   const installed = await installedSigners(client);

@@ -1,8 +1,8 @@
 import type { Localized } from '../vl_localizable/Localized.ts';
 
 /**
- * How feature modules reach each other without knowing each other. `Modules` says what each of them offers;
- * a page is a function too, which answers when the page closes:
+ * Lets feature modules call each other without importing each other. `Modules` says what each of them offers;
+ * a page is a function too, whose promise resolves when the page closes:
  * `{ vl_chat: { ContactUserInfoPage(user: { pubkey: string }): Promise<void> } }`.
  */
 export class VLModuleService<Modules extends object> {
@@ -10,7 +10,9 @@ export class VLModuleService<Modules extends object> {
 
   constructor(private readonly localized: Localized) {}
 
-  /** A module can be called at once; its texts are there when this is done. The first one of a name stays. */
+  /**
+   * Registers a module, which can be called at once. Resolves when its texts are there. The first one of a name stays.
+   */
   async registerFeatureModule<Name extends keyof Modules & string>(
     moduleName: Name,
     module: Modules[Name],

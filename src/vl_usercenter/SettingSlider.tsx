@@ -30,7 +30,7 @@ import { UserHeader } from './profile/UserHeader.tsx';
 import { useWaysOut } from './profile/useWaysOut.tsx';
 import styles from './SettingSlider.module.css';
 
-/** The drawer beside the chats, or a page of its own: the user, their circles, and how the app is to be. */
+/** The settings, as a drawer beside the chats or as a page: the user, their circles, and what they prefer. */
 export function SettingSlider() {
   const text = useText();
   const app = useApp();
@@ -109,7 +109,7 @@ function circleRow(circle: Circle, end: Pick<CustomItemModel, 'trailing' | 'onTa
   };
 }
 
-/** Often wider than its row: then it goes on before a dot or a port, not within a name. */
+/** Breaks a long address before a dot or a port, not within a name. */
 function Address({ text }: { text: string }) {
   return text.split(/(?=\.|:\d)/).map((part, index) => (
     <Fragment key={index}>
@@ -119,7 +119,7 @@ function Address({ text }: { text: string }) {
   ));
 }
 
-/** Beside the circle that the user is in. */
+/** Marks the circle that the user is in, and leads to its settings. */
 function CurrentMark({ circle }: { circle: Circle }) {
   const text = useText();
   const { navigator } = useApp();

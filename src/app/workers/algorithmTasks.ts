@@ -28,7 +28,7 @@ export const algorithmTasks: AlgorithmTasks = {
     return reduceFilm(film, onProgress);
   },
   async readQrCode(picture) {
-    // Large, and most people never scan anything.
+    // This code is large, and most people never scan anything.
     const { readQrCode } = await import('../../platform/browser/readQrCode.ts');
     return readQrCode(picture);
   },

@@ -8,13 +8,13 @@ import { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.t
 interface Moved {
   /** The public key of the user. */
   me: string;
-  /** SQL that gives the rows as records. */
+  /** SQL that returns the moved rows as records. */
   select: string;
   /** The `id` of the last record before they came. */
   last: number;
 }
 
-/** What else changes with the rows, by their older table. */
+/** What else has to change when the rows of an older table are moved, by the name of that table. */
 export const consequencesOf: Record<string, (moved: Moved) => Write> = {
   userDB: joinLists,
   GroupDB: listGroups,
@@ -22,8 +22,8 @@ export const consequencesOf: Record<string, (moved: Moved) => Write> = {
 };
 
 /**
- * A newer record of the user stays, but their older groups would look like invitations, and those whom they have blocked
- * would be heard again.
+ * Adds the groups and the blocked people of an older record to the newer one of the user. Without that, these groups
+ * would look like invitations, and messages of these people would arrive again.
  */
 function joinLists({ me, select }: Moved): Write {
   const joined = ['groupsList', 'blockedList'].map((list) => {
@@ -37,7 +37,7 @@ function joinLists({ me, select }: Moved): Write {
   return { table: UserDBISAR.name, sql, rows: [[me]] };
 }
 
-/** The user may be in groups in which nobody has written. */
+/** Adds a row for each group of the user, also for those in which nobody has written. */
 function listGroups({ me, last }: Moved): Write {
   const mine = `SELECT value FROM ${UserDBISAR.name}, json_each(groupsList) WHERE pubKey = ?1`;
   const sql = `INSERT OR IGNORE INTO ${ChatSessionModelISAR.name}
@@ -49,12 +49,12 @@ function listGroups({ me, last }: Moved): Write {
 }
 
 /**
- * The list finds the text for a row without `content`. What was unread is not known: messages only say whether they
- * came before the user's eyes.
+ * Adds a row for each chat with messages. The list finds the text for a row without `content`. How many messages were
+ * unread is not known: `read` only says whether a message arrived in the open chat.
  */
 function listChats({ me, last }: Moved): Write {
   const messages = MessageDBISAR.name;
-  // With the plus SQLite goes along the index of the chats, and reads no message.
+  // With the plus, SQLite uses the index of the chats, and reads no message.
   const hasCome = '+id > ?2';
   const chatType = `SELECT chatType FROM ${messages} AS one WHERE one.groupId = message.groupId LIMIT 1`;
   const groups = `SELECT groupId AS chatId, groupId, (${chatType}) AS chatType, max(createTime) AS time

@@ -2,7 +2,7 @@ import type { SecureStore } from '../../platform/SecureStore.ts';
 
 export type SecretTasks = ReturnType<typeof secretTasks>;
 
-/** Several steps lead to each secret. At the start, when they are needed most, the main thread has no time for them. */
+/** Keeps secrets in a worker: each takes several steps, and the main thread is busy while the app starts. */
 export function secretTasks(store: SecureStore) {
   return {
     getSecret: (name: string) => store.get(name),

@@ -4,7 +4,7 @@ import type { OpenDatabase } from '../../platform/OpenDatabase.ts';
 import type { SqlStore, Table } from '../../platform/SqlStore.ts';
 import { byReference } from '../../platform/threads/remote.ts';
 
-/** The names of today's end otherwise. `ZapsDB` stays: it holds what services said of themselves long ago. */
+/** Today's tables have another ending. `ZapsDB` stays: it only holds what payment services once said of themselves. */
 const FIND_OLDER_TABLE = `SELECT name FROM sqlite_master
   WHERE type = 'table' AND name GLOB '*DB' AND name <> 'ZapsDB' LIMIT 1`;
 

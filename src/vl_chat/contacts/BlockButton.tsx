@@ -10,7 +10,7 @@ import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 
-/** For somebody whom the user does not want to hear, or wants to hear again. */
+/** Blocks somebody, or takes that back. */
 export function BlockButton({ user }: { user: UserDBISAR }) {
   const text = useText();
   const { overlays } = useApp();

@@ -26,7 +26,7 @@ interface ContactUserInfoPageProps {
   chatId?: string;
 }
 
-/** Who somebody is, and what can be done about it. */
+/** Shows who somebody is. The user can write to them here, name them and block them. */
 export function ContactUserInfoPage({ pubkey, chatId }: ContactUserInfoPageProps) {
   const text = useText();
   const app = useApp();
@@ -36,7 +36,7 @@ export function ContactUserInfoPage({ pubkey, chatId }: ContactUserInfoPageProps
   const user = useNotifier(account.getUserNotifier(pubkey));
   const [isBusy, during] = useOneAtATime();
   const isMe = user.pubKey === account.currentPubKey;
-  // Nobody knows the keys of people nearby: whoever has one is somewhere else.
+  // People nearby have no public keys here: somebody with one can only be reached over a relay.
   const isReachable = hasRelay || !isValidPubKey(pubkey);
 
   useEffect(() => {

@@ -5,7 +5,7 @@ import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 
-/** What the user calls somebody. Nobody else sees it. */
+/** Gives somebody a name that only the user sees. */
 export function UserRemarkSettingsPage({ user }: { user: UserDBISAR }) {
   const text = useText();
   const { overlays } = useApp();

@@ -14,7 +14,7 @@ import { describeRefused } from '../newChat/describeRefused.ts';
 import { loadPeople } from '../newChat/loadPeople.ts';
 import { changeGroup } from './changeGroup.ts';
 
-/** Whom an admin brings into a group. */
+/** Lets an admin add people to a group. */
 export function GroupAddMembersPage({ groupId }: { groupId: string }) {
   const text = useText();
   const app = useApp();
@@ -23,7 +23,7 @@ export function GroupAddMembersPage({ groupId }: { groupId: string }) {
   const closePage = useContext(ClosePageContext);
   const { members } = useNotifier(groups.getPrivateGroupNotifier(groupId));
   const [chosen$] = useState(() => new ValueNotifier<readonly User[]>([]));
-  // Somebody else may have added them meanwhile, and again they would get other keys.
+  // Another admin may have added them meanwhile. Added again, they would get other keys.
   const chosen = useNotifier(chosen$).filter(({ value }) => !members.includes(value.pubKey));
   const [isBusy, during] = useOneAtATime();
   const fill = useCallback((list: UserList) => loadPeople(list, core, members), [core, members]);

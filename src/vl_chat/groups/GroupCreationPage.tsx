@@ -20,7 +20,7 @@ import type { Localized } from '../../vl_localizable/Localized.ts';
 import { ChatStarter } from '../newChat/ChatStarter.ts';
 import styles from './GroupCreationPage.module.css';
 
-/** The last look at a new group: its name, and who is in it. */
+/** Shows the name and the members of a new group, and creates it. */
 export function GroupCreationPage({ users }: { users: readonly User[] }) {
   const text = useText();
   const app = useApp();

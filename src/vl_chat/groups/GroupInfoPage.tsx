@@ -25,7 +25,7 @@ import { openMember } from './openMember.tsx';
 
 const MOST_ROWS = 5;
 
-/** Who is in a group, and the way out of it. Its admins change it here. */
+/** Shows the members of a group, and lets the user leave it. Admins change the group here. */
 export function GroupInfoPage({ groupId }: { groupId: string }) {
   const text = useText();
   const app = useApp();

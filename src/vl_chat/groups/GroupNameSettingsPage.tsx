@@ -6,7 +6,7 @@ import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { changeGroup } from './changeGroup.ts';
 
-/** What a group is called, for everybody in it. */
+/** Renames a group for all members. */
 export function GroupNameSettingsPage({ group }: { group: GroupDBISAR }) {
   const text = useText();
   const app = useApp();

@@ -9,7 +9,7 @@ import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { loadPeople } from '../newChat/loadPeople.ts';
 import { GroupCreationPage } from './GroupCreationPage.tsx';
 
-/** Whom a new group is for. */
+/** Lets people choose the members of a new group. */
 export function SelectGroupMembersPage() {
   const text = useText();
   const { navigator } = useApp();

@@ -4,8 +4,8 @@ import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 
 /**
- * Changes a group under the loading sign. A change that gets no answer is kept and goes out by itself: then people read
- * that, and there is nothing to answer yet.
+ * Changes a group under the loading sign. A change that the relay doesn't answer is kept and goes out later by itself:
+ * people read that, and nothing is returned.
  */
 export async function changeGroup<Result>(
   { localized, overlays }: VLApp,

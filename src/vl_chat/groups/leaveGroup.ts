@@ -25,13 +25,13 @@ const deletingHere = {
   content: 'vl_chat.delete_group_here_content',
 };
 
-/** How a group ends for the user, in texts. */
+/** Returns the texts for the way in which the user can leave a group. */
 export function endingOf(role: GroupRole): typeof leaving {
   if (role === GroupRole.outsider) return deletingHere;
   return role === GroupRole.lastAdmin ? deleting : leaving;
 }
 
-/** Asks first. Only a group that is gone leads to the first page. */
+/** Asks the user, then leaves a group. Closes all pages once that is done. */
 export async function leaveGroup(
   app: VLApp,
   { groups }: ChatCoreManager,

@@ -10,7 +10,7 @@ import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ContactUserInfoPage } from '../contacts/ContactUserInfoPage.tsx';
 import { changeGroup } from './changeGroup.ts';
 
-/** Shows who somebody in a group is. Its admins choose between that and their removal. */
+/** Shows who a member of a group is. Admins can also choose to remove them. */
 export async function openMember(
   app: VLApp,
   core: ChatCoreManager,

@@ -22,14 +22,14 @@ import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
 import { describeRefused } from './describeRefused.ts';
 import { KeyPackageSelectionDialog } from './KeyPackageSelectionDialog.tsx';
 
-/** Starts chats with one, with several, or with oneself. Each is a group, and opens; or people hear why there is none. */
+/** Starts chats with one person, several, or oneself. Each is a group, and opens, or people read why there is none. */
 export class ChatStarter {
   constructor(
     private readonly app: VLApp,
     private readonly core: ChatCoreManager,
   ) {}
 
-  /** Begins a chat only where there is none, or for a new link of theirs. Home lies below it. */
+  /** Opens the chat with somebody. Begins a new one if there is none, or if they have given a new link since. */
   async createSecretChatWithConfirmation(user: UserDBISAR): Promise<void> {
     if (!this.core.circle.hasRelay) return this.openMeshChat(user.pubKey);
     const known = await this.core.groups.chatsOfTwo.find(user.pubKey);
@@ -68,7 +68,7 @@ export class ChatStarter {
     if (group) await this.open(group, true);
   }
 
-  /** Home lies below the new group. With one other person it is the chat of the two. */
+  /** Creates a group and opens it. With one other person it is the chat of the two, which may exist already. */
   async createGroup(name: string, members: readonly string[]): Promise<void> {
     const [other = '', ...more] = members;
     const known = more.length ? undefined : await this.core.groups.chatsOfTwo.find(other);
@@ -79,7 +79,7 @@ export class ChatStarter {
     await this.open(group, false);
   }
 
-  /** Asks only when there is a choice. Meanwhile the loading sign makes room. */
+  /** Chooses somebody's key package, and asks if there are several. The loading sign is hidden meanwhile. */
   readonly onKeyPackageSelection: KeyPackageSelection = async (pubKey, candidates) => {
     if (candidates.length < 2) return candidates[0]?.encodedKeyPackage;
     const { headsUp } = this.app.overlays;
@@ -114,7 +114,7 @@ export class ChatStarter {
     }
   }
 
-  /** Why somebody could not be invited. When that can be mended, `again` is called. */
+  /** Tells people why somebody could not be invited. Calls `again` when they have mended that. */
   async explain(error: unknown, again: () => Promise<void>, otherwise?: string): Promise<void> {
     if (error instanceof KeyPackageError) return this.handleKeyPackageError(error, again);
     CommonToast.show(this.app.overlays, explainFailure(error, this.app.localized.text, otherwise));
@@ -145,7 +145,9 @@ export class ChatStarter {
     await again();
   }
 
-  /** Whoever writes from another app has no keys for groups, and is answered where they write. */
+  /**
+   * Opens the chat in which somebody writes from another app, or offers an invitation: such apps lack keys for groups.
+   */
   private async writeOrInvite(pubKey: string): Promise<void> {
     const known = await this.app.client.hub.sessions?.getSessionModel(pubKey);
     if (!known || isReadOnly(known, this.core)) return this.invite();
@@ -153,7 +155,7 @@ export class ChatStarter {
     return ChatMessagePage.open(this.app, known, options);
   }
 
-  /** For somebody who cannot be reached yet. */
+  /** Offers to show an invitation, for somebody who cannot be reached yet. */
   private async invite(): Promise<void> {
     const isWanted = await this.ask('vl_chat.invite_friends', {
       title: this.text('vl_chat.no_available_keypackages_title'),

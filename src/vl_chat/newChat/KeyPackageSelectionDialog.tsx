@@ -22,7 +22,7 @@ interface SelectionProps {
   selectedKeyPackage: ValueNotifier<string>;
 }
 
-/** Somebody uses several apps: in which one is the chat to arrive? Answers with an `encodedKeyPackage`. */
+/** Asks in which of somebody's apps a chat should arrive. Returns an `encodedKeyPackage`. */
 export const KeyPackageSelectionDialog = {
   async show(
     overlays: Overlays,

@@ -24,7 +24,7 @@ import { ChatStarter } from './ChatStarter.ts';
 import styles from './KnNewMessagePage.module.css';
 import { loadPeople, whoCanBeReached } from './loadPeople.ts';
 
-/** Whom to write to: somebody known, somebody new, or several. */
+/** Lets people choose whom to write to: somebody known, somebody new, or several. */
 export function KnNewMessagePage() {
   const text = useText();
   const core = useCore();

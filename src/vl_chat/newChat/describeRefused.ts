@@ -4,7 +4,7 @@ import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.
 import { describeNotice } from '../../vl_common/widgets/describeNotice.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 
-/** Whom the relay has kept from coming into a group, in words. Nothing when all the invited are in it. */
+/** Returns a text about those whom the relay has not let into a group, or nothing if all the invited are in it. */
 export function describeRefused(
   { members }: GroupDBISAR,
   invited: readonly string[],

@@ -5,8 +5,8 @@ import { MeshChatUserHelper } from '../../vl_common/search/MeshChatUserHelper.ts
 import type { User, UserList } from '../../vl_common/search/UserList.ts';
 
 /**
- * Whom the user can write to: in a hosted circle its members, without a relay those who are near, elsewhere everybody who
- * has given them a key for it. The excluded are never offered, however people search.
+ * Fills a list with the people whom the user can write to: in a hosted circle its members, without a relay those who
+ * are near, elsewhere all who have given the user a key for it. Searching never finds the excluded.
  */
 export async function loadPeople(
   list: UserList,
@@ -17,7 +17,7 @@ export async function loadPeople(
   const show = async (pubkeys: readonly string[]) => {
     const users = pubkeys.map((pubkey) => account.getUserNotifier(pubkey));
     await list.fill(users, excluded);
-    // Whoever has not been met yet gets a name soon.
+    // Some names may not be known yet.
     await account.getUserInfos([...pubkeys]);
   };
   if (!circle.hasRelay) {
@@ -30,12 +30,12 @@ export async function loadPeople(
   await show(known);
   const members = await core.circleMembers.listMembers();
   if (!members.length) return;
-  // The list is kept, or whoever is new would be missing as soon as there is no network.
+  // The list is stored then: otherwise new members would be missing without a network.
   if (new Set([...known, ...members]).size > known.length) core.tenant.makeSure();
   await show(members);
 }
 
-/** Those of `found` who can be written to. */
+/** Returns those of `found` whom the user can write to. */
 export async function whoCanBeReached(
   found: readonly User[],
   { groups }: ChatCoreManager,

@@ -15,7 +15,7 @@ const MOST_PICTURES = 5;
 
 interface PreviewNeeds extends Pick<CoreNeeds, 'httpFetch'> {
   openPicture: OpenPicture;
-  /** Keeps the picture that is shown: nobody has to load it again. */
+  /** Keeps the picture that is shown, so that it is not loaded again. */
   keepPicture(url: string, picture: Blob): Promise<void>;
   signal: AbortSignal;
 }
@@ -29,8 +29,8 @@ interface FoundPicture {
 
 export const WebURLHelper = {
   /**
-   * What is behind the first link of a text. Most sites let no browser read them: then there is nothing to show. Never
-   * fails. `isShare` prefers the title that a page has for such cards.
+   * Returns what is behind the first link of a text. Most sites let no browser read them: then there is nothing to
+   * show. Never fails. `isShare` prefers the title that a page has for such cards.
    */
   async getPreviewData(
     text: string,
@@ -69,7 +69,7 @@ async function lookAt(
   return readPage(html, link, isShare);
 }
 
-/** Of several equally big ones the first. */
+/** Returns the largest picture, or the first of several that are equally large. */
 async function findBiggest(
   urls: readonly string[],
   needs: PreviewNeeds,

@@ -16,7 +16,7 @@ export function followSentLinks(client: VLClient): void {
     try {
       const { lookUp } = await import('./lookUp.ts');
       const preview = await lookUp(decryptContent, client, core);
-      core.circle.work.signal.throwIfAborted(); // whoever leaves has no answer yet
+      core.circle.work.signal.throwIfAborted(); // what was found is not complete when the user leaves
       const previewData = JSON.stringify(preview);
       const message = await core.messages.updateMessage(messageId, { previewData });
       if (message) hub.tell('didChatMessageUpdateCallBack', message, messageId);

@@ -5,7 +5,7 @@ import type { VLClient } from '../../vl_common/VLApp.ts';
 import { linkIn } from './linkIn.ts';
 import { WebURLHelper } from './WebURLHelper.ts';
 
-/** What is behind the first link of a text, as long as the user stays in this circle. */
+/** Returns what is behind the first link of a text. The search ends when the user leaves the circle. */
 export function lookUp(
   text: string,
   client: VLClient,
@@ -14,7 +14,7 @@ export function lookUp(
 ): Promise<PreviewData> {
   const { needs, work } = core.circle;
   const link = linkIn(text);
-  // An invitation's code is for whoever gets it, and for no server.
+  // No server may learn the code in an invitation.
   if (link && InviteLink.isOne(link, needs.operator.webOrigin)) return Promise.resolve(NO_PREVIEW);
   const { imageCache } = client.filesOf(core);
   return WebURLHelper.getPreviewData(

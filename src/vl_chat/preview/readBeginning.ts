@@ -1,10 +1,10 @@
 interface Beginning {
   parts: Uint8Array<ArrayBuffer>[];
-  /** The page ends here. */
+  /** Whether the answer ends here. */
   isWhole: boolean;
 }
 
-/** No more than this many bytes of an answer: whoever names an address may name one that never ends. */
+/** Reads at most `most` bytes of an answer: a link may lead to one that never ends. */
 export async function readBeginning({ body }: Response, most: number): Promise<Beginning> {
   const parts: Beginning['parts'] = [];
   const reader = body?.getReader();

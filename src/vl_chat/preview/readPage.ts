@@ -5,7 +5,7 @@ export interface PageFacts {
   pictures: string[];
 }
 
-/** What a page says about itself. Nothing when it is not written in UTF-8. `link` is its address. */
+/** Returns what a page says about itself, or nothing if it is not written in UTF-8. `link` is its address. */
 export function readPage(html: string, link: string, isShare: boolean): PageFacts | undefined {
   // A phone needs a tenth of a second for a long page, and most say everything at its head.
   const [head = ''] = html.split(/<body[\s>]/i, 1);
@@ -39,7 +39,7 @@ function attributes(page: Document, selector: string, name: string): string[] {
   );
 }
 
-/** Drawings and moving pictures stand for no page. */
+/** Returns a picture's whole address, or none for drawings and moving pictures, which don't stand for a page. */
 function addressOf(picture: string, link: string): string[] {
   if (!picture || /\.(svg|gif)/i.test(picture) || !URL.canParse(picture, link)) return [];
   const { href, protocol } = new URL(picture, link);

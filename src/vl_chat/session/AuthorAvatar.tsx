@@ -7,11 +7,11 @@ import { VLUserAvatar } from '../../vl_common/widgets/VLUserAvatar.tsx';
 interface AuthorAvatarProps {
   author: UIUser;
   app: VLApp;
-  /** Of the conversation with them, if this is it. */
+  /** The conversation in which this is, if it is a chat with the author alone. */
   chatId?: string;
 }
 
-/** Leads to the person. */
+/** An author's picture. A tap opens their page. */
 export function AuthorAvatar({ author, app, chatId }: AuthorAvatarProps) {
   const user = useNotifier(author.profileRecord);
   const openPage = () =>

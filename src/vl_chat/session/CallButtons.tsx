@@ -2,7 +2,7 @@ import { KnIconButton } from '../../vl_common/component/button/KnIconButton.tsx'
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 
-/** For a chat of two. */
+/** The buttons that start a call, for a chat of two. */
 export function CallButtons({ chat }: { chat: ChatGeneralHandler }) {
   const text = useText();
   const { gestures } = chat;

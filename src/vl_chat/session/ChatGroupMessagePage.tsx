@@ -12,7 +12,7 @@ interface ChatGroupMessagePageProps {
   groupId: string;
 }
 
-/** A group, or a chat of two, which is one too. */
+/** The conversation of a group, or of two people, who are a group, too. */
 export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProps) {
   const text = useText();
   const hint = useHint(chat, groupId);
@@ -29,7 +29,7 @@ export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProp
   );
 }
 
-/** Why nobody can write here at the moment, and what to do about it. */
+/** Returns why the user can't write here at the moment, and what a tap does about it. */
 function useHint(chat: ChatGeneralHandler, groupId: string): ChatHintParam | undefined {
   const { author, core } = chat;
   const text = useText();

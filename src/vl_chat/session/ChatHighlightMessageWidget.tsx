@@ -17,7 +17,7 @@ export function ChatHighlightMessageWidget({ chat }: { chat: ChatGeneralHandler 
   const { loaded, isReaderAway } = chat.dataController;
   const isAway = useNotifier(isReaderAway);
   const isNewestOwn = useSyncExternalStore(loaded.subscribe, () => loaded.value.messages[0]?.isMe);
-  // Own messages stand where the buttons are: people could not read what they had just written.
+  // The buttons would cover what people have just written.
   const areInTheWay = isNewestOwn && !isAway;
   const button = (
     name: string,
@@ -67,7 +67,7 @@ interface JumpButtonProps {
   icon: 'icon_arrow_down' | 'chat_highlight_reaction' | 'chat_highlight_mention';
   isUpwards?: boolean;
   count?: number;
-  /** Without one the button goes, and leaves its place to the others. */
+  /** Without it the button is gone, and the others take its place. */
   onTap: (() => void) | undefined;
 }
 

@@ -8,7 +8,7 @@ import { ChatGroupMessagePage } from './ChatGroupMessagePage.tsx';
 import { PrivateChatMessagePage } from './PrivateChatMessagePage.tsx';
 import { ReadOnlyMessagePage } from './ReadOnlyMessagePage.tsx';
 
-/** The one door into a conversation. */
+/** Opens conversations. All of them are opened here. */
 export const ChatMessagePage = {
   /** Resolves when the conversation is closed. */
   async open(

@@ -17,7 +17,7 @@ import styles from './ChatTitle.module.css';
 
 const SIZE = Adapt.px(36);
 
-/** Whom one is writing to. */
+/** Shows whom the user is writing to. A tap opens the page about them. */
 export function ChatTitle({ chat }: { chat: ChatGeneralHandler }) {
   const { core, isSelfChat, otherUser, session } = chat;
   if (isSelfChat) return <SelfTitle />;
@@ -62,7 +62,7 @@ function GroupTitle({ chat, groupId }: { chat: ChatGeneralHandler; groupId: stri
   );
 }
 
-/** Nobody has a page about it. */
+/** The title of a chat that has no page about it. */
 function PublicTitle({ chat: { core, session } }: { chat: ChatGeneralHandler }) {
   const entity = useNotifier<ChatEntity>(kindOf(session).entityOf(session, core));
   return (
@@ -73,7 +73,7 @@ function PublicTitle({ chat: { core, session } }: { chat: ChatGeneralHandler }) 
   );
 }
 
-/** With what is wrong with the connection below it. */
+/** A chat's name, and below it what is wrong with the connection. */
 function Name({ dir, children }: { dir?: 'auto'; children: ReactNode }) {
   const missing = useMissingConnection();
   return (

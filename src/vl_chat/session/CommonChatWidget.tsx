@@ -30,7 +30,8 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
     [chat, actions],
   );
   useLayoutEffect(() => {
-    // Whoever has a mouse has a keyboard, too, which covers nothing. Focus would lead away from an anchor.
+    // People with a mouse have a keyboard that covers nothing. The focus would lead away from an anchor.
+    // lead away from it.
     const hasMouse = matchMedia('(hover: hover) and (pointer: fine)').matches;
     if (chat.isForWriting || (hasMouse && !chat.anchorMsgId)) chat.chatState?.inputFocus();
   }, [chat]);

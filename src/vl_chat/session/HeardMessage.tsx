@@ -10,7 +10,7 @@ import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { sessionMessageText } from '../message/messagePreviewText.ts';
 import styles from './HeardMessage.module.css';
 
-/** Has a screen reader say what comes into the open chat. Otherwise people would have to look for it again and again. */
+/** Has a screen reader say what comes into the open chat. */
 export function HeardMessage({ chat }: { chat: ChatGeneralHandler }) {
   const text = useText();
   const { app, core, dataController } = chat;

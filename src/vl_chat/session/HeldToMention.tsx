@@ -9,7 +9,7 @@ interface HeldToMentionProps {
   children: ReactNode;
 }
 
-/** Whoever holds somebody's picture names them in what they are writing. */
+/** A long press on somebody's picture mentions them in the text that is being written. */
 export function HeldToMention({ chat, pubkey, children }: HeldToMentionProps) {
   const press = useLongPress(() => {
     chat.chatState?.inputFocus();

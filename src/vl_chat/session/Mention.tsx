@@ -10,7 +10,7 @@ interface MentionProps {
   core: ChatCoreManager;
 }
 
-/** Somebody whom a message names. Leads to them. */
+/** Somebody whom a message names. A tap opens their page. */
 export function Mention({ pubkey, app, core }: MentionProps) {
   const user = useNotifier(core.account.getUserNotifier(pubkey));
   return (

@@ -9,7 +9,7 @@ import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import type { ChatMentionHandler } from '../handler/ChatMentionHandler.ts';
 import styles from './MentionUserList.module.css';
 
-/** More than are visible. Pictures and names of hundreds would hold up a slow phone with each key. */
+/** More rows than are visible. To draw hundreds with each key would take a slow phone too long. */
 const FIRST = 8;
 
 /** The members who fit to the "@" that is being typed. A tap names one of them. */

@@ -21,7 +21,7 @@ export function MessageLongPressMenu({ chat, message, children }: MessageLongPre
   const { app, core, gestures, menu } = chat;
   const showsDetails = useNotifier(app.client.appConfig.showMessageInfoOptionNotifier);
   const { remoteId, isMe, status } = message;
-  // Nobody can take back what is just being signed.
+  // A message that is just being signed has no menu yet: it could not be deleted.
   if (!remoteId) return children;
 
   const items: KnPopupMenuItem[] = [];

@@ -3,7 +3,7 @@ import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { CommonChatWidget } from './CommonChatWidget.tsx';
 import { useBlockedHint } from './useBlockedHint.ts';
 
-/** A chat of two that is no group, and whatever people nearby write. */
+/** A conversation of two people without a group, or with people nearby. */
 export function PrivateChatMessagePage({ chat }: { chat: ChatGeneralHandler }) {
   const text = useText();
   const blockedHint = useBlockedHint(chat);

@@ -7,7 +7,7 @@ import styles from './RepliedMessage.module.css';
 
 interface RepliedMessageProps {
   message: UIMessage;
-  /** The user has written the answer. */
+  /** Whether the user has written the answer. */
   isInOwn: boolean;
   onTap: () => void;
 }

@@ -18,7 +18,7 @@ const reasons = [
 ];
 
 export const ReportDialog = {
-  /** Answers whether people have said what is wrong with the message. */
+  /** Returns whether people have said what is wrong with the message. */
   async show({ navigator }: VLApp): Promise<boolean> {
     return (await navigator.pushPage<boolean>(<ReportPage />, 'present')) ?? false;
   },

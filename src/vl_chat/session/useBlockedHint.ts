@@ -3,7 +3,7 @@ import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 
-/** Whoever has blocked the other one of two cannot write before that is taken back. */
+/** Returns a hint if the user has blocked the other person, and so can't write to them. A tap takes that back. */
 export function useBlockedHint(chat: ChatGeneralHandler): ChatHintParam | undefined {
   const { author, otherUser = '' } = chat;
   const text = useText();

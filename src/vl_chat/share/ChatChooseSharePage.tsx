@@ -27,7 +27,7 @@ import { useWritableChats } from './useWritableChats.ts';
 
 type Chats = readonly ChatSessionModelISAR[];
 
-/** Which chat gets what another app has handed over. */
+/** Lets people choose the chat for what another app has handed over. */
 export function ChatChooseSharePage({ shared }: { shared: SharedContent }) {
   const text = useText();
   const app = useApp();
@@ -41,7 +41,7 @@ export function ChatChooseSharePage({ shared }: { shared: SharedContent }) {
     if (!(await askBeforeSharing(app, shared, nameOf(chat)))) return;
     const isLink = !shared.photos.length && isNothingButLink(shared.text);
     const isSent = isLink && (await sendAsCard(shared.text, chat, app));
-    app.navigator.closeCovered(); // perhaps this very chat, which keeps its draft as it closes
+    app.navigator.closeCovered(); // the chosen chat may be open there, and keeps its draft as it closes
     await nextTask();
     const options = { isPushWithReplace: true, shared: isSent ? undefined : shared };
     void ChatMessagePage.open(app, chat, options);
@@ -115,7 +115,7 @@ function ChatRow({ chat, onTap }: { chat: ChatSessionModelISAR; onTap: () => voi
   );
 }
 
-/** The name that the chat has now. */
+/** Returns a function that returns a chat's current name. */
 function useNameOf(): (chat: ChatSessionModelISAR) => string {
   const text = useText();
   const core = useCore();

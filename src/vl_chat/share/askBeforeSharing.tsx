@@ -4,7 +4,7 @@ import type { SharedContent } from '../../vl_common/FeatureModules.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import styles from './askBeforeSharing.module.css';
 
-/** Shows what would go into the chat with this name. Any web page can hand something over, too. */
+/** Shows what would go into the chat with this name, and asks: any web page can hand something over, too. */
 export async function askBeforeSharing(
   { client, localized, overlays }: VLApp,
   { photos, text }: SharedContent,

@@ -7,7 +7,7 @@ import {
 import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import { keyOfSession } from '../manager/ChatTypeKey.ts';
 
-/** Whether the chat, once it is open, has a field to write in. */
+/** Returns whether the chat has a field to write in when it is open. */
 export function canWrite(session: ChatSessionModelISAR, core: ChatCoreManager): boolean {
   const { account, groups } = core;
   const { blockedList } = account.me;

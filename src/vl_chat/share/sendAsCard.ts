@@ -4,7 +4,7 @@ import type { VLApp } from '../../vl_common/VLApp.ts';
 import { sendTemplateMessage } from '../handler/sendToChat.ts';
 import { lookUp } from '../preview/lookUp.ts';
 
-/** Sends a link with what its page says about itself. False when that is nothing, or cannot be sent. */
+/** Sends a link with what its page says about itself. Returns false if that is nothing, or can't be sent. */
 export async function sendAsCard(
   sharedLink: string,
   { chatId }: ChatSessionModelISAR,

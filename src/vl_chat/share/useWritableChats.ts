@@ -3,7 +3,7 @@ import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelI
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { canWrite } from './canWrite.ts';
 
-/** The newest first. Nothing until they are read. */
+/** Returns the chats in which the user can write, the newest first, or nothing until they are read. */
 export function useWritableChats(): readonly ChatSessionModelISAR[] | undefined {
   const { hub } = useApp().client;
   const core = useCore();

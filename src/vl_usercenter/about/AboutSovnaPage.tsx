@@ -9,7 +9,7 @@ import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp } from '../../vl_common/VLApp.ts';
 import { askForReview } from '../review/askForReview.ts';
 
-/** Which version this is, and who stands behind it. A page that the operator has not is no row. */
+/** Shows which version this is, and who stands behind it. Web pages that the operator doesn't have get no row. */
 export function AboutSovnaPage() {
   const text = useText();
   const { client } = useApp();

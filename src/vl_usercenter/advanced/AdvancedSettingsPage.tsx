@@ -9,7 +9,7 @@ import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp } from '../../vl_common/VLApp.ts';
 
-/** What most people never need. It is the device's, whoever is signed in. */
+/** Settings that most people never need. They belong to the device, not to the account. */
 export function AdvancedSettingsPage() {
   const text = useText();
   const { appConfig, host, tor } = useApp().client;

@@ -8,7 +8,7 @@ interface CircleBadgeProps {
   size?: string;
 }
 
-/** Stands for a circle: they have no pictures. */
+/** Shows the first letter of a circle's name: circles have no pictures. */
 export function CircleBadge({ name, isCurrent, size = Adapt.px(40) }: CircleBadgeProps) {
   const [initial = '?'] = name;
   return (

@@ -21,7 +21,7 @@ import { deleteFiles, renameCircle } from './circleActions.ts';
 import { deleteCircle } from './deleteCircle.tsx';
 import { useMembers } from './useMembers.tsx';
 
-/** The circle that the user is in: its name, what it is made of, and its end. */
+/** Shows the circle that the user is in: its name, its servers and its members. People can delete it here. */
 export function CircleDetailPage({ circle: opened }: { circle: Circle }) {
   const text = useText();
   const app = useApp();
@@ -33,7 +33,7 @@ export function CircleDetailPage({ circle: opened }: { circle: Circle }) {
   const [, during] = useOneAtATime();
   const circle = account?.circles.find(({ id }) => id === opened.id) ?? opened;
   const isHosted = isPaidRelay(circle.relayUrl, app.client.needs.operator);
-  // On a relay of one's own the name is nobody else's.
+  // Other circles have their name on this device only.
   const mayRename = !isHosted || tenant.isAdministrator;
 
   const isCurrent = useIsCurrentPage();

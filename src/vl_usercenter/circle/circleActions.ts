@@ -12,7 +12,7 @@ import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 
-/** A hosted circle is renamed for everybody. */
+/** Asks for a circle's new name. A hosted circle is renamed for all members. */
 export async function renameCircle(app: VLApp, { id, name }: Circle): Promise<void> {
   const { client, localized, overlays } = app;
   await KnDialog.showInputDialog(overlays, {
@@ -28,7 +28,7 @@ export async function renameCircle(app: VLApp, { id, name }: Circle): Promise<vo
   });
 }
 
-/** Asks first. */
+/** Asks the user, then removes a member from a hosted circle. */
 export async function removeMember(
   { localized, overlays }: VLApp,
   { circleMembers, tenant }: ChatCoreManager,
@@ -49,7 +49,7 @@ export async function removeMember(
   CommonToast.show(overlays, text('vl_common.operation_success'));
 }
 
-/** What members have sent in this hosted circle. Asks first. */
+/** Asks the user, then deletes all files that members have sent in a hosted circle. */
 export async function deleteFiles(
   { client, localized, overlays }: VLApp,
   { circle }: ChatCoreManager,

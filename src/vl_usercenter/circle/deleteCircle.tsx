@@ -6,7 +6,7 @@ import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 
-/** Asks first. Only a circle that is gone leads to the first page. */
+/** Asks the user, then deletes a circle. Closes all pages once it is gone. */
 export async function deleteCircle(app: VLApp, { id }: Circle): Promise<void> {
   const { client, localized, navigator, overlays } = app;
   const { text } = localized;
@@ -28,7 +28,7 @@ export async function deleteCircle(app: VLApp, { id }: Circle): Promise<void> {
   await navigator.popToRoot();
 }
 
-/** Says why the circle goes on. */
+/** Tells why the circle could not be deleted, and offers to remove it from this device only. */
 async function wantsToRemoveHere({ localized, overlays }: VLApp, reason: unknown) {
   const { text } = localized;
   const removal = {

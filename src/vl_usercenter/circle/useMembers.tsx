@@ -15,7 +15,7 @@ import { MemberRow } from './MemberRow.tsx';
 /** More rows than a phone shows at once. */
 const FIRST_ROWS = 15;
 
-/** Everybody in a hosted circle, the user first. Nothing while nobody knows them. */
+/** Returns the members of a hosted circle, the user first, or nothing while they are not known. */
 export function useMembers(circle: Circle): SectionListViewItem | undefined {
   const text = useText();
   const app = useApp();
@@ -26,7 +26,7 @@ export function useMembers(circle: Circle): SectionListViewItem | undefined {
   const drawn = useDeferredValue(Number.POSITIVE_INFINITY, FIRST_ROWS);
 
   useEffect(() => {
-    // Whoever has not been met yet gets a name soon.
+    // Some names may not be known yet.
     if (info) account.getUserInfos(keysOf(info)).catch(console.error);
   }, [account, info]);
 

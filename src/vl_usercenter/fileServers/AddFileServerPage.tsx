@@ -40,7 +40,7 @@ export function AddFileServerPage({ kind }: { kind: FileServerKind }) {
   const inputs = useRef(new Map<FileServerField, HTMLElement | null>());
   const page = useRef(new AbortController());
 
-  // Who leaves while the server is checked has changed their mind.
+  // Leaving the page ends the check, and no server is added.
   useEffect(() => {
     page.current = new AbortController();
     return () => page.current.abort();

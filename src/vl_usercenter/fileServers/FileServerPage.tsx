@@ -17,10 +17,10 @@ import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { AddFileServerPage } from './AddFileServerPage.tsx';
 import { fileServerKinds } from './fileServerKinds.ts';
 
-/** What the circle has chosen when the app chooses a server. */
+/** The stored choice of a circle for which the app chooses the server. */
 const AUTOMATIC = '';
 
-/** Where the user's photos and files in this circle go. */
+/** Lets people choose the server for their photos and files in this circle. */
 export function FileServerPage() {
   const text = useText();
   const { client, navigator, overlays } = useApp();

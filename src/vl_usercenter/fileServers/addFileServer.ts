@@ -12,10 +12,10 @@ interface TypedServer {
   signal: AbortSignal;
 }
 
-/** What is wrong, in the words that stand at the field. */
+/** What is wrong with each field, in words for people. */
 export type FileServerFaults = Partial<Record<FileServerField, string>>;
 
-/** Where people can mend what the check has found. All else is about the address. */
+/** The field in which people can mend a failure of the check. All other failures are shown at the address. */
 const fieldsByFailure: Record<string, FileServerField> = {
   NoBucketError: 'bucketName',
   PrivateStorageError: 'bucketName',
@@ -58,7 +58,7 @@ export async function addFileServer(
     bucketName: typed('bucketName'),
   });
   try {
-    // What speaks with servers comes with the first of them.
+    // The code that speaks with file servers is loaded with the first of them.
     const { checkFileServer } = await import('../../vl_common/files/servers/checkFileServer.ts');
     await checkFileServer(server, { httpFetch: needs.httpFetch, signal });
   } catch (error) {

@@ -10,7 +10,7 @@ export interface FileServerKind {
   type: FileServerType;
   label: string;
   title: string;
-  /** For while it is checked. */
+  /** What the button says while the server is checked. */
   progress: string;
   fields: readonly FileServerField[];
 }

@@ -10,7 +10,7 @@ export class InviteLinkManager {
     private readonly core: ChatCoreManager,
   ) {}
 
-  /** For a chat with the user: the same link until the invitation is reset. */
+  /** Returns a link into a chat with the user. It stays the same until the invitation is reset. */
   async generateKeyPackageInviteLink(): Promise<string> {
     const { relay, signer } = this.core.circle;
     const { keyPackages } = this.core.groups;
@@ -28,7 +28,7 @@ export class InviteLinkManager {
     await groups.keyPackages.recreatePermanentKeyPackage([circle.relay]);
   }
 
-  /** Into a hosted circle. */
+  /** Returns a link into a hosted circle. */
   async generateCircleInviteLink(circle: Circle): Promise<string> {
     const { account } = this.client.login.state.value;
     const known = account?.circles.find(({ id }) => id === circle.id)?.invitationCode;
@@ -41,7 +41,7 @@ export class InviteLinkManager {
     await this.keep(circle, await this.core.circleMembers.resetInvitationCode());
   }
 
-  /** A code that cannot be stored is asked for again. */
+  /** Stores a code. If that fails, the next link asks the service again. */
   private async keep({ id }: Circle, code: string): Promise<void> {
     await this.client.login.updateInvitationCode(id, code).catch(console.error);
   }

@@ -28,7 +28,7 @@ import { shareCode, showLink } from './shareInvitation.tsx';
 import { UserQrCodeDisplay } from './UserQrCodeDisplay.tsx';
 
 interface QRCodeDisplayPageProps {
-  /** A hosted circle to invite into. Without one: into a chat with the user. */
+  /** The hosted circle to invite people into. Without it, they are invited into a chat with the user. */
   circle?: Circle;
 }
 
@@ -60,7 +60,7 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
       await load();
     } catch (error) {
       setFailed(true);
-      if (circle) closePage?.(); // it may refuse to give a code, also later
+      if (circle) closePage?.(); // the circle may refuse to give a code, also later
       throw error;
     }
   };

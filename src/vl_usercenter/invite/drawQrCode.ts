@@ -1,13 +1,13 @@
 import { outlineQrCode } from './outlineQrCode.ts';
 import { isWhite, type QrColor } from './qrColors.ts';
 
-/** Up to here a code stays coarse enough for a phone's camera although a seventh of it may be missing. */
+/** In characters. Shorter codes have large squares for a phone's camera, also with more error correction. */
 const SHORT = 106;
 const SIZE = 1024;
 
 export interface QrCode {
   element: Element;
-  /** How much of its width the mark in its middle covers. */
+  /** How much of the code's width the mark in its middle covers. */
   markShare: number;
 }
 

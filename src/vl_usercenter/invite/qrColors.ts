@@ -1,4 +1,4 @@
-/** What the card with the code can look like. */
+/** The colours that the card with the code can have. */
 export const qrColors = [
   '#2196f3',
   '#ffffff',
@@ -16,7 +16,7 @@ export function isWhite(color: QrColor): boolean {
   return color === '#ffffff';
 }
 
-/** For the words on the card. Only one colour is dark enough for white ones. */
+/** Returns the colour of the words on a card. Only one card is dark enough for white ones. */
 export function inkOn(color: QrColor): string {
   return color === '#424242' ? '#ffffff' : '#000000';
 }

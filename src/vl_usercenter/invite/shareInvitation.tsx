@@ -49,7 +49,7 @@ async function share(data: ShareData): Promise<void> {
   try {
     await navigator.share(data);
   } catch (error) {
-    // Whoever closes the system's dialog has changed their mind.
+    // People who close the system's dialog have changed their mind.
     if (!(error instanceof DOMException && error.name === 'AbortError')) throw error;
   }
 }

@@ -14,8 +14,8 @@ import styles from './FontSizeSettingsPage.module.css';
 import { TextScaleSlider } from './TextScaleSlider.tsx';
 
 /**
- * Two people talk about the text size while it changes. All text of the document is measured against one size, so the
- * whole app has the one that is tried until this page closes.
+ * Shows a short chat in the text size that people try. All text of the document is measured against one size, so the
+ * whole app has it until this page closes.
  */
 export function FontSizeSettingsPage() {
   const text = useText();

@@ -10,7 +10,7 @@ import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
 
-/** Of the circle that the user is in. */
+/** The switches for notifications in the circle that the user is in. */
 export function NotificationSettingsPage({ switches }: { switches: NotificationSwitches }) {
   const text = useText();
   const { overlays } = useApp();

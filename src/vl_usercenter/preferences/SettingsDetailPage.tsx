@@ -14,7 +14,7 @@ import { languageNames } from './languageNames.ts';
 import { ThemeSettingsPage } from './ThemeSettingsPage.tsx';
 import { useThemeNames } from './useThemeNames.ts';
 
-/** How people like the app: each row says what is chosen, and leads to the choice. */
+/** Theme, language and text size: each row shows what is chosen, and leads to the choice. */
 export function SettingsDetailPage() {
   const text = useText();
   const { localized, navigator, themeManager } = useApp();

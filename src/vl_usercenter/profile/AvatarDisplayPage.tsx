@@ -18,7 +18,7 @@ import { useSaveProfile } from './useSaveProfile.ts';
 
 type AvatarAction = 'gallery' | 'camera' | 'remove';
 
-/** The user's own photo, large, and another one in its place. */
+/** Shows the user's own photo large, and lets them choose another one. */
 export function AvatarDisplayPage() {
   const text = useText();
   const app = useApp();

@@ -24,7 +24,7 @@ export function KeysPage() {
   const npub = Nip19.encodePubkey(account.pubkey);
   // In other circles people need an invitation to start a chat.
   const isEnoughToChat = circle && isPaidRelay(circle.relayUrl, needs.operator);
-  // Empty when an app or a remote signer holds it.
+  // The private key is empty here when an app or a remote signer holds it.
   const nsec = AccountHelperEx.getEncodedPrivkey(account);
   const row = (title: string, key: string, shown = key) => ({
     kind: 'custom' as const,

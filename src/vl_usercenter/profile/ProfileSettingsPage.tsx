@@ -17,7 +17,7 @@ import styles from './profile.module.css';
 import { BioSettingsPage, NicknameSettingsPage } from './profilePages.tsx';
 import { useWaysOut } from './useWaysOut.tsx';
 
-/** What the user tells others about themselves, and the way out. */
+/** What the user tells others about themselves. People can also log out here, or delete their account. */
 export function ProfileSettingsPage() {
   const text = useText();
   const app = useApp();

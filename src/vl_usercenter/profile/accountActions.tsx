@@ -5,7 +5,7 @@ import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { KeyAdvice } from '../../vl_common/widgets/KeyAdvice.tsx';
 
-/** Asks first. */
+/** Asks the user, then logs out. */
 export async function confirmLogout({ client, localized, navigator, overlays }: VLApp) {
   const { text } = localized;
   const logout = { label: text('vl_usercenter.Logout'), value: true, isDestructive: true };
@@ -23,7 +23,7 @@ export async function confirmLogout({ client, localized, navigator, overlays }: 
   await navigator.popToRoot();
 }
 
-/** Asks first. Fails when something of it stays on the device. */
+/** Asks the user, then deletes the account. Fails when some of its data stays on the device. */
 export async function confirmDeleteAccount({ client, localized, navigator, overlays }: VLApp) {
   const { text } = localized;
   const deletion = {

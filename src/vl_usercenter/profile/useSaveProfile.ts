@@ -6,7 +6,7 @@ import { askForReview } from '../review/askForReview.ts';
 
 type Changes = Partial<UserDBISAR>;
 
-/** A profile that no relay has taken is kept here, and saving it again publishes it. */
+/** Returns a function that saves a profile. One that no relay has taken stays here: saving it again publishes it. */
 export function useSaveProfile() {
   const { client, overlays } = useApp();
   const { account } = useCore();

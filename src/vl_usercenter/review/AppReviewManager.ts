@@ -16,12 +16,12 @@ export class AppReviewManager {
     this.conditions = new RateMyAppAdapter(preferences);
   }
 
-  /** Once for each start of the app. */
+  /** To be called once for each start of the app. */
   async prepare(): Promise<void> {
     await this.conditions.countLaunch();
   }
 
-  /** At a moment when people are content. */
+  /** Asks for a review if it is time. To be called when people have just done something with the app. */
   async onProfileUpdated(): Promise<AppReviewOutcome> {
     if (!this.conditions.shouldPrompt()) return 'unavailable';
     try {

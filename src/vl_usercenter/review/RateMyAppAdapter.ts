@@ -8,7 +8,7 @@ const LAUNCHES = 10;
 const DAYS_BETWEEN = 90;
 
 interface Conditions {
-  /** In milliseconds since 1970: not before that. */
+  /** In milliseconds since 1970. People are not asked before that time. */
   minimumDate: number;
   launches: number;
   doNotOpenAgain: boolean;
@@ -28,7 +28,7 @@ export class RateMyAppAdapter {
     await this.save({ launches: launches + 1 });
   }
 
-  /** The next time comes after as many launches again, and a season later. */
+  /** Puts the next time off until the app was opened as often again, and at least by `DAYS_BETWEEN`. */
   async markRequestReview(): Promise<void> {
     const launches = this.read().launches - LAUNCHES;
     await this.save({ launches, minimumDate: Date.now() + DAYS_BETWEEN * DAY });

@@ -2,14 +2,14 @@ import type { VLClient } from '../../vl_common/VLApp.ts';
 import type { AppReviewManager } from './AppReviewManager.ts';
 
 /**
- * For moments when people have just done something with the app. Nobody waits for it: a silent store would hold up a
+ * To be called when people have just done something with the app. It returns at once: a slow store would hold up a
  * saved name.
  */
 export function askForReview(client: VLClient): void {
   inStore(client, (manager) => manager.onProfileUpdated());
 }
 
-/** People are asked once they know the app. */
+/** Counts the starts of the app: people are only asked once they know it. */
 export function countLaunch(client: VLClient): void {
   inStore(client, (manager) => manager.prepare());
 }
