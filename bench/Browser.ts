@@ -15,7 +15,7 @@ const PATIENCE = 900_000;
 const OPTIONS = ['--headless=new', '--no-sandbox', '--remote-debugging-port=0'];
 
 export interface Network {
-  /** A second, either way. */
+  /** A second, in each direction. */
   megabits: number;
   /** In milliseconds, there and back. */
   delay: number;
@@ -44,14 +44,14 @@ export class Browser {
     return browser;
   }
 
-  /** A phone whose processor takes so many times as long. */
+  /** Slows the processor down so many times, as on a cheap phone. */
   async becomePhone(slowdown: number): Promise<void> {
     const size = { width: 390, height: 844, deviceScaleFactor: 2, mobile: true };
     await this.call('Emulation.setDeviceMetricsOverride', size);
     await this.call('Emulation.setCPUThrottlingRate', { rate: slowdown });
   }
 
-  /** For all that its page fetches. Sockets are as fast as before. */
+  /** Slows down all that the page fetches. Sockets are as fast as before. */
   async useNetwork({ megabits, delay }: Network): Promise<void> {
     const bytes = (megabits * 1_000_000) / 8;
     const throughput = { downloadThroughput: bytes, uploadThroughput: bytes };
@@ -60,13 +60,13 @@ export class Browser {
     await this.call('Network.emulateNetworkConditions', conditions);
   }
 
-  /** The language that its user reads. */
+  /** Sets the language that the browser's user reads. */
   async speak(acceptLanguage: string): Promise<void> {
     const userAgent = await this.evaluate('navigator.userAgent');
     await this.call('Emulation.setUserAgentOverride', { userAgent, acceptLanguage });
   }
 
-  /** Leaves the page for another one, or for itself, and waits for what it is to show. */
+  /** Loads this page or another one, and waits for what it is to show. */
   async load(url: string, isThere = "document.readyState === 'complete'"): Promise<void> {
     const before = await this.evaluate('performance.timeOrigin');
     await this.call('Page.navigate', { url });
@@ -78,7 +78,7 @@ export class Browser {
     private readonly socket: WebSocket,
   ) {}
 
-  /** What the expression, or its promise, gives. */
+  /** Returns the value of the expression, or of its promise. */
   async evaluate<Value>(expression: string): Promise<Value> {
     const params = { expression, awaitPromise: true, returnByValue: true };
     const { result, exceptionDetails } = await this.call('Runtime.evaluate', params);
@@ -86,7 +86,7 @@ export class Browser {
     return result.value;
   }
 
-  /** In megabytes: what the page's process has for itself, once it rests. Only Linux tells. */
+  /** Returns the megabytes that the page's process has for itself, once it rests. Only works on Linux. */
   async memory(): Promise<number> {
     await sleep(REST);
     await this.call('HeapProfiler.collectGarbage');
@@ -119,7 +119,7 @@ export class Browser {
   }
 }
 
-/** The browser writes down where it listens, and there it tells about its pages. The app may have renamed its own. */
+/** Reads the address of a page: the browser writes into its profile where to ask. The app may have renamed its own. */
 async function addressOf(profile: string, url: string): Promise<string> {
   for (;;) {
     await sleep(50);

@@ -10,9 +10,9 @@ const nobody = async () => undefined;
 
 /** Somebody whose app writes to the relay, and can be closed in between. */
 export class Member {
-  /** Hears of every frame that leaves. */
+  /** Called for each frame that leaves. */
   onFrame = (_frame: string) => {};
-  /** Hears of every message that has come. */
+  /** Called for each message that has come. */
   onMessage = () => {};
   private running: ChatCoreManager | undefined;
 
@@ -56,14 +56,14 @@ export class Member {
     await this.running?.circle.close();
   }
 
-  /** Once the invitation has come. */
+  /** Joins a group as soon as the invitation has come. */
   async join({ privateGroupId }: GroupDBISAR): Promise<void> {
     const { groups } = this.core;
     while (!groups.groups.has(privateGroupId)) await new Promise((resolve) => setTimeout(resolve));
     await groups.joinGroup(privateGroupId);
   }
 
-  /** With people who exist only as keys, besides these. Until it has caught up, what is said there would wait. */
+  /** Creates a group with `others` and people who exist only as keys. Resolves when it has caught up. */
   async createGroup(size: number, ...others: Member[]): Promise<GroupDBISAR> {
     const strangers = await Promise.all(
       Array.from({ length: size - 1 - others.length }, () => this.newKey()),
@@ -98,7 +98,7 @@ export class Member {
     if (!status) throw new Error(`"${content.slice(0, 5)}" was not sent: ${reason}`);
   }
 
-  /** In milliseconds, from the send call to the message on its way. */
+  /** Returns the milliseconds from the send call to the message on its way. */
   async timeToFrame(group: GroupDBISAR): Promise<number> {
     const start = performance.now();
     const isWritten = new Promise<number>((resolve) => {

@@ -25,7 +25,7 @@ export const Message = recordType(
 );
 export type Message = RecordWith<typeof Message.fields>;
 
-/** In a hundred chats, each text its own. */
+/** Returns messages of a hundred chats, all with different texts. */
 export function messages(count: number): Message[] {
   const hex = (number: number) => number.toString(16).padStart(64, '0');
   return Array.from({ length: count }, (_, i) => {

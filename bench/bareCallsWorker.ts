@@ -3,9 +3,9 @@ import { Event } from '../src/nostr/Event.ts';
 import { generate64RandomHexChars } from '../src/nostr/Keychain.ts';
 import { offer } from '../src/platform/threads/remote.ts';
 
-/** Nothing but the library's own calls, on bytes that lie ready. */
+/** Runs only the library's own calls, on bytes that are ready in memory. */
 const bareCalls = {
-  /** Answers with what a relay would send. */
+  /** Returns what a relay would send. */
   async makeFrames(count: number): Promise<string[]> {
     const { getPublicKey, sign } = await import('../src/nostr/worker/secp256k1.ts');
     return Array.from({ length: count }, (_, index) => {

@@ -29,7 +29,7 @@ let writer: ClientState;
 let reader: ClientState;
 let messages: PrivateMessage[] = [];
 
-/** Nothing but the library's own calls. It works on unchanging states, so each can be repeated. */
+/** Runs only the library's own calls. They don't change the states that they get, so each can be repeated. */
 const bareGroups = {
   async begin(members: number): Promise<void> {
     suite = await getCiphersuiteImpl(getCiphersuiteFromName(CIPHERSUITE));

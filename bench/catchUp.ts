@@ -11,7 +11,7 @@ import { startBareCalls } from './events.ts';
 import { STORED } from './stored.ts';
 import { longestTask, ratio } from './timing.ts';
 
-/** From what relays have stored to its handler. */
+/** Measures the way from what relays have stored to its handler. */
 export async function catchUp({ needs }: Client, relays: string[]): Promise<string[]> {
   const circle = await OpenCircle.open({
     needs,
@@ -39,7 +39,7 @@ export async function catchUp({ needs }: Client, relays: string[]): Promise<stri
   ];
 }
 
-/** As somebody who knows nothing yet. */
+/** Receives all stored events, like somebody who has none yet. */
 async function receiveAll(
   { needs, signer, database }: OpenCircle,
   relays: string[],

@@ -12,7 +12,7 @@ const NEWEST = 200;
 const AT_ONCE = 2000;
 const ROUNDS = 5;
 
-/** Where other Nostr apps are let in: somebody follows a link to a channel, and then everybody writes there. */
+/** Measures channels of other Nostr apps: somebody follows a link to one, and then many people write there. */
 export async function channels(client: Client, relay: string): Promise<string[]> {
   const { callBacks, needs } = client;
   const signer = new KeySigner(await generateNewKeychain(needs.nostr), needs.nostr);

@@ -11,7 +11,7 @@ const MESSAGES = 100;
 const ROUNDS = 3;
 const nobody = async () => undefined;
 
-/** From the call of a screen to the relay, and from the relay to the screen. */
+/** Measures the way from a screen to the relay, and from the relay to a screen. */
 export async function chatInGroups(client: Client, [relay = '']: string[]): Promise<string[]> {
   const ann = await Member.create(client, relay);
   const lines = [await readBacklog(client, relay, ann)];
@@ -72,7 +72,7 @@ async function useGroup(ann: Member, size: number): Promise<string[]> {
   const inner = await Event.from({ kind: 9, content: 'Hello' }, ann.signer);
   const encrypting = await medianTime(() => engine.createMessageForGroup(id, inner));
 
-  // Few: with many more than a hundred members an invitation does not fit in a message.
+  // Only few: with many more than a hundred members, an invitation does not fit into a message.
   const additions: number[] = [];
   while (additions.length < ROUNDS) {
     const newcomer = await ann.newKey();

@@ -14,7 +14,7 @@ const tasks = {
     database = await (await store).open(name, keyHex, tables);
     return byReference(database);
   },
-  /** The bare statement, on values that lie ready beside the database. */
+  /** Runs the bare statement, on values that are ready in memory. */
   replaceMessages: () => database.write([remove(Message, ''), values]),
 };
 

@@ -4,7 +4,7 @@ import type { Signer } from '../src/nostr/Signer.ts';
 
 export const DATABASE_KEY = 'a1'.repeat(32);
 
-/** Each circle has a database of its own: a new one is empty. */
+/** Enters a new circle, whose database is empty. */
 export function enterCircle(
   { needs, callBacks }: Pick<Client, 'needs' | 'callBacks'>,
   signer: Signer,

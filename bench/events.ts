@@ -8,7 +8,7 @@ import { ratio } from './timing.ts';
 
 const EVENTS = 5000;
 const GIFT_WRAPS = 500;
-/** As many as the main thread takes in at once without a pause. */
+/** The number of events that the main thread takes in at once without a pause. */
 const BATCH = 250;
 
 export async function readEvents({ threads: { runOtherTask: nostr } }: Host): Promise<string[]> {
@@ -35,7 +35,7 @@ export async function openGiftWraps({ threads: { runOtherTask: nostr } }: Host):
   );
   const times = await ratio(
     () => Promise.all(wraps.map((wrap) => signer.openGiftWrap(wrap))),
-    // Each has two layers to decrypt, and a seal.
+    // Each gift wrap has two layers to decrypt, and a signature to verify.
     () => Promise.all([bare.multiply(2 * GIFT_WRAPS), bare.verify(GIFT_WRAPS)]),
   );
   return [`open 500 gift wraps: ${times.toFixed(2)} times the bare calls for keys and signatures`];

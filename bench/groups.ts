@@ -16,7 +16,7 @@ const MESSAGES = 100;
 const ROUNDS = 3;
 const MANY_YEARS = 1_000_000_000;
 
-/** Somebody with a storage, as the app has it: the engine behind a port, and files on disk. */
+/** Somebody with a storage as the app has it: the engine behind a port, and files on disk. */
 class Device {
   private constructor(
     readonly signer: KeySigner,
@@ -39,7 +39,7 @@ class Device {
     return made.encoded_key_package;
   }
 
-  /** The others exist only as keys, this member excepted. */
+  /** Creates a group with this member, `others`, and people who exist only as keys. */
   async createGroup(size: number, ...others: Device[]): Promise<Uint8Array> {
     const { engine } = this.storage;
     const me = this.signer.publicKey;

@@ -6,7 +6,7 @@ import { ratio } from './timing.ts';
 
 const MEGABYTE = 2 ** 20;
 
-/** As a long video is before it leaves the device. */
+/** Locks a file, as a long video is locked before it is sent. */
 export async function lockFile({ files, threads }: Host): Promise<string[]> {
   const start = () =>
     new Worker(new URL('./bareFilesWorker.ts', import.meta.url), { type: 'module' });

@@ -44,7 +44,7 @@ export async function measureCalls(
   }
 }
 
-/** Gives the time. */
+/** Returns an expression that resolves to the time at which the condition is true. */
 export function when(condition: string): string {
   return `new Promise((resolve) => {
     const look = () => (${condition} ? resolve(Date.now()) : setTimeout(look, 1));

@@ -4,7 +4,7 @@ import { middleOf } from './timing.ts';
 const SLOW = { megabits: 1.6, delay: 150 };
 const ROUNDS = 5;
 
-/** What somebody who reads another language than English waits for when they first come. */
+/** Measures the first visit in English and in another language. */
 export async function measureLanguages(
   openPage: () => Promise<Browser>,
   app: string,

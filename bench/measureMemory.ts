@@ -6,7 +6,7 @@ const SLOWDOWN = 4;
 interface Pages {
   open(page: string, profile?: string): Promise<Browser>;
   addressOf(page: string): string;
-  /** Nothing of the app has run in its process, or been loaded. */
+  /** A page in whose process nothing of the app has run. */
   empty: string;
 }
 

@@ -1,4 +1,4 @@
-/** Of each line, which ends with a number and its unit, the one whose number is in the middle. */
+/** Returns each line with the middle number of all rounds. A line ends with a number and its unit. */
 export function middleLines(rounds: string[][]): string[] {
   const [first = []] = rounds;
   return first.map((_, i) => {

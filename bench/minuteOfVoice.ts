@@ -3,7 +3,7 @@ import { WorkerThread } from '../src/platform/threads/WorkerThread.ts';
 
 const SAMPLE_RATE = 48_000;
 
-/** What people pay for on the way. */
+/** Measures how large a minute of voice is. */
 export async function minuteOfVoice(): Promise<string[]> {
   const start = () =>
     new Worker(new URL('../src/app/workers/voiceWorker.ts', import.meta.url), { type: 'module' });
@@ -14,7 +14,7 @@ export async function minuteOfVoice(): Promise<string[]> {
   return [`a minute of voice: ${(size / 1000).toFixed(0)} kB`];
 }
 
-/** A second of it: four syllables, dull as voices are, and the faint hiss of every microphone. */
+/** Returns a second of a made-up voice: four syllables, without high tones, and the hiss of every microphone. */
 function speak(): Float32Array<ArrayBuffer> {
   let voice = 0;
   return Float32Array.from({ length: SAMPLE_RATE }, (_, i) => {

@@ -8,7 +8,7 @@ import { ratio } from './timing.ts';
 
 type Hear = () => void;
 
-/** From the send call of one phone to what the screens of the other one hear. */
+/** Measures the time from the send call on one phone to the screens of the other one. */
 export async function nearby(client: Client, [relay = '']: string[]): Promise<string[]> {
   const [ann, bob] = [await Member.create(client, relay), await Member.create(client, relay)];
   const group = await ann.createGroup(2, bob);

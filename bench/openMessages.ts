@@ -4,7 +4,7 @@ import { reach } from '../src/platform/threads/remote.ts';
 import type { DatabaseTasks } from './databaseWorker.ts';
 import { Message } from './Message.ts';
 
-/** As after a start of the app: a new worker, and nothing in its memory. */
+/** Opens the messages as after a start of the app: with a new worker, and nothing in its memory. */
 export async function openMessages() {
   const worker = new Worker(new URL('./databaseWorker.ts', import.meta.url), { type: 'module' });
   const tasks = reach<DatabaseTasks>(worker);

@@ -23,7 +23,7 @@ import { switchCircle } from './switchCircle.ts';
 const host = browserHost();
 const client = new Client(host, JSON.parse(import.meta.env.VITE_OPERATOR));
 
-/** By name, so that one can be run alone. Each answers with its lines, "name: value unit". */
+/** The measurements by name, so that one can be run alone. Each returns its lines, "name: value unit". */
 const measurements = {
   openDatabase: () => openDatabase(host),
   readEvents: () => readEvents(host),

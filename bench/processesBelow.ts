@@ -18,7 +18,7 @@ export function processesBelow(id: number): { command: string; memory: number }[
     .map(({ id, command }) => ({ command, memory: memoryOf(id) }));
 }
 
-/** Nothing for one that has just ended. */
+/** Returns nothing for a process that has just ended. */
 function look(id: number): Process | undefined {
   try {
     const parent = /^PPid:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/status`, 'utf8'))?.[1];

@@ -9,7 +9,7 @@ import { medianTime, middleOf, RUNS, time } from './timing.ts';
 const MESSAGES = 50_000;
 const LOOKUPS = 1000;
 
-/** As a conversation reads them. */
+/** Reads messages as a conversation does. */
 export async function readChats(client: Client): Promise<string[]> {
   const { nostr } = client.needs;
   const signer = new KeySigner(await generateNewKeychain(nostr), nostr);

@@ -53,7 +53,7 @@ export async function readUsers({ needs }: Client): Promise<string[]> {
   ];
 }
 
-/** Fails when somebody's row would be drawn without a reason. */
+/** Takes in profiles. Fails when a row would be drawn again without a reason. */
 async function takeProfiles(account: Account, keys: string[]): Promise<number> {
   let drawings = 0;
   for (const notifier of account.userCache.values()) notifier.subscribe(() => drawings++);

@@ -10,7 +10,7 @@ import { longestTask, middleOf, RUNS } from './timing.ts';
 
 const GIFT_WRAPS = 2048;
 
-/** From the relay to whoever handles what is inside. */
+/** Measures the way of gift wraps from the relay to the code that handles what is inside. */
 export async function receiveGiftWraps(client: Client, [relay = '']: string[]): Promise<string[]> {
   const { nostr } = client.needs;
   const keychain = await generateNewKeychain(nostr);
@@ -25,7 +25,7 @@ export async function receiveGiftWraps(client: Client, [relay = '']: string[]): 
   await Promise.all(wraps.map((event) => circle.connect.sendEvent(event, { toRelays: [relay] })));
   await circle.close();
 
-  /** Answers how long that took once the circle was open. */
+  /** Returns how long that took, counted from when the circle was open. */
   const receive = async () => {
     const { promise: finished, resolve: finish } = withResolvers();
     const { callBacks, needs } = client;

@@ -1,5 +1,5 @@
 import { startPeers } from '../dev/startPeers.ts';
 
-/** Serves what the folder holds, and tells where. */
+/** Starts the servers on what the folder holds, and tells the relay's address. */
 const { relayUrl } = await startPeers({ directory: process.argv[2] });
 process.send?.(relayUrl);

@@ -1,4 +1,4 @@
-/** `npm run bench`: every measurement, or the ones that are named. */
+/** Runs every measurement, or the ones that are named: `npm run bench`. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -16,7 +16,7 @@ import { startRelays } from './startRelays.ts';
 import { weighFirstScreen } from './weighFirstScreen.ts';
 
 const PAGES = ['index.html', 'screens.html', 'calls.html', 'leftovers.html'];
-/** Nothing of the app has run in its process, or been loaded. */
+/** A page in whose process nothing of the app has run. */
 const EMPTY = '../app-icon.svg';
 /** In milliseconds, to a relay that is far away and back. */
 const DELAY = 50;
@@ -90,13 +90,13 @@ try {
   rmSync(directory, { recursive: true, force: true, maxRetries: 5 });
 }
 
-/** A new one each time, with what somebody has after a while. */
+/** Measures a screen on a new phone, with what somebody has stored after a while. */
 async function onPhone(name: string): Promise<string[]> {
   const profile = newProfile();
   const before = await openPage('screens.html', profile);
   const conditions = await before.evaluate<Conditions>(`conditions('${name}')`);
   await before.evaluate(`store('${name}', '${peers.relayUrl}')`).finally(() => before.close());
-  // Not the same one, or the memory of what has run there would count.
+  // A new browser, or the memory of what has run in the last one would count.
   const phone = await openPage(EMPTY, profile);
   try {
     await phone.becomePhone(conditions.slowdown);

@@ -35,7 +35,7 @@ export async function startRelays(directory: string) {
   return { urls, close };
 }
 
-/** One every ten seconds, as a relay keeps them. */
+/** Returns messages as a relay keeps them, one every ten seconds. */
 function messages(group: string, count: number): string[] {
   const now = Math.floor(Date.now() / 1000);
   return Array.from({ length: count }, (_, i) => {

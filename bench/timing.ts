@@ -12,7 +12,7 @@ export function middleOf(values: number[]): number {
   return values.sort((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
 }
 
-/** In milliseconds. The first run warms up and does not count. */
+/** Returns the middle time in milliseconds. The first run warms up and does not count. */
 export async function medianTime(run: Run): Promise<number> {
   await run();
   const times: number[] = [];
@@ -20,7 +20,7 @@ export async function medianTime(run: Run): Promise<number> {
   return middleOf(times);
 }
 
-/** How many times as long as the yardstick. The two take turns, so that a slow moment meets both. */
+/** Returns how many times as long as the yardstick `run` takes. They take turns, so that a slow moment meets both. */
 export async function ratio(run: Run, yardstick: Run): Promise<number> {
   await run();
   await yardstick();
@@ -29,7 +29,7 @@ export async function ratio(run: Run, yardstick: Run): Promise<number> {
   return middleOf(ratios);
 }
 
-/** In milliseconds: how long the page could not have answered a touch while `run` was under way. */
+/** Returns for how many milliseconds the page could not have answered a touch while `run` was under way. */
 export async function longestTask(run: Run): Promise<number> {
   const longest: number[] = [];
   while (longest.length < RUNS) longest.push(await longestPause(run));

@@ -50,7 +50,7 @@ async function enter(page: Page, name = ''): Promise<void> {
   ] as const);
 }
 
-/** A new one of the two, open on both phones. Gives its id. */
+/** Starts a new chat of the two, open on both phones. Returns its id. */
 async function startChat(): Promise<string> {
   const code = await bob.evaluate(() => person.showCode());
   const id = await ann.evaluate(async (code) => {

@@ -67,7 +67,7 @@ test('whoever is killed while writing loses nothing, and leaves nothing to read'
   expect(filesHolding(SECRET, 'killed')).toEqual([]);
 }, 120_000);
 
-/** Goes on writing, and gives how much was reported after so many transactions. */
+/** Goes on writing. Returns how much was reported after so many transactions. */
 async function writeFor(page: Page, transactions: number): Promise<number> {
   const written: number[] = [];
   const enough = new Promise<void>((resolve) => {
@@ -83,7 +83,7 @@ async function writeFor(page: Page, transactions: number): Promise<number> {
 
 async function crash(page: Page, command: 'Page.crash' | 'Browser.crash', end: Promise<unknown>) {
   const session = await page.context().newCDPSession(page);
-  session.send(command).catch(() => {}); // nobody is left to answer
+  session.send(command).catch(() => {}); // the browser is gone before it answers
   await end;
 }
 
@@ -162,7 +162,7 @@ test('on a full device a circle opens, and its older messages come once there is
   await phone.close();
 }, 60_000);
 
-/** Gives what sets how many bytes the page may store, or that it may store all it wants. */
+/** Returns a function that limits how many bytes the page may store, or ends the limit. */
 async function limiterOf(phone: BrowserContext) {
   const session = await phone.newCDPSession(await phone.newPage());
   const { origin } = new URL(served.url);

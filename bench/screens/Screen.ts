@@ -3,7 +3,7 @@ import type { VLApp } from '../../src/vl_common/VLApp.ts';
 import type { Network } from '../Browser.ts';
 
 export interface Conditions {
-  /** How many times as long the processor takes. Without it four times, as on a cheap phone. */
+  /** How many times as long the processor takes: four if nothing is said, as on a cheap phone. */
   slowdown: number;
   /** How often the app starts. Each figure is the middle one. Without it once. */
   starts: number;
@@ -13,10 +13,10 @@ export interface Conditions {
   network?: Network;
 }
 
-/** Measured in the app itself. */
+/** A measurement that runs in the app itself. */
 export interface Screen extends Partial<Conditions> {
-  /** What somebody has on the device before the app starts. Without it nobody is signed in. */
+  /** Stores what somebody has on the device before the app starts. Without it nobody is signed in. */
   store?(core: ChatCoreManager, app: VLApp): Promise<unknown>;
-  /** Begins while the app starts. Answers with lines, "name: value unit". */
+  /** Begins while the app starts. Returns lines, "name: value unit". */
   measure(app: VLApp): Promise<string[]>;
 }

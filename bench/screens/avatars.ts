@@ -4,12 +4,12 @@ import type { Screen } from './Screen.ts';
 import { storeChats } from './storeChats.ts';
 
 const PEOPLE = 500;
-/** Each frame, as after a quick flick. */
+/** How far each frame scrolls, as after a quick flick. */
 const PIXELS = 60;
 /** In milliseconds: two frames. */
 const SLOW = 33;
 
-/** Their photos have been downloaded, and never been shown. */
+/** A long list of people whose photos have been downloaded, but never shown. */
 export const avatars: Screen = {
   async store(core, { client }) {
     const { imageCache } = client.filesOf(core);

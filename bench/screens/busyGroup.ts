@@ -22,7 +22,7 @@ const MENTIONS = 400;
 const PAIRS = 3;
 const TIMES = 7;
 
-/** Groups in which much is written. Of each two one was read to its end, and of the other nothing. */
+/** Groups with many messages. Every second one was read to its end, and the others not at all. */
 export const busyGroup: Screen = {
   async store(core) {
     const users = Array.from({ length: MEMBERS - 1 }, (_, i) => ({

@@ -28,7 +28,7 @@ export const chatList: Screen = {
   },
 };
 
-/** A minute apart. */
+/** Returns the messages of a chat, a minute apart. */
 function messagesOf({ members, privateGroupId, updateTime }: GroupDBISAR) {
   return Array.from({ length: MESSAGES }, (_, i) =>
     newMessage({

@@ -76,7 +76,7 @@ export const conversation: Screen = {
 const scroller = () => document.querySelector('[data-id]')?.closest('[class*=scroller]');
 const field = () => document.querySelector('textarea') as HTMLTextAreaElement;
 
-/** As a finger does, without a pause. Answers how long each frame took. */
+/** Scrolls back as a finger does, without a pause. Returns how long each frame took. */
 function readBack(): Promise<number[]> {
   let left = SCREENS * innerHeight;
   return frames(() => {

@@ -1,4 +1,4 @@
-/** Each one looks different, and is as hard to read as one from a camera. */
+/** Returns a photo that looks different each time, and takes as long to read as one from a camera. */
 export async function drawPhoto(width: number, height: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d');

@@ -10,7 +10,7 @@ import { startServiceWorker } from './withoutServiceWorker.ts';
 const SECONDS = 30;
 const ROUNDS = 5;
 
-/** A locked film beside the same one as it is. */
+/** Plays a locked film, and beside it the same film unlocked. */
 export const film: Screen = {
   network: { megabits: 20, delay: 20 },
 
@@ -39,7 +39,7 @@ export const film: Screen = {
   },
 };
 
-/** Each round it has another address, so that nobody knows it yet. */
+/** Plays a film once. Its address is new in each round, so that nothing of it is stored. */
 async function play(films: Films, source: FilmSource, round: number) {
   const player = document.createElement('video');
   const has = (event: string) =>

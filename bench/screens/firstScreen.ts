@@ -1,7 +1,7 @@
 import { shown } from './painted.ts';
 import type { Screen } from './Screen.ts';
 
-/** What somebody new waits for. */
+/** The start of the app for somebody new. */
 export const firstScreen: Screen = {
   async measure() {
     await shown('button');

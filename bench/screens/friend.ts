@@ -48,7 +48,7 @@ async function write(
   await writable.close();
 }
 
-/** All at once. */
+/** Sends all messages of the friend at once. */
 export async function sendUnsent(relay: string): Promise<void> {
   const unsent = await (await unsentFile()).getFile();
   const frames = JSON.parse(await unsent.text());

@@ -53,11 +53,11 @@ export const groupPage: Screen = {
   },
 };
 
-/** In milliseconds. People tap when nothing moves. */
+/** Taps the button when nothing moves. Returns the milliseconds until the page is there. */
 async function open(label: string, expected: string): Promise<number> {
   await new Promise((resolve) => setTimeout(resolve, 500));
   const buttons = [...document.querySelectorAll('button')];
-  // Pictures of people bring letters of their own.
+  // In the place of a photo there is a letter, which comes before the label.
   const button = buttons.findLast(({ textContent }) => textContent?.endsWith(label));
   if (!button) throw new Error(`There is no "${label}"`);
   return time(async () => {

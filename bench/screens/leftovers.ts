@@ -19,7 +19,7 @@ import { uploadLocked } from './uploadLocked.ts';
 import { startServiceWorker } from './withoutServiceWorker.ts';
 
 const PHOTOS = 50;
-/** After photos and film: an open chat shows only these. */
+/** How many texts follow the photos and the film: an open chat shows only these. */
 const TEXTS = 20;
 /** In seconds, of a film and of a call. */
 const WATCHING = 5;
@@ -33,7 +33,7 @@ const started = import('../../src/app/main.tsx');
 
 /** Somebody with one chat. */
 const phone = {
-  /** Answers with the chat's name, for the friend. */
+  /** Stores a chat with the friend, and returns its id for them. */
   async store(relay: string, { encodedKeyPackage, pubkey }: Friend): Promise<string> {
     const { app, launch } = await started;
     await launch;
@@ -97,7 +97,7 @@ const phone = {
 
 Object.assign(globalThis, { phone });
 
-/** The same as a friend's app sends. */
+/** Returns the same pictures as a friend's app sends. */
 async function sendPictures(app: VLApp, core: ChatCoreManager): Promise<object[]> {
   const contents: object[] = [];
   const send = async (type: string, file: Blob, size: string) => {
@@ -115,7 +115,7 @@ function text(_: unknown, i: number): object {
   return { decryptContent: textOf(i) };
 }
 
-/** The latest of its kind, wherever it stands in the conversation. */
+/** Opens the latest picture with this name, wherever it is in the conversation. */
 async function tapPicture(name: string): Promise<void> {
   for (;;) {
     const rows = [...document.querySelectorAll('[data-id]')];
@@ -131,7 +131,7 @@ async function played(): Promise<void> {
   while (((await shown('video')) as HTMLVideoElement).currentTime < WATCHING) await painted();
 }
 
-/** As with the phone's own button, and then to the newest messages. */
+/** Goes back as with the phone's own button, and then to the newest messages. */
 async function leave(selector: string): Promise<void> {
   history.back();
   await gone(selector);

@@ -1,4 +1,4 @@
-/** How long the page was held up at most while `run` was under way. The browser notes only what takes 50 ms. */
+/** Returns how long the page stood still at most while `run` was under way. The browser only notes 50 ms and more. */
 export async function longTask(run: () => Promise<unknown>): Promise<string> {
   let longest = 0;
   const note = (entries: PerformanceEntry[]) => {

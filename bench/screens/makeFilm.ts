@@ -2,7 +2,7 @@ import { BufferTarget, CanvasSource, Mp4OutputFormat, Output } from 'mediabunny'
 
 const FRAMES_A_SECOND = 10;
 
-/** Of noise, which cannot be packed. */
+/** Returns a film of noise, which can't be made smaller. */
 export async function makeFilm(seconds: number, bitrate: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(640, 360);
   const context = canvas.getContext('2d');

@@ -58,7 +58,7 @@ async function enterAgain({ client }: VLApp): Promise<number> {
   return middleOf(times);
 }
 
-/** Fails when the list is in another order than a new one would be. */
+/** Receives messages. Fails when the list is then in another order than a new one would be. */
 async function receive({ client }: VLApp, messages: MessageDBISAR[]): Promise<void> {
   const { hub, login } = client;
   for (const message of messages) hub.tell('didReceiveMessageCallback', message);
@@ -73,7 +73,7 @@ async function receive({ client }: VLApp, messages: MessageDBISAR[]): Promise<vo
     throw new Error('The list is in disorder');
 }
 
-/** Some time apart, and not in their order. */
+/** Returns messages from different times, not in their order. */
 function newMessages({ client }: VLApp): MessageDBISAR[] {
   const rows = client.hub.sessions?.sessions.value ?? [];
   const busy = rows.filter((_, i) => i % (CHATS / BUSY_CHATS) === 0);

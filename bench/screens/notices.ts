@@ -8,7 +8,7 @@ const CHATS = 20;
 const MESSAGES = 500;
 const RISING = 2000;
 
-/** What a busy evening costs while somebody does something else. */
+/** Many messages come while somebody does something else. */
 export const notices: Screen = {
   store: (core) => storeChats(core, CHATS),
 
@@ -44,7 +44,7 @@ export const notices: Screen = {
   },
 };
 
-/** When each is shown, in a browser whose user has allowed them. */
+/** Collects the times at which notices are shown, in a browser whose user has allowed them. */
 function countNotices(): number[] {
   const times: number[] = [];
   globalThis.Notification = class extends EventTarget {

@@ -2,7 +2,7 @@ import { chatList } from './chatList.ts';
 import { shown } from './painted.ts';
 import type { Screen } from './Screen.ts';
 
-/** For the memory that it takes. */
+/** Opens a chat, to measure the memory that it takes. */
 export const openChat: Screen = {
   hasMemory: true,
   store: chatList.store,

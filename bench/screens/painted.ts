@@ -18,7 +18,7 @@ export async function shown(selector: string): Promise<Element> {
   }
 }
 
-/** As soon as there is such a button. Answers when that was. */
+/** Taps a button as soon as it is there. Returns the time at which that was. */
 export async function tap(label: string): Promise<number> {
   for (;;) {
     const buttons = [...document.querySelectorAll('button')];
@@ -32,7 +32,7 @@ export async function tap(label: string): Promise<number> {
   }
 }
 
-/** How long each frame took, in milliseconds, as long as `draw` wants another one. */
+/** Returns how many milliseconds each frame took, as long as `draw` wants another one. */
 export async function frames(draw: () => boolean): Promise<number[]> {
   const times: number[] = [];
   const nextFrame = () => new Promise<number>(requestAnimationFrame);
@@ -45,7 +45,7 @@ export async function frames(draw: () => boolean): Promise<number[]> {
   return times;
 }
 
-/** Until what follows has come to rest. */
+/** Waits until all that follows a change has come to rest. */
 export async function rest(): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, 600));
 }

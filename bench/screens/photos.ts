@@ -9,7 +9,7 @@ const ROUNDS = 5; // fifty photos
 /** In milliseconds: two frames. */
 const SLOW = 33;
 
-/** From the album into the only chat, and from there onto the whole screen. */
+/** Sends photos from the album into the only chat, and then opens them on the whole screen. */
 export const photos: Screen = {
   slowdown: 1,
   hasMemory: true,
@@ -56,7 +56,7 @@ function count(): number {
   return document.querySelectorAll('[data-id] img').length;
 }
 
-/** As if the device's own album had given them. */
+/** Chooses photos as if the device's own album had returned them. */
 async function choose(album: File[]): Promise<void> {
   const { click } = HTMLInputElement.prototype;
   const chosen = new DataTransfer();
@@ -73,7 +73,7 @@ async function choose(album: File[]): Promise<void> {
   });
 }
 
-/** Past the last ones, with their frames. */
+/** Swipes past the last photos. Returns how long each frame took. */
 async function swipeBack(): Promise<number[]> {
   const times: number[] = [];
   for (let i = 1; i < PHOTOS; i++) {

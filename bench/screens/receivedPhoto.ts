@@ -8,7 +8,7 @@ import type { Screen } from './Screen.ts';
 import { share } from './share.ts';
 import { uploadLocked } from './uploadLocked.ts';
 
-/** From a friend's message to their sharp photo, beside the least that it takes. */
+/** Measures the time from a friend's message to their sharp photo, beside the least that it takes. */
 export const receivedPhoto: Screen = {
   slowdown: 1,
   store: share.store,
@@ -57,7 +57,7 @@ export const receivedPhoto: Screen = {
   },
 };
 
-/** Asked to decode it, the browser would do so once more, at its full size. */
+/** Resolves when the photo is drawn. With `decode()` the browser would read it once more, at its full size. */
 function drawn(selector: string): Promise<void> {
   return new Promise((resolve) => {
     const paints = new PerformanceObserver(() => {

@@ -4,7 +4,7 @@ import { signIn } from './signIn.ts';
 
 const started = import('../../src/app/main.tsx');
 
-/** Loaded when they are measured, or the app would start with all of them. */
+/** Each screen is loaded when it is measured, or the app would start with all of them. */
 const screens: Record<string, () => Promise<Screen>> = {
   firstScreen: async () => (await import('./firstScreen.ts')).firstScreen,
   chatList: async () => (await import('./chatList.ts')).chatList,

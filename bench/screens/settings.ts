@@ -48,7 +48,7 @@ async function openPage(button: string, title: string): Promise<void> {
   while (last()?.textContent !== title);
 }
 
-/** Each round begins when everything has come to rest. */
+/** Returns the middle time of all rounds. Each begins when everything has come to rest. */
 async function middleTime(
   prepare: (round: number) => Promise<() => Promise<void>>,
 ): Promise<number> {

@@ -7,10 +7,10 @@ const CHATS = 500;
 const ROUNDS = 20;
 /** In milliseconds: a page comes in less. */
 const COMING = 400;
-/** Longer than one and a half frames. */
+/** In milliseconds: longer than one and a half frames. */
 const LATE = 25;
 
-/** How smoothly a sheet rises, beside a page of the other look with the same on it. Behind both the chats make room. */
+/** Measures how smoothly a sheet rises over the chats, beside a page of the other look with the same content. */
 export const sheet: Screen = {
   store: (core) => storeChats(core, CHATS),
 

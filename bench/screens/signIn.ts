@@ -1,6 +1,6 @@
 import type { VLApp } from '../../src/vl_common/VLApp.ts';
 
-/** Somebody new, in the circle of that relay. */
+/** Signs somebody new in, and joins the circle of that relay. */
 export async function signIn({ client: { login } }: VLApp, relay: string) {
   const { generate64RandomHexChars } = await import('../../src/nostr/Keychain.ts');
   await login.loginWithPrivateKey(generate64RandomHexChars());

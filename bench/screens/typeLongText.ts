@@ -4,7 +4,7 @@ import { painted, rest } from './painted.ts';
 const TIMES = 7;
 const LONG_TEXT = 'The quick brown fox. '.repeat(1428);
 
-/** From key to letter with 30,000 characters in the field, beside a bare field of the same size, by turns. */
+/** Measures the time from key to letter after 30,000 characters, in turns with a bare field of the same size. */
 export async function typeLongText(field: HTMLTextAreaElement): Promise<string> {
   const bare = document.createElement('textarea');
   const { font, width } = getComputedStyle(field);

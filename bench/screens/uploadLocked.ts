@@ -2,7 +2,7 @@ import type { ChatCoreManager } from '../../src/chatcore/ChatCoreManager.ts';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import type { VLApp } from '../../src/vl_common/VLApp.ts';
 
-/** As a friend's app does with what they send. */
+/** Locks and uploads a file as a friend's app does. */
 export async function uploadLocked({ client }: VLApp, core: ChatCoreManager, file: Blob) {
   const decryptKey = generate64RandomHexChars();
   const decryptNonce = generate64RandomHexChars().slice(32);

@@ -6,7 +6,7 @@ import { share } from './share.ts';
 const ROUNDS = 5;
 const MICROPHONE = '[aria-label="Record a voice message"]';
 
-/** The only chat, where somebody talks for two seconds each time. */
+/** Somebody talks in the only chat, for two seconds each time. */
 export const voice: Screen = {
   store: share.store,
 

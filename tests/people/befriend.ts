@@ -38,7 +38,7 @@ export async function befriend(ada: Page) {
   if (!group) throw new Error('There is no key package');
   await join(ada, 'Ben');
 
-  /** Gives the message's id. */
+  /** Returns the message's id. */
   async function send(type: 'text' | 'template', content: string): Promise<string> {
     const message = { privateGroupId: group?.privateGroupId ?? '', type, content };
     const event = await groups.chat.getSendPrivateGroupMessageEvent(message);
@@ -46,7 +46,7 @@ export async function befriend(ada: Page) {
     return event.id;
   }
 
-  /** `claims` is what its message says beside the truth, or instead of it. */
+  /** `claims` are details that the message gives besides the true ones, or in their place. */
   const sendFile =
     (type: '7' | '8') =>
     async (file: BlobPart, claims: Record<string, unknown> = {}): Promise<string> => {

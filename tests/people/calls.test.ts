@@ -77,7 +77,7 @@ test('whoever has no camera reads so: called, it is over for both; calling, noth
   for (const page of [ada, ben]) await expectLine(page, 'Video call');
 });
 
-/** As a browser does, in its own word. */
+/** Refuses camera and microphone as a browser does, with an error of this name. */
 async function refuseDevices(page: Page, name: string): Promise<void> {
   await page.evaluate((reason) => {
     navigator.mediaDevices.getUserMedia = async () => {
@@ -86,7 +86,7 @@ async function refuseDevices(page: Page, name: string): Promise<void> {
   }, name);
 }
 
-/** Until both see each other. */
+/** Calls somebody, who answers. Resolves when both see each other. */
 async function call(caller: Page, called: Page): Promise<void> {
   await tap(caller, 'Video call');
   await tap(called, 'Accept');
@@ -96,12 +96,12 @@ async function call(caller: Page, called: Page): Promise<void> {
   }
 }
 
-/** Of several buttons with that name it is the one on top. */
+/** Taps a button. Of several with that name it is the one on top. */
 async function tap(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name, exact: true }).last().click();
 }
 
-/** What the other one's camera sees. */
+/** The film from the other one's camera. */
 function filmOn(page: Page): Locator {
   return page.getByRole('dialog').locator('video').first();
 }
@@ -112,7 +112,7 @@ async function expectMoving(film: Locator): Promise<void> {
   await expect.poll(time).toBeGreaterThan(before);
 }
 
-/** The only one of a call in the conversation. */
+/** Expects a single line about a call in the conversation. */
 async function expectLine(page: Page, text: string | RegExp): Promise<void> {
   const lines = page.getByRole('main').last().getByRole('button', { name: 'Video call' });
   await expect(lines).toHaveText([text]);

@@ -65,7 +65,7 @@ test('whoever was away finds the group as its admin has changed it', async ({ pe
     await expect(page.getByRole('main').last()).toContainText('Later');
 });
 
-/** Whoever has seen an invitation can invite its owner. */
+/** Opens an invitation: afterwards its owner can be added to groups. */
 async function lookAt(page: Page, link: string): Promise<void> {
   const { pathname, search } = new URL(link);
   await page.goto(pathname + search);
@@ -79,7 +79,7 @@ async function rename(page: Page, name: string): Promise<void> {
   await tap(page, 'Save');
 }
 
-/** Of several buttons with that name it is the one on top. */
+/** Taps buttons. Of several with one name it is the one on top. */
 async function tap(page: Page, ...names: (string | RegExp)[]): Promise<void> {
   for (const name of names) await page.getByRole('button', { name, exact: true }).last().click();
 }

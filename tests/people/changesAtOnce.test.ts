@@ -99,7 +99,7 @@ test('when two admins change a group at once, all screens end up telling the sam
   }
 });
 
-/** What the conversation tells of its members, each change once. */
+/** Expects these notices about members in the conversation, each once. */
 async function expectChanges(page: Page, ...changes: string[]): Promise<void> {
   const notices = page
     .getByRole('main')

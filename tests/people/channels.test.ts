@@ -38,7 +38,7 @@ test('a link in a chat leads into a channel, which people read back to its begin
   }).toPass({ intervals: [50] });
 });
 
-/** Answers with its id. */
+/** Returns the channel's id. */
 async function fillChannel(name: string, messages: number): Promise<string> {
   const client = await TestClient.connect(inject('relayUrl'));
   const key = generateSecretKey();

@@ -8,7 +8,7 @@ const rowsIn = (page: Page, list = 'Chats') =>
   page.getByRole('list', { name: list }).getByRole('listitem');
 const back = (page: Page) => page.getByRole('button', { name: 'Back' }).click();
 
-/** Something from the menu of the row that has the focus. */
+/** Chooses an action from the menu of the row that has the focus. */
 async function choose(page: Page, action: string): Promise<void> {
   await page.keyboard.press('Shift+F10');
   await expect(page.getByRole('menu')).toBeVisible();

@@ -10,7 +10,7 @@ export async function meet(ada: Page, ben: Page, greeting: string): Promise<void
   await join(ada, 'Ben');
 }
 
-/** The link that somebody without chats finds on their first page. */
+/** Returns the link that somebody without chats finds on their first page. */
 export async function readInvitation(page: Page): Promise<string> {
   await page.getByRole('button', { name: 'Invite friends with a link' }).click();
   await page.getByRole('button', { name: 'Link', exact: true }).click();
@@ -43,7 +43,7 @@ export async function startGroup(page: Page, name: string, members: string[]): P
   await page.getByRole('button', { name: 'Create', exact: true }).click();
 }
 
-/** As far as the last look at the new group. */
+/** Chooses the members of a new group, up to the page that creates it. */
 export async function chooseMembers(page: Page, members: string[]): Promise<void> {
   await page.getByRole('button', { name: 'New message' }).click();
   await page.getByRole('button', { name: 'New group' }).click();
@@ -58,7 +58,7 @@ export async function write(page: Page, text: string): Promise<void> {
   await page.getByRole('button', { name: 'Send', exact: true }).click();
 }
 
-/** Chooses them in the album behind the "+". */
+/** Sends files from the album behind the "+". */
 export async function attach(
   page: Page,
   kind: 'Photos' | 'Videos',
@@ -72,7 +72,7 @@ export async function attach(
   await album.setFiles(files);
 }
 
-/** All that begins with a number, in the order of the screen, each of them once. */
+/** Expects these texts, and no others that begin with a number, in the order of the screen. */
 export async function expectConversation(page: Page, ...texts: string[]): Promise<void> {
   await expect(
     page
@@ -82,7 +82,7 @@ export async function expectConversation(page: Page, ...texts: string[]): Promis
   ).toHaveText(texts);
 }
 
-/** As people find it, to send it to somebody. */
+/** Returns a person's key as they would find it to send it to somebody. */
 export async function readKey(page: Page): Promise<string> {
   await page.getByRole('button', { name: 'Settings', exact: true }).click();
   await page.getByRole('button', { name: /npub1/ }).click();
@@ -96,7 +96,7 @@ export async function readKey(page: Page): Promise<string> {
   return key ?? '';
 }
 
-/** What a phone does when another app shares something, and what any web page can do. `photo` is a file. */
+/** Does what a phone does when another app shares something, and what any web page can do. `photo` is a file. */
 export async function handOver(
   page: Page,
   { photo, ...texts }: Record<string, string | Buffer>,

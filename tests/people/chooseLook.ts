@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 
-/** Which of the two the whole app has on this phone: said before the app asks. */
+/** Sets which of the two looks the app has on this phone. To be called before the app starts. */
 export async function chooseLook(page: Page, look: string): Promise<void> {
   await page.addInitScript((chosen) => {
     const set = () => {

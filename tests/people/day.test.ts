@@ -160,7 +160,7 @@ const question = (page: Page): Locator => page.getByRole('alertdialog');
 const rowOf = (page: Page, chat: string): Locator =>
   page.getByRole('listitem').filter({ hasText: chat });
 
-/** Of several buttons with that name it is the one on top. */
+/** Taps buttons. Of several with one name it is the one on top. */
 async function tap(page: Page, ...names: (string | RegExp)[]): Promise<void> {
   for (const name of names) await page.getByRole('button', { name, exact: true }).last().click();
 }

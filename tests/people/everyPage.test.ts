@@ -9,10 +9,10 @@ import { expect, test } from './people.ts';
 import { createAccount, enterByLink, joinRelay, signUp } from './signUp.ts';
 import { speakMadeUp, wordsWithoutSign } from './speakMadeUp.ts';
 
-/** A menu belongs to no part of the page. */
+/** An open menu lies outside of the page's regions. */
 const OPTIONS = { rules: { region: { enabled: false } } };
 
-/** What people have written, and names. All else that shows comes from the languages. */
+/** Texts that people have written, and names. All others must come from the languages. */
 const NOT_THE_APPS =
   /^(Ada|Ben|Gia|Hal|Ivo|Choir|(<b>)?Band(<\/b>)?|Deutsch|English|family|varlo|damus|Ruvo|Sovna|GitHub|CLOUD|hunter2)$|^(Hello|A long story)|npub|nsec|:\/\//i;
 
@@ -22,7 +22,7 @@ class Visitor {
 
   constructor(readonly page: Page) {}
 
-  /** Looks around as soon as there is such a text. */
+  /** Checks the page as soon as this text is there. */
   async look(expected: string | RegExp): Promise<void> {
     const { page } = this;
     await page.emulateMedia({ reducedMotion: 'reduce' });
@@ -40,7 +40,7 @@ class Visitor {
     }
   }
 
-  /** Of several buttons with that name it is the one on top. */
+  /** Taps buttons. Of several with one name it is the one on top. */
   async tap(...names: (string | RegExp)[]): Promise<void> {
     for (const name of names)
       await this.page.getByRole('button', { name, exact: true }).last().click();
@@ -61,7 +61,7 @@ class Visitor {
     await this.look(expected);
   }
 
-  /** A menu, a sheet or a dialog. */
+  /** Closes a menu, a sheet or a dialog. */
   async leave(): Promise<void> {
     await this.page.keyboard.press('Escape');
     await expect(this.page.locator('[data-base-ui-portal]')).toHaveCount(0);

@@ -42,7 +42,7 @@ test.for(['material', 'ios'])(
   },
 );
 
-/** Without a tap: the field has the cursor already. */
+/** Types without a tap: the field has the cursor already. */
 async function type(page: Page, field: string, text: string): Promise<void> {
   await expect(page.getByRole('textbox', { name: field })).toBeFocused();
   await page.keyboard.type(text);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 
-/** From now on the page's camera sees this picture, a bit away. */
+/** Has the page's camera see this picture from now on, a bit away. */
 export async function holdBeforeCamera(page: Page, picture: Buffer): Promise<void> {
   await page.evaluate(
     async (address) => {

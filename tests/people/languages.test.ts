@@ -70,7 +70,7 @@ test('a language whose file is missing, broken or late leaves nobody without wor
   await expect(button(page, LOG_IN_GERMAN)).toBeVisible();
 });
 
-/** The built app at a place of its own, which nobody has visited. */
+/** Serves the built app at an address that the browser has not visited. */
 async function serveCopy() {
   const folder = mkdtempSync(join(tmpdir(), 'languages-'));
   cpSync(inject('appFolder'), folder, { recursive: true });
@@ -109,7 +109,7 @@ async function expectOnlyLanguagesChange(page: Page, requests: string[]): Promis
   expect(files).toEqual([expect.stringMatching(/\/de-/)]);
 }
 
-/** So many versions are stored, the newest one with its language. */
+/** Expects so many stored versions, the newest one with its language. */
 async function expectKept(page: Page, versions: number, languages = 1): Promise<void> {
   const kept = async () => {
     const names = await caches.keys();
@@ -122,7 +122,7 @@ async function expectKept(page: Page, versions: number, languages = 1): Promise<
   await expect.poll(() => page.evaluate(kept)).toEqual({ versions, languages });
 }
 
-/** As the next version of the app would be: a changed file has another name. */
+/** Changes a text as the next version of the app would: a changed file has another name. */
 function publishNewWords(folder: string, before: string, after: string): void {
   const assets = join(folder, 'assets');
   const file = readdirSync(assets).find((name) => /^de-.*\.js$/.test(name)) ?? '';

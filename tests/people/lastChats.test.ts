@@ -12,14 +12,14 @@ async function startSlowly(page: Page, during: () => Promise<void>): Promise<voi
     await isOver;
     await route.continue();
   });
-  // It would have the file.
+  // The service worker would answer with a stored file.
   await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
   await page.reload();
   await during();
   goOn();
 }
 
-/** As when people turn to another app. What was kept before does not count. */
+/** Does what happens when people turn to another app, after deleting what was kept before. */
 async function putAside(): Promise<void> {
   const opening = indexedDB.open('secure-store');
   await new Promise((resolve) => opening.addEventListener('success', resolve));

@@ -8,7 +8,7 @@ interface Radio {
   turnOn(): void;
 }
 
-/** From then on the page reaches nothing but the hub that stands in for Bluetooth. The app starts anew. */
+/** Starts the app anew, in a page that reaches only the hub that stands in for Bluetooth. */
 export async function leaveNetwork(page: Page): Promise<Radio> {
   const connections = new Set<WebSocket>();
   let isOn = true;

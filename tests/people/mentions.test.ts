@@ -77,7 +77,7 @@ async function goBack(page: Page): Promise<void> {
   await page.getByRole('banner').last().getByRole('button', { name: 'Back' }).click();
 }
 
-/** As the keyboards of phones do: until the next word, the letters still belong to them. */
+/** Types as the keyboards of phones do: until the next word, the letters still belong to them. */
 async function compose(page: Page, text: string): Promise<void> {
   const session = await page.context().newCDPSession(page);
   const { length } = text;

@@ -117,7 +117,7 @@ async function goBack(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Back', exact: true }).last().click();
 }
 
-/** The app as an operator builds it who names no hub. */
+/** Has the app start as if its operator had named no hub. */
 async function loseRadio(phone: BrowserContext): Promise<void> {
   await phone.route(/\.js$/, async (route) => {
     const response = await route.fetch();

@@ -7,8 +7,8 @@ import { signUp } from './signUp.ts';
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 /**
- * The browser opens no page for this tap, since no finger has made it. Gives the address that the page would have, if there
- * is to be one.
+ * Taps a notice. The browser opens no page for it, since no finger has made the tap. Returns the address that the page
+ * would have, if there would be one.
  */
 async function tapNotice(context: BrowserContext, title: string): Promise<string> {
   const [worker] = context.serviceWorkers();

@@ -24,7 +24,7 @@ test('npm start prints the links of two people, and an invitation asks which of 
   expect(ben.url()).toBe(`${friend}/`);
 });
 
-/** On ports and with data of its own. */
+/** Runs `npm start` on ports and with data of its own. */
 async function npmStart(): Promise<[string, string]> {
   const [PORT, PEERS_PORT] = await Promise.all([freePort(), freePort()]);
   const DATA = mkdtempSync(joinPath(tmpdir(), 'started-'));

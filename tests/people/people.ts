@@ -5,7 +5,7 @@ import { test as base, inject } from 'vitest';
 import { FOLDER, takeTour } from './tour.ts';
 
 const FAILURE_PICTURES = '.dev/failed';
-/** Texts that fit on a narrow phone fit everywhere. */
+/** For pictures the phone is narrow: texts that fit there fit everywhere. */
 const WIDTH = FOLDER ? 360 : 390;
 const PHONE = {
   viewport: { width: WIDTH, height: 844 },
@@ -13,7 +13,7 @@ const PHONE = {
   hasTouch: true,
   isMobile: true,
 };
-/** What slides in would be half there. */
+/** Without this, pages that slide in would be half on a picture. */
 const FOR_PICTURES = FOLDER ? ({ reducedMotion: 'reduce' } as const) : {};
 
 /** Tries again on pages and locators until it is true; on plain values it works at once. Pictures take their time. */

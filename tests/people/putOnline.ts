@@ -6,7 +6,7 @@ import { preview } from 'vite';
 import { onTestFinished } from 'vitest';
 import type { Operator } from '../../src/chatcore/common/config/Operator.ts';
 
-/** By a server that knows nothing but files, until the test ends. Without an operator: the app as it comes. */
+/** Serves the built app from a plain file server until the test ends. Without an operator it is the app as it comes. */
 export async function putOnline(operator?: Operator): Promise<string> {
   const outDir = mkdtempSync(join(tmpdir(), 'online-'));
   const { VITE_OPERATOR: _, ...env } = process.env;

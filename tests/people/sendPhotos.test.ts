@@ -6,7 +6,7 @@ import { takePhotos } from './takePhotos.ts';
 const photosIn = (page: Page) =>
   page.getByRole('main').last().getByRole('img', { name: '[Photo]' });
 
-/** How wide they are, in the order of the screen: each has a width of its own. Only those near the screen are opened. */
+/** Expects photos of these widths, in the order of the screen. Only those near the screen are opened. */
 async function expectPhotos(page: Page, widths: number[]): Promise<void> {
   await page.setViewportSize({ width: 390, height: 3000 });
   const photos = photosIn(page);

@@ -59,7 +59,7 @@ test('people choose how the app looks before they have a circle, and it starts l
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('rate_my_app');
 });
 
-/** Of several buttons with that name it is the one on top. */
+/** Taps a button. Of several with that name it is the one on top. */
 async function tap(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name, exact: true }).last().click();
 }
@@ -71,7 +71,7 @@ function look(page: Page) {
   });
 }
 
-/** Also on a page that is on its way in for another frame. */
+/** Expects that no word is cut, also on a page that is still coming in. */
 async function expectWholeWords(page: Page): Promise<void> {
   const cutWords = async () => {
     const texts = await page.evaluateHandle(cutTexts);

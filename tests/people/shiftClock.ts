@@ -1,6 +1,6 @@
 import type { BrowserContext, Route } from 'playwright';
 
-/** A phone whose clock is wrong by so many hours, for its workers, too: every script begins by moving it. */
+/** Moves a phone's clock by so many hours, also in its workers: every script begins by moving it. */
 export async function shiftClock(phone: BrowserContext, hours: number): Promise<void> {
   const shift = `
     if (!globalThis.RightDate) {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { inject } from 'vitest';
 import { expect } from './people.ts';
 
-/** From the first screen to home, the way most people go: in the circle of the local relay, if `relay` is no other one. */
+/** Leads somebody new to their chats, the way most people go: in the circle of the local relay, or of this one. */
 export async function signUp(
   page: Page,
   firstName: string,
@@ -23,7 +23,7 @@ export async function createAccount(page: Page, firstName: string, photo?: Buffe
   await page.getByRole('button', { name: 'Next' }).click();
 }
 
-/** On the page that asks how to join. Without an address: the one that is suggested. */
+/** Joins a relay on the page that asks how to join: the one that is suggested, if no address is given. */
 export async function joinRelay(page: Page, address?: string): Promise<void> {
   await page.getByRole('button', { name: 'Start without an invitation' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -31,7 +31,7 @@ export async function joinRelay(page: Page, address?: string): Promise<void> {
   await page.getByRole('button', { name: 'Join', exact: true }).click();
 }
 
-/** Into a hosted circle: without a link, the one that tests share. */
+/** Enters a hosted circle: the one that tests share, if no link is given. */
 export async function enterByLink(
   page: Page,
   name: string,
@@ -43,7 +43,7 @@ export async function enterByLink(
   await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
 }
 
-/** From the album that the page offers. */
+/** Chooses a photo from the album that the page offers. */
 export async function choosePhoto(page: Page, buffer: Buffer): Promise<void> {
   const [album] = await Promise.all([
     page.waitForEvent('filechooser'),

@@ -35,7 +35,7 @@ test('a copied link leads two people into a chat', async ({ person }) => {
   await startChat(ann);
   await write(ann, '1: Hello Bob');
 
-  // Whoever has the picture's file would learn that Bob has seen the invitation.
+  // The server with the picture would learn that Bob has seen the invitation.
   const annsPicture = bob.locator('img[src^="blob:"]');
   await expect(bob.getByRole('listitem').filter({ hasText: 'Ann' })).toBeVisible();
   await openChat(bob, 'Ann');
@@ -107,7 +107,7 @@ test('a group of two carries the other one’s name, and asks for no other', asy
   const [ann, bob] = await Promise.all([person(), person()]);
   await Promise.all([signUp(ann, 'Ann'), signUp(bob, 'Bob')]);
   await follow(bob, await readInvitation(ann));
-  await expect(button(bob, 'Send a message')).toHaveCount(0); // whoever goes back sooner is there again
+  await expect(button(bob, 'Send a message')).toHaveCount(0); // going back before that would lead to this page again
   await button(bob, 'Back').click();
   await chooseMembers(bob, ['Ann']);
   await expect(bob.getByText('Members (2)')).toBeVisible();
@@ -116,13 +116,13 @@ test('a group of two carries the other one’s name, and asks for no other', asy
   await expect(bob.getByRole('banner').getByRole('button', { name: 'Ann' })).toBeVisible();
 });
 
-/** From the page of the other one. */
+/** Starts a chat from the page of the other person. */
 async function startChat(page: Page): Promise<void> {
   await button(page, 'Send a message').click();
   await button(page, 'Continue').click();
 }
 
-/** From the page with the code. */
+/** Copies the link from the page with the code. */
 async function copyLink(page: Page): Promise<string> {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await button(page, 'Link').click();

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import { startPeers } from '../../dev/startPeers.ts';
 
-/** For a test that turns its relay off for a while. It keeps what it has. */
+/** Starts a relay that a test can turn off for a while. It keeps what it has. */
 export async function startRelay() {
   const directory = mkdtempSync(join(tmpdir(), 'relay-'));
   let peers = await startPeers({ directory });

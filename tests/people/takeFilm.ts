@@ -12,8 +12,8 @@ interface Film {
 }
 
 /**
- * One second in red, then blue, with a tone, and noise around it that cannot be packed. Its index comes last, as phones
- * write it.
+ * Makes a film: one second in red, then blue, with a tone, and noise around it that can't be made smaller. Its index
+ * comes last, as phones write it.
  */
 export async function takeFilm(page: Page, { seconds, bitrate = 1e6 }: Film): Promise<ChosenFile> {
   const library = readFileSync('node_modules/mediabunny/dist/bundles/mediabunny.min.cjs', 'utf8');

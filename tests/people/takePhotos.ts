@@ -6,7 +6,7 @@ export interface ChosenFile {
   buffer: Buffer;
 }
 
-/** As wide as this, each in a colour of its own. */
+/** Makes photos of these widths, each in a colour of its own. */
 export async function takePhotos(page: Page, widths: number[]): Promise<ChosenFile[]> {
   const photos = await page.evaluate(async (widths) => {
     const taken: string[] = [];

@@ -8,7 +8,7 @@ export const microphone = (page: Page) =>
     .getByRole('button', { name: 'Record a voice message', exact: true })
     .first();
 
-/** Gives the function with which it leaves, or something else takes it away. */
+/** Puts a finger on this place. Returns the function that lifts it. */
 export async function fingerOn(page: Page, place: Locator) {
   await place.tap({ trial: true }); // once it stands still
   const { x = 0, y = 0, width = 0, height = 0 } = (await place.boundingBox()) ?? {};

@@ -48,7 +48,7 @@ async function lookAround(page: Page, walk: string): Promise<void> {
   writeFileSync(`${path}.json`, JSON.stringify({ ...facts, cut }, null, 2));
 }
 
-/** Answers with the texts that are cut in each of them, but not in English. */
+/** Returns the texts that are cut in each of the languages, but not in English. */
 async function seeLanguages(page: Page, path: string): Promise<Record<string, string[]>> {
   const cut: Record<string, string[]> = {};
   const inEnglish = await page.evaluateHandle(cutTexts);
@@ -105,7 +105,7 @@ function readScreen() {
   };
 }
 
-/** Each language has one of its own, and they change faster here than anybody could choose them. */
+/** Each language has a service worker of its own, and they change faster here than anybody could choose them. */
 function keepFirstServiceWorker(): void {
   if (!('serviceWorker' in navigator)) return;
   const { register } = ServiceWorkerContainer.prototype;

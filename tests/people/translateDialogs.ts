@@ -5,7 +5,7 @@ interface Shown {
 
 /**
  * Runs in a page. Dialogs, menus and toasts keep the language in which they were opened, since nobody changes it above
- * them. For a picture, their marked English words are found here and said in the new language. Gives the words before.
+ * them. For a picture, this replaces their marked English words. Returns the words before.
  */
 export function translateDialogs(texts: readonly (readonly [string, string])[]): [Text, string][] {
   const { localized } = (globalThis as unknown as { app: Shown }).app;

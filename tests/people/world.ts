@@ -16,13 +16,13 @@ declare module 'vitest' {
     appFolder: string;
     browserUrl: string;
     relayUrl: string;
-    /** Into a hosted circle: what follows the "?" of its links. */
+    /** The invitation to a hosted circle: what follows the "?" of its links. */
     invitation: string;
-    /** Into one that still belongs to nobody. */
+    /** The invitation to a circle that has no owner yet. */
     firstInvitation: string;
-    /** Into another such circle, which a test ends. */
+    /** The invitation to another such circle, which a test ends. */
     invitationToEnd: string;
-    /** Where nobody else is among those who can be chosen. */
+    /** The invitation to a circle where no other people can be chosen. */
     invitationToGroup: string;
   }
 }

@@ -33,7 +33,7 @@ const SNOW: Color = [238, 240, 248];
 const WIDTH = 1200;
 const HEIGHT = 900;
 const HORIZON = 500;
-/** As wide as the picture is something this far away. */
+/** Something one unit wide fills the picture at this distance. */
 const FOCUS = 0.8;
 /** Above the lake. */
 const EYE = 0.42;
@@ -45,7 +45,7 @@ export function paintLandscape({ seed, sun, sky, lake }: Scene): Buffer {
   const noise = newNoise(seed);
   const picture = Buffer.alloc(WIDTH * HEIGHT * 4);
 
-  /** Negative below the lake, whose shores go apart towards the viewer. */
+  /** Returns the height of the ground, which is negative below the lake. The shores go apart towards the viewer. */
   function heightAt(x: number, z: number): number {
     const shore = limit((Math.abs(x + 0.6 * Math.sin(z * 0.6)) + z * 0.5 - 3.2) / 6);
     const mountains = noise(x * 0.22, z * 0.22, 9, (value) => 1 - Math.abs(2 * value - 1));
@@ -78,7 +78,7 @@ export function paintLandscape({ seed, sun, sky, lake }: Scene): Buffer {
     return mix(clear, mix(sky.clouds, sun.color, glow), clouds * 4 * limit(up * 4));
   }
 
-  /** The mirrored picture above it, moved by waves. */
+  /** Returns the colour of the water: the picture above it, mirrored and moved by waves. */
   function waterAt(column: number, row: number): Color {
     const depth = row - HORIZON;
     const z = (EYE * WIDTH * FOCUS) / depth;
@@ -95,7 +95,7 @@ export function paintLandscape({ seed, sun, sky, lake }: Scene): Buffer {
     picture.set([byte(blue), byte(green), byte(red)], (row * WIDTH + column) * 4);
   }
 
-  /** From the shore to the farthest mountain, each above those before it. Gives the row of the shore. */
+  /** Paints a column, from the shore to the farthest mountain. Returns the row of the shore. */
   function paintColumn(column: number): number {
     let shore: number | undefined;
     let top = HORIZON;

@@ -110,7 +110,7 @@ async function takePortrait(easel: Page, name: Parameters<typeof drawPerson>[0])
   return easel.locator('svg').screenshot();
 }
 
-/** From now on the page's camera sees this drawing, and its microphone what it heard before. */
+/** Has the page's camera see this drawing from now on. The microphone stays the same. */
 async function sitBeforeCamera(page: Page, drawing: string): Promise<void> {
   await page.evaluate(
     async (address) => {
@@ -133,7 +133,7 @@ async function sitBeforeCamera(page: Page, drawing: string): Promise<void> {
   );
 }
 
-/** With the round corners of a phone, as a small file. */
+/** Stores a picture with the round corners of a phone, as a small file. */
 async function keep(easel: Page, phone: Page, name: string): Promise<void> {
   const screen = await phone.screenshot({ animations: 'disabled' });
   const picture = await easel.evaluate(
