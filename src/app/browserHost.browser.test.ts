@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { withResolvers } from '../platform/threads/withResolvers.ts';
 import { browserHost } from './browserHost.ts';
 
-/** They end with the test, or nobody else here gets the databases. */
+/** Collects the workers, and ends them with the test: otherwise the next one could not open the databases. */
 function watchWorkers(): Worker[] {
   const workers: Worker[] = [];
   vi.stubGlobal(
@@ -73,7 +73,7 @@ test('a page that was just left may hold a file a moment longer than its lock', 
   expect(await (await openWords('held')).read()).toEqual(['still here']);
 });
 
-/** For half a second. Only workers can open a file like this. */
+/** Holds one file of the databases for half a second. Only workers can open a file like this. */
 async function holdOneFile(): Promise<void> {
   const code = `
     const root = await navigator.storage.getDirectory();

@@ -31,7 +31,7 @@ function VideoCallContent({ call, onPictureTap }: CallContentAreaProps) {
   const hasBegun = state === 'connected' || call.duration > 0;
   return (
     <>
-      {/* biome-ignore lint/a11y: whoever uses the keyboard has the buttons as soon as they reach one */}
+      {/* biome-ignore lint/a11y: on a keyboard, the buttons show as soon as one has the focus */}
       <div className={styles.picture} onClick={onPictureTap}>
         {hasBegun && <OtherPicture call={call} />}
         {!hasBegun && isCameraOn && <Film stream={ownStream} isMirrored />}

@@ -63,7 +63,7 @@ test('of two people with the same name only the one who is named hears of it', a
   await expect(row(back)).not.toContainText('Mentioned you');
 });
 
-/** Gives the person in the open chat a private name, and goes back to all chats. */
+/** Names the person in the open chat for the user alone, and goes back to all chats. */
 async function callThem(page: Page, name: string): Promise<void> {
   await page.getByRole('banner').last().getByRole('button', { name: 'Kim' }).click();
   await page.getByRole('button', { name: /^Private name/ }).click();

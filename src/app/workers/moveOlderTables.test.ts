@@ -36,7 +36,7 @@ const names = Object.keys(olderRows) as OlderTableName[];
 const BOB = olderRows.userDB.pubKey;
 const CID = 'c1'.repeat(32);
 
-/** The next stay finds what an earlier version would have left. */
+/** Stores what an earlier version would have left, and enters the circle again. */
 async function bring(person: Person, ...older: Write[]): Promise<void> {
   const { database, relay } = person.core.circle;
   await database.write(...older);
@@ -44,7 +44,7 @@ async function bring(person: Person, ...older: Write[]): Promise<void> {
   await person.enterCircle(relay);
 }
 
-/** Afterwards they are all there, so ask last. */
+/** Returns the older tables that are there. It creates all others, so a test calls it last. */
 async function olderTablesOf({ core }: Person): Promise<string[]> {
   const create = (table: OlderTableName) => core.circle.database.write(createOlder(table));
   const answers = await Promise.allSettled(names.map(create));
@@ -53,7 +53,7 @@ async function olderTablesOf({ core }: Person): Promise<string[]> {
 
 const keyOf = (table: OlderTableName) => Object.keys(olderRows[table])[0] ?? '';
 
-/** In each column something that its kind does not allow. */
+/** Returns a row with a value of the wrong kind in each column. */
 function nonsense(table: OlderTableName): Record<string, SqlValue> {
   const damaged = Object.entries(olderRows[table]).map(([column, value]) => [
     column,

@@ -16,7 +16,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Somebody who agrees to every question. Tells which were asked, and how often a chat has opened. */
+/** Returns a starter whose user agrees to every question, with the questions and the number of opened chats. */
 function starterOf(person: Person) {
   const app = appOf(person);
   const questions: string[] = [];
@@ -30,7 +30,7 @@ function starterOf(person: Person) {
   return { app, questions, open, starter: new ChatStarter(app, person.core) };
 }
 
-/** As another app would: this one has no preference among those. */
+/** Publishes a key package as another app would: this app has no preference among those. */
 async function publishKeyPackage({ core, signer }: Person, client: string): Promise<string> {
   const { connect, engine, relay } = core.circle;
   const made = await engine.createKeyPackageForEvent(signer.publicKey, [relay], client, 1000);

@@ -14,7 +14,7 @@ interface Conditions {
   doNotOpenAgain: boolean;
 }
 
-/** When people may be asked what they think of the app. The device remembers it, whoever is signed in. */
+/** Decides when people are asked to review the app. That is kept for the device, not for the account. */
 export class RateMyAppAdapter {
   constructor(private readonly preferences: Preferences) {}
 
