@@ -10,10 +10,10 @@ import { decodeRatchetTree, encode, ratchetTreeEncoder } from './mlsInternals.ts
 import { decodeStart } from './mlsMessages.ts';
 
 /**
- * In bytes. The message is sent as hexadecimal text in an event, in a seal, in a gift wrap, and no text there may have
- * more than 65,535 bytes.
+ * In bytes. The message is sent as hexadecimal text in an event, in a seal, in a gift wrap. Each of them is padded, and
+ * relays take no event of more than 65,536 bytes: from 14,150 on the gift wrap has more.
  */
-const LONGEST = 20_000;
+const LONGEST = 14_000;
 /**
  * The size of the tree of the largest group that can invite, in bytes. A forged tree may be a thousand times larger
  * than it is while compressed.
@@ -26,15 +26,16 @@ export interface WelcomeMessage {
   readonly compressedTree: Uint8Array;
 }
 
-/** Fails when it would not fit in an event. */
+/** Fails when it would not fit in an event. The message of the failure says how many people fit. */
 export async function welcomeMessage(welcome: Welcome, tree: RatchetTree): Promise<WelcomeMessage> {
   const compressedTree = await pack(encode(ratchetTreeEncoder)(tree));
   const message = { welcome, compressedTree };
-  if (encodeWelcome(forOne(message, 0)).length > LONGEST) {
-    throw new Failure(
-      'LargeGroupError',
-      'The group is too large: its invitations would not fit in a message',
-    );
+  const excess = encodeWelcome(forOne(message, 0)).length - LONGEST;
+  if (excess > 0) {
+    const people = tree.filter((node) => node?.nodeType === 'leaf').length;
+    const tooMany = Math.ceil((excess * people) / compressedTree.length);
+    // One less, since not all keys can be compressed equally well.
+    throw new Failure('LargeGroupError', String(people - tooMany - 1));
   }
   return message;
 }

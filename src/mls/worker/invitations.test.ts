@@ -269,10 +269,12 @@ describe('invitations', () => {
       const made = await engine.createKeyPackageForEvent(person, [], '', 1000);
       keyPackages.push(made.encoded_key_package);
     }
-    const adding = engine.addMembers(group.id, keyPackages, crowd);
-    await expect(adding).rejects.toThrow('The group is too large');
+    const addFirst = (count: number) =>
+      engine.addMembers(group.id, keyPackages.slice(0, count), crowd.slice(0, count));
+    const refusal = await addFirst(130).catch((error) => error);
+    expect(refusal).toMatchObject({ name: 'LargeGroupError' });
     expect(await ann.dueCommit(group)).toBeUndefined();
-    await engine.addMembers(group.id, keyPackages.slice(0, 105), crowd.slice(0, 105));
+    await addFirst(Number(refusal.message) - 2);
   });
 });
 

@@ -17,6 +17,11 @@ const REPETITION_DELAY = 30_000;
 const LONGEST_CATCH_UP = 10_000;
 /** In milliseconds. Without a network people soon hear that their change goes later. */
 const LONGEST_CONNECTING = 3000;
+/**
+ * How many invitations are sent at once. Those of a large group have 55 kilobytes each: sent all together over a slow
+ * network, most would count as unanswered, and be sent again.
+ */
+const MOST_WELCOMES = 4;
 /** A relay that says so may take the same event later. */
 const FOR_THE_MOMENT = /^(rate-limited|error):/;
 
@@ -31,6 +36,7 @@ type Preparation = (mlsGroupId: Uint8Array) => Promise<void>;
 /** Sends what keeps a group together: changes and invitations. Each is kept until the relay has answered. */
 export class GroupOutbox {
   private readonly turns = new Turns();
+  private readonly welcomeTurns = new Turns(MOST_WELCOMES);
   private readonly unanswered = new Set<string>();
   private readonly askAgain: () => void;
   /** Whether everything has been read that the groups sent before this connection. */
@@ -185,15 +191,22 @@ export class GroupOutbox {
   ): Promise<RefusedWelcome[]> {
     const { circle } = this.parts;
     const refused: RefusedWelcome[] = [];
+    let isRelayBusy = false;
     const send = async ({ member_pubkey: member, welcome_message }: Unsent['welcomes'][number]) => {
+      if (isRelayBusy) return this.repeatLater(privateGroupId);
       const result = await this.sendWelcome(member, welcome_message).catch(console.error);
-      if (!result || result.isUnanswered || FOR_THE_MOMENT.test(result.message))
+      if (!result) return this.repeatLater(privateGroupId);
+      if (result.isUnanswered || FOR_THE_MOMENT.test(result.message)) {
+        isRelayBusy = true;
         return this.repeatLater(privateGroupId);
+      }
       const { status, message } = result;
       if (!status) refused.push({ member, message });
       await circle.engine.finishWelcome(mlsGroupId, member);
     };
-    await Promise.all(welcomes.map(send));
+    await Promise.all(
+      welcomes.map((welcome) => this.welcomeTurns.run(undefined, () => send(welcome))),
+    );
     if (refused.length) {
       const people = refused.map(({ member }) => member);
       this.journal.addNotice(privateGroupId, { kind: 'notInvited', people });

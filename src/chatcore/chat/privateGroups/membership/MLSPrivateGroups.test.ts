@@ -1,0 +1,75 @@
+import { expect, vi } from 'vitest';
+import { test } from '../../../../../tests/clients/clients.ts';
+import {
+  join,
+  keysOf,
+  meet,
+  nobody,
+  noticesIn,
+  readsIn,
+  say,
+} from '../../../../../tests/clients/groups.ts';
+import type { Person } from '../../../../../tests/clients/Person.ts';
+import { newSigner } from '../../../../../tests/support/newSigner.ts';
+import { GIFT_WRAP } from '../../../../nostr/codecs/chats/Nip59.ts';
+
+test('as many people as fit are invited through the relay, and for more it is said how many fit', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  await meet(ann, bob);
+  const others = [...(await meetCrowd(ann, 88)), ...keysOf([bob])];
+  const before = peers.relay.events().length;
+  const tooLarge = { name: 'LargeGroupError', message: expect.stringMatching(/^7[78]$/) };
+  await expect(startChoir(ann, others)).rejects.toMatchObject(tooLarge);
+  await expect(startChoir(ann, others.slice(-80))).rejects.toMatchObject(tooLarge);
+  expect(peers.relay.events()).toHaveLength(before);
+
+  const choir = await startChoir(ann, others.slice(-76));
+  expect(choir.members).toHaveLength(77);
+  await join(bob, choir);
+  await say(bob, choir, 'La');
+  await readsIn(ann, choir, ['La']);
+  expect(await noticesIn(ann, choir)).toEqual([{ kind: 'groupStarted' }]);
+});
+
+test('a busy relay gets a few invitations, and the others when it takes some', async ({
+  ann,
+  peers,
+  relay,
+}) => {
+  await ann.enterCircle(relay.url);
+  const others = await meetCrowd(ann, 12);
+  const invited = new Set<string>();
+  relay.toRelay = (frame, answer) => {
+    const [, { id, kind, tags }] = frame;
+    if (kind !== GIFT_WRAP) return frame;
+    invited.add(tags[0][1]);
+    answer('OK', id, false, 'error: busy');
+  };
+  await startChoir(ann, others);
+  expect(invited.size).toBe(4);
+
+  relay.toRelay = (frame) => frame;
+  await ann.enterCircle(relay.url);
+  const wraps = () => peers.relay.events().filter(({ kind }) => kind === GIFT_WRAP);
+  await vi.waitFor(() => expect(wraps()).toHaveLength(12));
+});
+
+async function startChoir({ core, signer }: Person, members: string[]) {
+  const choir = { name: 'Choir', members, admins: [signer.publicKey] };
+  const group = await core.groups.createMLSGroup(choir, nobody);
+  if (!group) throw new Error('Somebody has no key package');
+  return group;
+}
+
+/** Lets somebody know the key packages of many people, who are never there. Returns their public keys. */
+async function meetCrowd({ core }: Person, count: number): Promise<string[]> {
+  const crowd = await Promise.all(Array.from({ length: count }, () => newSigner()));
+  for (const { publicKey } of crowd) {
+    const made = await core.circle.engine.createKeyPackageForEvent(publicKey, [], '', 1000);
+    await core.groups.inviteLinks.handleOneTimeInviteLink(made.encoded_key_package, [], publicKey);
+  }
+  return crowd.map(({ publicKey }) => publicKey);
+}
