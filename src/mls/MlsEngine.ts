@@ -235,6 +235,11 @@ export interface ProcessAnswer extends Partial<MemberChanges> {
   undone_changes?: string[];
   /** The event could not be read yet, and was not kept: ask the relay for it again. */
   is_dropped?: true;
+  /**
+   * The event seems to belong to a later epoch: this device may have missed a change, made after this time. Only the
+   * newest of several such events has this. It may also be rubbish, which anybody can send.
+   */
+  missed_since?: number;
   /** More events had to wait for this change than are kept: ask the relay for the group's events since then. */
   ask_again_since?: number;
 }

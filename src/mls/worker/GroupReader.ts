@@ -53,6 +53,8 @@ export class GroupReader {
   /** Reads these events, or those that wait if there are none. */
   async read(events: readonly GroupEvent[]): Promise<ProcessAnswer[]> {
     await this.readInOrder(events.length ? events : await this.loadStaged());
+    const ahead = this.findAhead();
+    if (ahead) this.tell(ahead, { missed_since: this.group.epoch.startedAt });
     await this.stage();
     return this.answers;
   }
@@ -67,6 +69,16 @@ export class GroupReader {
         await this.readInOrder(again);
       }
     }
+  }
+
+  /** Returns the newest event that no known epoch opens, if it is later than the user's last one by all clocks. */
+  private findAhead(): GroupEvent | undefined {
+    const { epoch, isMember, notes } = this.group;
+    if (!isMember) return undefined;
+    const later = this.waiting.filter(
+      ({ createdAt }) => createdAt > epoch.startedAt + CLOCK_DIFFERENCE,
+    );
+    return later.toSorted(byTime).findLast(({ content }) => !openGroupEvent(content, notes.epochs));
   }
 
   private async loadStaged(): Promise<GroupEvent[]> {

@@ -16,14 +16,16 @@ interface ChatGroupMessagePageProps {
 export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProps) {
   const text = useText();
   const hint = useHint(chat, groupId);
-  const { isUnanswered } = useNotifier(chat.core.groups.getPrivateGroupNotifier(groupId));
-  const statusText = isUnanswered ? text('vl_chat.waiting_for_answer') : undefined;
+  const group = useNotifier(chat.core.groups.getPrivateGroupNotifier(groupId));
+  const { isLeftBehind, isUnanswered } = group;
+  const status =
+    (isUnanswered && 'vl_chat.waiting_for_answer') || (isLeftBehind && 'vl_chat.left_behind');
   const canCall = chat.otherUser !== undefined && !hint && !isUnanswered;
   return (
     <CommonChatWidget
       chat={chat}
       bottomHintParam={hint}
-      statusText={statusText}
+      statusText={status ? text(status) : undefined}
       actions={canCall && <CallButtons chat={chat} />}
     />
   );

@@ -47,6 +47,10 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   owesKeyPackage: 'truth',
   /** The user has just come in, and still has to read what the group has sent since this time. 0 when all is read. */
   askAgainSince: 'integer',
+  /** When this device got an event that it can't read, if it has read nothing new there since. 0 otherwise. */
+  unreadableSince: 'integer',
+  /** The device has missed a change of the group for good. It can read nothing new until the user is invited again. */
+  isLeftBehind: 'truth',
 });
 export type GroupDBISAR = RecordWith<typeof GroupDBISAR.fields>;
 

@@ -8,6 +8,7 @@ import type { GroupDBISAR } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import type { GroupOutbox } from '../membership/GroupOutbox.ts';
 import type { GroupJournal } from './GroupJournal.ts';
+import { MissedChanges } from './MissedChanges.ts';
 
 const ONE_HOUR = 3600;
 const ONE_DAY = 86_400;
@@ -15,6 +16,7 @@ const ONE_DAY = 86_400;
 /** Receives what is sent to the user's groups. */
 export class GroupInbox {
   private feed: Followed | undefined;
+  private missedChanges: MissedChanges | undefined;
 
   constructor(
     private readonly parts: GroupParts,
@@ -34,6 +36,7 @@ export class GroupInbox {
       receive: (events) => this.receiveMLSGroupMessages(events),
       caughtUp: () => this.caughtUp(),
     });
+    this.missedChanges = new MissedChanges(this.parts, this.feed);
   }
 
   /** Whether everything is known that has happened in the group. Older groups need only the relay. */
@@ -94,6 +97,7 @@ export class GroupInbox {
         this.drop({ id: event_id, kind: GROUP_EVENT }, 'its group has no use for it yet');
       if (ask_again_since) await this.enteredAgain(group, ask_again_since);
     }
+    this.missedChanges?.follow(group, answers);
     if (answers.some((answer) => answer.group)) this.outbox.sendSoon(privateGroupId);
   }
 
@@ -114,6 +118,7 @@ export class GroupInbox {
 
   private caughtUp(): void {
     this.goOnEntering();
+    this.missedChanges?.look();
     this.parts.messages.actions.caughtUp('groups');
     this.outbox.caughtUp();
     this.groupsCaughtUp();

@@ -1,6 +1,7 @@
 import type { GroupAnswer, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
 import { KEY_PACKAGE } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { DELETION } from '../../../../nostr/codecs/notes/Nip9.ts';
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import { trace } from '../../../../nostr/trace.ts';
 import type { Write } from '../../../../platform/SqlStore.ts';
@@ -47,6 +48,7 @@ export class GroupNews {
       if (answer.group) await this.change(answer, answer.group);
       this.hasLeft ||= answer.has_left === true;
     }
+    this.noteUnreadable(answers);
     await this.findOwn(answers);
     await this.handleOthers();
     return this.parts.circle.database.alongside(...this.writes());
@@ -159,6 +161,19 @@ export class GroupNews {
     this.hasEnded = isSomebodyGone && !removed.includes(me) && (wasOfTwo || !hasAdmin);
     if (removed.includes(me)) add({ kind: 'removed' });
     else if (removed.length && !this.hasEnded) add({ kind: 'left', people: removed });
+  }
+
+  /** Notes that something could not be read, or that what comes now can be read again. */
+  private noteUnreadable(answers: ProcessAnswer[]): void {
+    const newest = (isWanted: (answer: ProcessAnswer) => unknown) =>
+      Math.max(0, ...answers.filter(isWanted).map(({ created_at }) => created_at));
+    const unreadable = newest(({ missed_since }) => missed_since);
+    const readable = newest(({ group, message }) => group ?? message);
+    const { unreadableSince } = this.group;
+    if (unreadable > readable && !unreadableSince)
+      this.changes = { ...this.changes, unreadableSince: currentUnixTimestampSeconds() };
+    if (readable > unreadable && unreadableSince)
+      this.changes = { ...this.changes, unreadableSince: 0, isLeftBehind: false };
   }
 
   /** Deletes the notices of changes that do not count. */

@@ -168,7 +168,9 @@ export class Followed {
     if (!this.deliveries.isIdle) return;
     const oldestFailed = this.deliveries.oldestFailed();
     const rounds = [...this.rounds];
-    const complete = rounds.filter(([, { state }]) => state === 'complete');
+    // Before a renewal it is not known whether events are missing.
+    const isKnown = !this.renewalTimer;
+    const complete = rounds.filter(([, { state }]) => isKnown && state === 'complete');
     for (const [relay, { sources, newest }] of complete) {
       for (const source of sources) {
         const name = this.nameOf(relay, source);
@@ -181,11 +183,8 @@ export class Followed {
     else if (complete.length === rounds.length) this.repetitionDelay = FIRST_REPETITION;
     if (this.isCaughtUp || !rounds.length || this.isCatchingUp()) return;
     this.isCaughtUp = true;
-    // Before a renewal it is not known whether events are missing.
-    if (!this.renewalTimer) {
-      for (const [relay, { sources }] of complete)
-        this.upToDate.set(relay, new Set([...(this.upToDate.get(relay) ?? []), ...sources]));
-    }
+    for (const [relay, { sources }] of complete)
+      this.upToDate.set(relay, new Set([...(this.upToDate.get(relay) ?? []), ...sources]));
     this.feed.caughtUp?.();
   }
 
