@@ -122,6 +122,34 @@ test('photos that no file server takes are marked, and go when they are sent aga
     await sees(person, chat, 'Wait a moment', 'lake');
 });
 
+test('photos wait for a busy file server, but not for ever', async ({ ann, bob }) => {
+  const { anns, bobs } = await startChat(ann, bob);
+  vi.spyOn(console, 'info').mockReturnValue();
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  });
+  const uploading = vi.spyOn(ann.client.host.connections, 'httpUpload');
+  const busy = async () => new Response('<html>', { status: 503 });
+  uploading.mockImplementationOnce(busy);
+  await choose(anns, 'lake', 'boat');
+  await sees(bob, bobs, 'lake', 'boat');
+  expect(uploading).toHaveBeenCalledTimes(3);
+
+  uploading.mockImplementation(busy);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await choose(anns, 'cake');
+  for (const count of [4, 5, 6]) {
+    await vi.waitFor(() => expect(uploading).toHaveBeenCalledTimes(count));
+    expect(statusesIn(anns)[0]).toBe('sending');
+    await vi.advanceTimersByTimeAsync(60_000);
+  }
+  await vi.waitFor(() => expect(statusesIn(anns)[0]).toBe('error'));
+  expect(uploading).toHaveBeenCalledTimes(7);
+  expect(log).toHaveBeenCalledWith(expect.objectContaining({ name: 'BusyFileServerError' }));
+});
+
 test('a photo that the relay has refused keeps its key when it is sent again', async ({
   ann,
   bob,

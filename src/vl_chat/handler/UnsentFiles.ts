@@ -9,6 +9,7 @@ import { encryptedFileOf } from '../../chatcore/chat/messages/outgoingMessage.ts
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { Turns } from '../../chatcore/common/thread/Turns.ts';
+import { inTime } from '../../platform/threads/inTime.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { linkLocked, nameOfStill, uploadLocked } from '../../vl_common/files/lockedFiles.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
@@ -22,6 +23,9 @@ type App = Pick<VLApp, 'client' | 'localized' | 'overlays'>;
 
 const REPETITION_DELAY = 30_000;
 const SILENT_SERVER = 'SilentFileServerError';
+const BUSY_SERVER = 'BusyFileServerError';
+/** In milliseconds: the pauses after which a busy file server gets a file again. */
+const PAUSES = [3000, 15_000, 60_000];
 
 /** What is stored of a message whose file no server has yet. */
 const IS_HELD = `status = ${MessageStatus.sending} AND plaintEvent = '' AND type = '${MessageType.template}'`;
@@ -70,16 +74,24 @@ export class UnsentFiles {
 
   /** Sends all files of one chat. When some cannot be sent, people read it once. */
   private async sendAll(chat: string): Promise<void> {
-    const { signal } = this.core.circle.work;
+    const { hasLeft, signal } = this.core.circle.work;
     let failure: { error: unknown; message: MessageDBISAR } | undefined;
+    let pauses = PAUSES;
     while (this.isOnline()) {
       const [next, ...others] = (await this.findWaiting()).filter((one) => chatOf(one) === chat);
       if (!next) break;
       try {
         await this.send(next);
+        pauses = PAUSES;
       } catch (error) {
         if (signal.aborted) return; // it goes on with the next stay
         if (await this.isNetworkLost(error)) return this.repeatLater();
+        const [pause, ...later] = pauses;
+        if (nameOf(error) === BUSY_SERVER && pause) {
+          pauses = later;
+          await inTime(hasLeft, pause);
+          continue;
+        }
         failure = { error, message: next };
         // The others would wait a minute each for the same silence.
         await this.markAsFailed(isSilence(error) ? [next, ...others] : [next]);

@@ -70,7 +70,8 @@ function refusal({ status, text }: Answer): Failure {
   return new Failure(isAboutKeys ? 'StorageKeysError' : 'UnreachableFileServerError', words);
 }
 
-/** Whether no answer has come. Browsers report the same for a server that refuses requests from other sites. */
+/** Whether no useful answer has come. Browsers report silence also for a server that refuses other sites. */
 function isSilence(error: unknown): boolean {
-  return error instanceof TypeError || Object(error).name === 'SilentFileServerError';
+  const names = ['SilentFileServerError', 'BusyFileServerError'];
+  return error instanceof TypeError || names.includes(Object(error).name);
 }

@@ -1,6 +1,7 @@
 import type { HttpUpload } from '../../../platform/Connections.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import type { OnProgress, UploadNeeds } from '../UploadNeeds.ts';
+import { asRefusal } from './asRefusal.ts';
 import { whileMoving } from './whileMoving.ts';
 
 /** Returns the server's answer, which is parsed if it is JSON. Fails when nothing has moved for a minute. */
@@ -22,8 +23,10 @@ export async function sendFile(
     const answer = parse(await response.text());
     if (response.ok) return answer;
     const words = messageIn(answer);
-    if (words) throw new Failure('RefusedByFileServerError', words);
-    throw new Error(`${new URL(url).host} answers with ${response.status}`);
+    const refusal = words
+      ? new Failure('RefusedByFileServerError', words)
+      : new Error(`${new URL(url).host} answers with ${response.status}`);
+    throw asRefusal(response.status, refusal);
   });
 }
 

@@ -2,6 +2,7 @@
 import { asList, asObject, asText } from '../../../nostr/checked.ts';
 import { HTTP_AUTHORISATION } from '../../../nostr/signedKinds.ts';
 import type { Uploader, UploadNeeds } from '../UploadNeeds.ts';
+import { asRefusal } from './asRefusal.ts';
 import { authorisation } from './authorisation.ts';
 import { sendFile } from './sendFile.ts';
 import { whileMoving } from './whileMoving.ts';
@@ -39,7 +40,7 @@ export async function pullServerAdaptation(
   const url = new URL('/.well-known/nostr/nip96.json', serverUrl).href;
   const answer = await whileMoving(url, signal, async (ending) => {
     const response = await httpFetch(url, { signal: ending });
-    if (!response.ok) throw new Error('This is no NIP-96 server');
+    if (!response.ok) throw asRefusal(response.status, new Error('This is no NIP-96 server'));
     return response.json();
   });
   const { api_url, plans } = asObject(answer);
