@@ -1,3 +1,4 @@
+import { type AddressInfo, createConnection, createServer } from 'node:net';
 import { bytesToHex } from '@noble/hashes/utils.js';
 import { generateSecretKey } from 'nostr-tools/pure';
 import { expect, onTestFinished, vi } from 'vitest';
@@ -102,6 +103,43 @@ test('a message to several people is for a group, whose name follows the newest'
   expect([...strangers.value]).toEqual([]);
   expect(await eve.read()).toContain('Gladly');
   await eventually(async () => expect(await textsOf(bob, groupId)).toContain('Gladly'));
+});
+
+test('a message to several people gets to all of them, though the first relay to open refuses it', async ({
+  operator,
+  peers,
+}) => {
+  const [town, home] = [await startPeers(), await startPeers()];
+  const strict = await ScriptedRelay.start((say, type, event) => {
+    if (type === 'EVENT') say('OK', event.id, false, 'restricted: not for strangers');
+  });
+  const publicRelay = { address: town.relayUrl };
+  const endpoints = { ...operator.endpoints, publicRelay };
+  const ann = await Person.signUp({ ...operator, endpoints });
+  await ann.enterCircle(peers.relayUrl);
+  onTestFinished(async () => {
+    await ann.leaveCircle();
+    await Promise.all([town.close(), home.close()]);
+  });
+  const eve = await connect(peers.relayUrl);
+  const fay = await connect(home.relayUrl);
+  const homeOfEve = await connect(home.relayUrl, eve.key);
+  const readsAt = [
+    ['relay', strict.url],
+    ['relay', await openSlowly(home.relayUrl)],
+  ];
+  for (const { key } of [eve, fay])
+    await (await connect(town.relayUrl, key)).publish({ kind: 10050, tags: readsAt });
+
+  await eve.write([ann.signer.publicKey], 'Who comes along?', { others: [fay.publicKey] });
+  const { groups } = ann.core;
+  await eventually(() => expect(groups.myGroups.size).toBe(1));
+  const [privateGroupId = ''] = groups.myGroups.keys();
+  const message = { privateGroupId, type: 'text', content: 'Gladly' } as const;
+  const event = await groups.chat.getSendPrivateGroupMessageEvent(message);
+  expect(await groups.chat.sendPrivateGroupMessage(message, event)).toMatchObject({ status: true });
+  for (const app of [homeOfEve, fay])
+    await eventually(async () => expect(await app.read()).toEqual(['Gladly']));
 });
 
 test('a group without a name is called by the others in it, and has none for them', async ({
@@ -272,3 +310,15 @@ reducedTest(
     expect((await textsWith(ann, eve.publicKey)).sort()).toEqual(texts);
   },
 );
+
+/** Returns another address of a relay, at which it takes a while to open. */
+async function openSlowly(relayUrl: string): Promise<string> {
+  const server = createServer((caller) => {
+    const relay = createConnection(Number(new URL(relayUrl).port), '127.0.0.1');
+    setTimeout(() => caller.pipe(relay).pipe(caller), 500);
+    for (const socket of [caller, relay]) socket.on('error', () => caller.destroy());
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  onTestFinished(() => void server.close());
+  return `ws://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
