@@ -1,4 +1,4 @@
-import { expect, test as plainTest, vi } from 'vitest';
+import { expect, onTestFinished, test as plainTest, vi } from 'vitest';
 import { test } from '../../../../tests/clients/clients.ts';
 import { keysOf } from '../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
@@ -158,6 +158,38 @@ test('on a relay that keeps what anybody sends, only its own lists count', async
   await eventually(async () => expect(await linesIn(bob)).toEqual(['Hello']));
   expect(group.value).toMatchObject({ name: 'Railways', relayPubkey: dansKey });
   expect(await core.messages.loadMessageDBFromDB('private')).toBeDefined();
+});
+
+test('the lists are followed again when their relay has ended the subscription', async ({
+  bob,
+}) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const named = async (name: string) => {
+    const tags = [
+      ['d', groupId],
+      ['name', name],
+    ];
+    return Event.toJson(await Event.from({ kind: 39000, tags, createdAt: time++ }, bob.signer));
+  };
+  const questions: string[] = [];
+  const relay = await ScriptedRelay.start((say, type, id, filter) => {
+    if (type !== 'REQ') return;
+    if (filter.kinds.includes(39000)) questions.push(id);
+    say('EOSE', id);
+  });
+  const relayKey = Response.json({ pubkey: bob.signer.publicKey });
+  vi.spyOn(bob.core.circle.needs, 'httpFetch').mockImplementation(async () => relayKey.clone());
+  const group = await list(bob, `${relay.url}'${groupId}`);
+  for (const [i, name] of ['Railways', 'Trams'].entries()) {
+    await vi.waitFor(() => {
+      vi.advanceTimersByTime(500);
+      expect(questions).toHaveLength(i + 1);
+    }, 10_000);
+    relay.say('EVENT', questions[i], await named(name));
+    await vi.waitFor(() => expect(group.value.name).toBe(name), 10_000);
+    relay.say('CLOSED', questions[i], 'error: too busy');
+  }
 });
 
 plainTest.each([

@@ -4,6 +4,7 @@ import { Failure } from '../../../platform/Failure.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import type { LiveRecords } from '../../common/database/LiveRecords.ts';
 import { fetchRelayKey } from '../../common/network/fetchRelayKey.ts';
+import { RelayKind } from '../../common/network/RelayKind.ts';
 import { plainName } from '../../common/plainName.ts';
 import { shortId } from '../../common/shortId.ts';
 import { groupAdminsToString } from './groupAdmins.ts';
@@ -12,6 +13,7 @@ import type { RelayGroupDBISAR } from './RelayGroupDBISAR.ts';
 const METADATA = 39000;
 const ADMINS = 39001;
 const MEMBERS = 39002;
+const REPETITION_DELAY = 15_000;
 
 /**
  * What groups are called, who runs them and who is in them. Only their relay can say so, and signs it with its own key:
@@ -21,6 +23,7 @@ export class RelayGroupLists {
   /** By relay, while it is open. Each resolves when everything is known that the relay had. */
   private readonly reading = new Map<string, Promise<void>>();
   private readonly subscriptionIds = new Map<string, string>();
+  private readonly readRestLater: () => void;
 
   constructor(
     private readonly circle: OpenCircle,
@@ -28,15 +31,25 @@ export class RelayGroupLists {
     private readonly groupsOn: (relay: string) => string[],
     /** The relay has let the user in. */
     private readonly joined: (groupId: string, list: Event) => void,
-  ) {}
+  ) {
+    this.readRestLater = circle.work.later(() => this.readRest(), REPETITION_DELAY);
+  }
 
-  /** Follows the lists as long as the relay is open. Fails when it does not answer, and begins anew the next time. */
+  /**
+   * Follows the lists as long as the relay is open. Fails when it does not answer. After that, or when it has ended the
+   * subscription, this begins anew the next time, and soon by itself.
+   */
   read(relay: string): Promise<void> {
-    const reading = this.reading.get(relay) ?? this.follow(relay);
+    const known = this.reading.get(relay);
+    if (known) return known;
+    const hasEnded = () => {
+      if (this.reading.get(relay) !== reading) return;
+      this.forget(relay);
+      this.readRestLater();
+    };
+    const reading = this.follow(relay, hasEnded);
     this.reading.set(relay, reading);
-    reading.catch(() => {
-      if (this.reading.get(relay) === reading) this.forget(relay);
-    });
+    reading.catch(hasEnded);
     return reading;
   }
 
@@ -46,7 +59,15 @@ export class RelayGroupLists {
     this.circle.connect.closeRequests(this.subscriptionIds.get(relay) ?? '');
   }
 
-  private async follow(relay: string): Promise<void> {
+  /** Reads the lists of all open relays that are not followed. */
+  private readRest(): void {
+    const { connect, work } = this.circle;
+    const open = connect.relays([RelayKind.relayGroup]);
+    for (const relay of open.filter((one) => !this.reading.has(one)))
+      work.start('Reading about groups', this.read(relay));
+  }
+
+  private async follow(relay: string, hasEnded: () => void): Promise<void> {
     const groupIds = this.groupsOn(relay);
     const known = groupIds.map((groupId) => this.groups.get(groupId).relayPubkey).find(Boolean);
     const relayPubkey = (await fetchRelayKey(relay, this.circle)) ?? known;
@@ -58,6 +79,7 @@ export class RelayGroupLists {
         (event) => this.handle(event),
         {
           closeSubscription: false,
+          closedCallBack: hasEnded,
           eoseCallBack: ({ status }) => {
             if (status) resolve();
             else reject(new Failure('SilentRelayError', `${relay} does not tell of its groups`));
