@@ -231,16 +231,29 @@ describe('invitations', () => {
     expect(await cid.members(group)).toEqual(keysOf([ann, bob, cid]).sort());
   });
 
-  test('count again after one whose date was far ahead', async ({ ann, bob, cid }) => {
-    const now = Date.now();
-    vi.useFakeTimers({ toFake: ['Date'], now: now + 365 * 86_400_000 });
-    const group = await ann.createGroup([bob, cid]);
-    vi.setSystemTime(now);
-    await (await cid.engine()).deleteGroup(group.id);
-    vi.setSystemTime(now + 3600_000);
-    await ann.add(group, cid);
-    expect(await cid.hear(await ann.say(group, 'back'))).toEqual(['back']);
-  });
+  test.for([
+    [
+      'left',
+      async (_: Phone, group: TestGroup, cid: Phone) => (await cid.engine()).deleteGroup(group.id),
+    ],
+    [
+      'was removed',
+      async (ann: Phone, group: TestGroup, cid: Phone) =>
+        cid.receive([await ann.remove(group, cid)]),
+    ],
+  ] as const)(
+    'count again after one whose date was far ahead, for somebody who %s',
+    async ([, goOut], { ann, bob, cid }) => {
+      const now = Date.now();
+      vi.useFakeTimers({ toFake: ['Date'], now: now + 365 * 86_400_000 });
+      const group = await ann.createGroup([bob, cid]);
+      vi.setSystemTime(now);
+      await goOut(ann, group, cid);
+      vi.setSystemTime(now + 3600_000);
+      await ann.add(group, cid);
+      expect(await cid.hear(await ann.say(group, 'back'))).toEqual(['back']);
+    },
+  );
 
   test('lead nobody who was removed into a false group', async ({ ann, bob, cid }) => {
     const group = await ann.createGroup([bob, cid], [cid]);

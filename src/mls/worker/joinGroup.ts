@@ -8,7 +8,7 @@ import type { EngineParts } from './EngineParts.ts';
 import { type Epoch, lineOf, withoutOldest } from './epochs.ts';
 import { firstEpoch, firstNotes } from './firstNotes.ts';
 import { Group } from './Group.ts';
-import { enteredAnew, type GroupNotes } from './GroupNotes.ts';
+import { believableDate, enteredAnew, type GroupNotes } from './GroupNotes.ts';
 import { describeChange, groupAnswer } from './groupAnswer.ts';
 import { groupDataOf } from './groupData.ts';
 import { membersOf } from './members.ts';
@@ -153,11 +153,13 @@ function isOver({ conversationKey, startedAt }: Epoch, group: Group): boolean {
 }
 
 /**
- * When the last epoch began that the user was in. The date of the removal says less: it may only have taken back
- * another invitation, and an earlier one counts.
+ * Returns when the last epoch began that the user was in. The date of the removal says less: it may only have taken
+ * back another invitation, and an earlier one counts. A date that is far ahead says nothing, and would keep the user
+ * out until then: it is from an inviter with a wrong clock, and 0 is returned.
  */
 function lastStayOf({ epoch, notes }: Group): number {
-  return notes.epochs.find(({ id }) => id === epoch.commit?.follows)?.startedAt ?? epoch.startedAt;
+  const { startedAt } = notes.epochs.find(({ id }) => id === epoch.commit?.follows) ?? epoch;
+  return startedAt === believableDate(startedAt) ? startedAt : 0;
 }
 
 /**
