@@ -100,7 +100,9 @@ export class ChatCoreManager {
     const groupActions = new RelayGroupActions(circle);
     this.notifications = new NotificationHelper(circle, this.circleConfig, groupActions);
     const { account, messages, moment, notifications } = this;
-    this.groups = new Groups(circle, account, messages, notifications, callBacks.groups);
+    this.groups = new Groups(circle, account, messages, notifications, callBacks.groups, () =>
+      this.contacts.askAgain(),
+    );
     this.calling = new Calling(circle, this.groups, notifications, callBacks);
     this.contacts = new Contacts(circle, this.account, this.messages, callBacks.contacts, {
       0: ({ event }) => this.account.profile.handlePrivateEvent(event),

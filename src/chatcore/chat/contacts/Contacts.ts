@@ -1,10 +1,12 @@
 import { GIFT_WRAP } from '../../../nostr/codecs/chats/Nip59.ts';
 import { Nip51 } from '../../../nostr/codecs/lists/Nip51.ts';
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import { PRIVATE_FILE, PRIVATE_TEXT } from '../../../nostr/signedKinds.ts';
 import { trace } from '../../../nostr/trace.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import type { Followed } from '../../common/network/catchUp/Followed.ts';
 import { receivingRelays } from '../../common/network/RelayKind.ts';
 import { isAcceptedEventKind } from '../../reducedFeatures.ts';
 import type { Messages } from '../messages/Messages.ts';
@@ -41,6 +43,7 @@ export interface ContactsCallBacks extends PrivateChatCallBacks, SecretChatCallB
 export class Contacts {
   readonly privateChat: PrivateChat;
   readonly secretChat: SecretChat;
+  private feed: Followed | undefined;
   /** In seconds: when messages from other apps were first let in here. */
   private firstDay = 0;
 
@@ -61,7 +64,7 @@ export class Contacts {
   async init(): Promise<void> {
     await this.secretChat.init();
     if (isAcceptedEventKind(PRIVATE_MESSAGE, this.circle.needs.operator)) this.followOtherApps();
-    this.circle.catchUp.follow({
+    this.feed = this.circle.catchUp.follow({
       kinds: [GIFT_WRAP],
       by: '#p',
       sources: () => [this.circle.signer.publicKey],
@@ -76,6 +79,12 @@ export class Contacts {
         this.callBacks.offlinePrivateMessageFinishCallBack();
       },
     });
+  }
+
+  /** Fetches the gift wraps of the last days once more, except for those that have been handled. */
+  askAgain(): void {
+    const since = currentUnixTimestampSeconds() - THREE_DAYS;
+    this.feed?.askAgain(this.circle.signer.publicKey, since);
   }
 
   /** Follows messages without a gift wrap: those to the user, and those that the user writes in other apps. */

@@ -53,6 +53,8 @@ export class Groups {
     messages: Messages,
     notifications: NotificationHelper,
     callBacks: GroupsCallBacks,
+    /** Asks the relay again for invitations that had no room. */
+    askForInvitations: () => void,
   ) {
     this.keyPackages = new KeyPackageManager(circle);
     this.inviteLinks = new InviteLinks(circle, this.keyPackages);
@@ -74,7 +76,7 @@ export class Groups {
     const outbox = new GroupOutbox(this.parts, journal);
     this.inbox = new GroupInbox(this.parts, journal, outbox, () => this.chat.unsent.sendSoon());
     this.chat = new GroupChat(this.parts, this.inbox, outbox);
-    this.invitations = new GroupInvitations(this.parts, journal, this.inbox);
+    this.invitations = new GroupInvitations(this.parts, journal, this.inbox, askForInvitations);
     this.mlsGroups = new MLSPrivateGroups(this.parts, journal, outbox);
     account.whenMineChanges(['groupsList'], () => {
       this.inbox.updateMLSGroupSubscription();

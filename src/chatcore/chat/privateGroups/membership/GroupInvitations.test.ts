@@ -1,4 +1,4 @@
-import { expect, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import { test } from '../../../../../tests/clients/clients.ts';
 import {
   add,
@@ -15,14 +15,14 @@ import {
   startGroup,
 } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
-import { falseGroup } from '../../../../../tests/support/falseGroup.ts';
+import { anyGroup, falseGroup } from '../../../../../tests/support/falseGroup.ts';
 import { Phone, type TestGroup } from '../../../../../tests/support/Phone.ts';
 import { startExtension } from '../../../../mls/worker/openWelcome.ts';
 import { encodeWelcome, welcomeMessage } from '../../../../mls/worker/WelcomeMessage.ts';
 import { Nip17 } from '../../../../nostr/codecs/chats/Nip17.ts';
-import { GIFT_WRAP } from '../../../../nostr/codecs/chats/Nip59.ts';
 import { GROUP_EVENT, Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import { Event } from '../../../../nostr/Event.ts';
 import { UserDBISAR } from '../../../account/UserDBISAR.ts';
 import { put } from '../../../common/database/recordType.ts';
 import { GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
@@ -107,24 +107,50 @@ test('whoever two admins invite at once reads on, whichever of them they follow'
   await readsIn(dan, group, ['Welcome']);
 });
 
-test('hundreds of invitations from strangers keep out no friend, and no more of them are kept', async ({
+test('strangers who send hundreds of invitations keep out nobody, and what had no room comes later', async ({
   ann,
   bob,
+  cid,
+  dan,
   peers,
 }) => {
+  onTestFinished(() => void vi.useRealTimers());
+  const first = await invite(cid, bob);
   await startGroup(ann, [bob]);
-  const rows = Array.from({ length: 100 }, (_, i) =>
-    newGroup({ privateGroupId: `${i}`, members: ['ab'.repeat(32)], welcomeEventString: '{}' }),
-  );
+  const now = currentUnixTimestampSeconds();
+  const stranger = await Phone.create();
+  const welcomeEventString = JSON.stringify(Event.toJson(stranger.welcomeEvent(new Uint8Array())));
+  const rows = Array.from({ length: 99 }, (_, i) => {
+    const values = { mlsGroupId: new Uint8Array(32), members: [stranger.publicKey] };
+    return newGroup({ privateGroupId: `${i}`, updateTime: now + 5, welcomeEventString, ...values });
+  });
   await bob.core.circle.database.write(put(GroupDBISAR, ...rows));
   await bob.enterCircle(peers.relayUrl);
-  const trap = { nostrId: 'ab'.repeat(32), id: new Uint8Array(32) };
-  await inviteFalsely(await Phone.create(), bob, trap, ann);
-  await invite(ann, bob);
-  const wraps = peers.relay.events().filter(({ kind }) => kind === GIFT_WRAP);
-  const { seenEventIds } = bob.core.circle.eventCache;
-  await vi.waitUntil(() => wraps.every(({ id }) => seenEventIds.has(id)), PATIENCE);
-  expect(bob.core.groups.groups.has('00'.repeat(32))).toBe(false);
+  vi.useFakeTimers({ toFake: ['Date'], now: (now + 10) * 1000 });
+
+  const isInvited = ({ privateGroupId }: GroupDBISAR) => bob.core.groups.groups.has(privateGroupId);
+  const second = await invite(dan, bob);
+  expect([isInvited(first), bob.core.groups.groups.size]).toEqual([false, 101]);
+  await invite(ann, bob); // a friend's needs nobody else's place
+  expect([isInvited(second), bob.core.groups.groups.size]).toEqual([true, 102]);
+
+  for (const id of ['1', '2']) await bob.core.groups.deleteInvitation(id);
+  await vi.waitUntil(() => isInvited(first), PATIENCE);
+  await join(bob, first);
+  await areTogether(first, bob, cid);
+});
+
+test('an invitation from a clock that was a year ahead gives way to the next one', async ({
+  ann,
+  bob,
+}) => {
+  const stranger = await Phone.create();
+  const times = () => [...bob.core.groups.groups.values()].map(({ value }) => value.welcomeTime);
+  const now = currentUnixTimestampSeconds();
+  for (const time of [now + 365 * 86_400, now]) {
+    await inviteFalsely(stranger, bob, anyGroup, ann, time);
+    await vi.waitFor(() => expect(times()).toEqual([time]), PATIENCE);
+  }
 });
 
 /** The invitation has come, and waits. */
@@ -144,16 +170,17 @@ function idsOf({ groupId, mlsGroupId }: GroupDBISAR): TestGroup {
   return { id: mlsGroupId, nostrId: groupId };
 }
 
-/** Into a group of the stranger's own, with a later date than all others. */
+/** Into a group of the stranger's own, with a later date than all others unless another one is given. */
 async function inviteFalsely(
   stranger: Phone,
   invited: Person,
   ids: TestGroup,
   messenger: Person,
+  startedAt = currentUnixTimestampSeconds() + 60,
 ): Promise<void> {
   const { keyPackages } = invited.core.groups;
   const { encodedKeyPackage } = await keyPackages.createPermanentKeyPackage();
-  const start = startExtension(currentUnixTimestampSeconds() + 60);
+  const start = startExtension(startedAt);
   const { welcome, tree } = await falseGroup(stranger, encodedKeyPackage, ids, [start]);
   const message = { welcome: encodeWelcome(await welcomeMessage(welcome, tree)), relays: [] };
   const event = Nip104.encodeWelcomeEvent(message, stranger);

@@ -9,7 +9,6 @@ import { isUnreadable, Unreadable } from '../../../../nostr/Unreadable.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import { messageOf } from '../../../../platform/messageOf.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
-import type { ValueNotifier } from '../../../../platform/ValueNotifier.ts';
 import { notInFuture } from '../../../common/network/notInFuture.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { PrivateEvent } from '../../contacts/Contacts.ts';
@@ -25,8 +24,8 @@ const LONGEST_WAIT_FOR_NAME = 3000;
 /** How many other invitations into the same group are kept. */
 const MOST_OTHERS = 8;
 /**
- * When so many wait, strangers can't invite the user any more. A link that many people know brings anybody's invitations,
- * of forty kilobytes each, and with thousands of them a phone could not enter the circle again.
+ * When so many wait, a stranger's new one takes the place of the oldest. A link that many people know brings anybody's
+ * invitations, of forty kilobytes each, and with thousands of them a phone could not enter the circle again.
  */
 const MOST_WAITING = 100;
 
@@ -38,6 +37,8 @@ export class GroupInvitations {
     private readonly parts: GroupParts,
     private readonly journal: GroupJournal,
     private readonly inbox: GroupInbox,
+    /** Asks the relay again for invitations that had no room. */
+    private readonly askAgain: () => void,
   ) {}
 
   /** Fails as `Unreadable` only when the invitation is certainly not for this device. */
@@ -45,11 +46,15 @@ export class GroupInvitations {
     Nip104.decodeWelcomeEvent(event);
     // Without a signature anybody could invite in the name of a friend, and read what the user then writes to them.
     if (!event.isSealed) throw new Unreadable('Nobody has signed the invitation');
+    if (this.isTooOld(event)) {
+      this.parts.circle.eventCache.seenEventIds.delete(wrapId); // it may come again
+      return trace('dropped', event, 'too many later ones wait');
+    }
     const preview = await this.parts.circle.engine.previewGroupFromWelcome(event);
     const invitation = newGroup({
       ...fromGroupAnswer(preview),
       relay,
-      updateTime: event.createdAt,
+      updateTime: notInFuture(event.createdAt),
       isDirectMessage: preview.members.length < 3,
       welcomeEventString: JSON.stringify(Event.toJson(event)),
       welcomeWrapperEventId: wrapId,
@@ -60,32 +65,48 @@ export class GroupInvitations {
   }
 
   joinMLSGroup(eventId: string): Promise<OKEvent> {
-    return this.turns.run(eventId, async () => {
-      const { circle, records } = this.parts;
-      const group = records.get(eventId);
-      const welcome = group && welcomeOf(group);
-      if (!welcome) return { eventId, status: false, message: 'no welcome messages' };
-      await this.refuseNamesake(group);
-      await this.join({ ...group, otherInvitations: [] }, welcome);
-      // Another invitation may be newer, and have other keys for the user.
-      const reading = this.handleAgain(group.otherInvitations);
-      circle.work.start('Reading other invitations into a group', reading);
-      return { eventId, status: true, message: '' };
-    });
+    return this.makingRoom(() => this.turns.run(eventId, () => this.accept(eventId)));
+  }
+
+  private async accept(eventId: string): Promise<OKEvent> {
+    const { circle, records } = this.parts;
+    const group = records.get(eventId);
+    const welcome = group && welcomeOf(group);
+    if (!welcome) return { eventId, status: false, message: 'no welcome messages' };
+    await this.refuseNamesake(group);
+    await this.join({ ...group, otherInvitations: [] }, welcome);
+    // Another invitation may be newer, and have other keys for the user.
+    const reading = this.handleAgain(group.otherInvitations);
+    circle.work.start('Reading other invitations into a group', reading);
+    return { eventId, status: true, message: '' };
   }
 
   /** Deletes an invitation that waits. That of somebody else into the same group is shown instead. */
-  async delete(privateGroupId: string): Promise<void> {
-    const { records } = this.parts;
-    const { members = [] } = records.get(privateGroupId) ?? {};
-    const others = await this.turns.run(privateGroupId, async () => {
-      const group = records.get(privateGroupId);
-      if (!group?.welcomeEventString || records.checkInMyGroupList(privateGroupId)) return [];
-      await this.journal.deleteMLSGroup(privateGroupId);
-      return group.otherInvitations;
+  delete(privateGroupId: string): Promise<void> {
+    return this.makingRoom(async () => {
+      const group = await this.remove(privateGroupId);
+      if (!group) return;
+      await this.handleAgain(group.otherInvitations);
+      await this.forgetStrangers(group.members);
     });
-    await this.handleAgain(others);
-    await this.forgetStrangers(members);
+  }
+
+  /** Returns the deleted invitation, or nothing if the user has just joined. */
+  private remove(privateGroupId: string): Promise<GroupDBISAR | undefined> {
+    return this.turns.run(privateGroupId, async () => {
+      const group = this.findWaiting().find((one) => one.privateGroupId === privateGroupId);
+      if (group) await this.journal.deleteMLSGroup(privateGroupId);
+      return group;
+    });
+  }
+
+  /** Runs what takes an invitation off a list that may be full. */
+  private async makingRoom<Result>(operation: () => Promise<Result>): Promise<Result> {
+    const isFull = () => this.findWaiting().length >= MOST_WAITING;
+    const wasFull = isFull();
+    const result = await operation();
+    if (wasFull && !isFull()) this.askAgain();
+    return result;
   }
 
   /** Forgets people who are known only from an invitation: they would be offered for new groups, with their pictures. */
@@ -132,9 +153,9 @@ export class GroupInvitations {
     } else {
       const first = known && welcomeOf(known);
       if (first && first.pubkey !== event.pubkey) return this.putAside(known, invitation, event);
-      if (!first && this.isOneTooMany(event)) return trace('dropped', event, 'too many wait');
-      if (welcomeTime <= (known?.welcomeTime ?? 0))
+      if (!isLater(welcomeTime, known?.welcomeTime ?? 0))
         return trace('dropped', event, 'a later invitation waits');
+      if (!first) for (const group of this.findInTheWayOf(event)) await this.leaveOut(group);
     }
     if (!(await account.getUserInfo(event.pubkey))?.lastUpdatedTime)
       await inTime(account.profile.reloadProfileFromRelay(event.pubkey), LONGEST_WAIT_FOR_NAME);
@@ -146,13 +167,44 @@ export class GroupInvitations {
     this.journal.addNotice(privateGroupId, notice, notInFuture(event.createdAt));
   }
 
-  private isOneTooMany({ pubkey }: Event): boolean {
-    const { records } = this.parts;
-    const { groups, myGroups } = records;
-    const isWaiting = ({ value }: ValueNotifier<GroupDBISAR>) =>
-      value.welcomeEventString !== undefined && !myGroups.has(value.privateGroupId);
-    const isFull = [...groups.values()].filter(isWaiting).length >= MOST_WAITING;
-    return isFull && !records.peopleInMyGroups().includes(pubkey);
+  private findWaiting(): GroupDBISAR[] {
+    const { groups, myGroups } = this.parts.records;
+    return [...groups.values()].flatMap(({ value }) =>
+      value.welcomeEventString && !myGroups.has(value.privateGroupId) ? value : [],
+    );
+  }
+
+  /** Returns the invitations that have to go before this one has room: the oldest of strangers, and never a friend's. */
+  private findInTheWayOf({ pubkey }: Event): GroupDBISAR[] {
+    const waiting = this.findWaiting();
+    const tooMany = waiting.length + 1 - MOST_WAITING;
+    if (tooMany <= 0) return [];
+    const friends = this.parts.records.peopleInMyGroups();
+    if (friends.includes(pubkey)) return [];
+    const inTheWay: GroupDBISAR[] = [];
+    for (const group of waiting.sort((one, other) => one.updateTime - other.updateTime)) {
+      if (inTheWay.length === tooMany) break;
+      if (!friends.includes(welcomeOf(group)?.pubkey ?? '')) inTheWay.push(group);
+    }
+    return inTheWay;
+  }
+
+  /** Whether the list is full of later invitations. With a date that is far ahead, one could keep out all others. */
+  private isTooOld(event: Event): boolean {
+    const [oldest] = this.findInTheWayOf(event);
+    return (
+      oldest !== undefined && (isFarAhead(event.createdAt) || event.createdAt <= oldest.updateTime)
+    );
+  }
+
+  /** Deletes a stranger's invitation for which there is no room. It does not count as handled, and may come again. */
+  private async leaveOut({ privateGroupId }: GroupDBISAR): Promise<void> {
+    const group = await this.remove(privateGroupId);
+    if (!group) return;
+    const others = group.otherInvitations.map((text): PrivateEvent => JSON.parse(text));
+    const wrapIds = [group.welcomeWrapperEventId ?? '', ...others.map(({ wrapId }) => wrapId)];
+    await this.parts.circle.eventCache.forget(wrapIds);
+    await this.forgetStrangers(group.members);
   }
 
   /**
@@ -256,4 +308,13 @@ export class GroupInvitations {
 
 function welcomeOf({ welcomeEventString }: GroupDBISAR): Event | undefined {
   return welcomeEventString ? Event.fromJson(parseJson(welcomeEventString)) : undefined;
+}
+
+/** Compares the times of two invitations. One from a clock that was far ahead gives way to one from a right clock. */
+function isLater(time: number, known: number): boolean {
+  return time > known || (isFarAhead(known) && !isFarAhead(time));
+}
+
+function isFarAhead(time: number): boolean {
+  return time > currentUnixTimestampSeconds() + ONE_HOUR;
 }
