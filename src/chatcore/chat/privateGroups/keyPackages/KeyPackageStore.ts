@@ -1,4 +1,5 @@
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { Records } from '../../../common/database/Records.ts';
 import { remove, update } from '../../../common/database/recordType.ts';
@@ -60,11 +61,17 @@ export class KeyPackageStore {
     return [...new Set(usable.map(({ ownerPubkey }) => ownerPubkey))];
   }
 
-  /** Returns a key package that is new since the last chat with its owner began. */
+  /**
+   * Returns a key package that is new since the last chat with its owner began. Anybody can write a link. In a hosted
+   * circle each phone publishes its key package, so a link that brings another one there counts only if nothing is known
+   * that its owner has signed.
+   */
   async findForNextChat(ownerPubkey: string): Promise<KeyPackageDBISAR | undefined> {
-    const isIt = `WHERE ownerPubkey = ? AND isForNextChat ${NEWEST_FIRST}`;
-    const [newest] = await this.find(isIt, ownerPubkey);
-    return newest;
+    const found = await this.find(`WHERE ownerPubkey = ? ${NEWEST_FIRST}`, ownerPubkey);
+    const signed = found.filter(({ eventId }) => eventId);
+    const { needs, relay } = this.circle;
+    const counting = signed.length && isPaidRelay(relay, needs.operator) ? signed : found;
+    return counting.find(({ isForNextChat }) => isForNextChat);
   }
 
   async hasOlder({ pubkey, createTime }: { pubkey: string; createTime: number }): Promise<boolean> {

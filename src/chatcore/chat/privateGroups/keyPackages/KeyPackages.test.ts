@@ -19,6 +19,12 @@ async function startChat(ann: Person, bob: Person) {
   return ann.core.groups.createMLSGroup(chat, nobody);
 }
 
+/** Returns a key package that `maker` can use, and that names somebody else as its owner. */
+async function forgeKeyPackage({ core }: Person, owner: string): Promise<string> {
+  const made = await core.circle.engine.createKeyPackageForEvent(owner, [], 'Sovna', 1000);
+  return made.encoded_key_package;
+}
+
 describe('in a hosted circle', () => {
   test('everybody can be invited, also after a new key package', async ({ ann, bob, peers }) => {
     const { invitationCode } = peers.tenants.create('family');
@@ -36,6 +42,26 @@ describe('in a hosted circle', () => {
       await areTogether(chat, ann, bob);
     }
   });
+});
+
+test('in a hosted circle a link with a forged key package leads nobody away from a friend', async ({
+  ann,
+  bob,
+  cid,
+  peers,
+}) => {
+  const { invitationCode } = peers.tenants.create('family');
+  for (const person of [ann, bob]) await person.acceptInvitation(invitationCode);
+  const { encodedKeyPackage } = await ownOf(bob);
+  const published = () => peers.relay.events('family').map(({ content }) => content);
+  await expect.poll(published).toContain(encodedKeyPackage);
+  const [bobsKey = ''] = keysOf([bob]);
+  const forged = await forgeKeyPackage(cid, bobsKey);
+  await ann.core.groups.inviteLinks.handleOneTimeInviteLink(forged, [], bobsKey);
+  const chat = await startChat(ann, bob);
+  if (!chat) throw new Error('There is no key package');
+  await join(bob, chat);
+  await areTogether(chat, ann, bob);
 });
 
 test('without a key package there is no chat', async ({ ann, bob }) => {
@@ -75,12 +101,7 @@ describe('a link', () => {
     await expect.poll(signed).toHaveLength(1);
     expect(await chatsOfTwo.find(bobsKey)).toMatchObject({ privateGroupId: chat.privateGroupId });
 
-    const { encoded_key_package: forged } = await cid.core.circle.engine.createKeyPackageForEvent(
-      bobsKey,
-      [],
-      'Sovna',
-      1000,
-    );
+    const forged = await forgeKeyPackage(cid, bobsKey);
     await inviteLinks.handleOneTimeInviteLink(forged, [], bobsKey);
     const members = keysOf([bob, cid]);
     await meet(ann, cid);
