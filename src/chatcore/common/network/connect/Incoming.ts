@@ -6,7 +6,10 @@ import { trace } from '../../../../nostr/trace.ts';
 import type { ConnectNeeds } from './ConnectNeeds.ts';
 import { FrameReader } from './FrameReader.ts';
 import { type EventHead, eventHead, frameHead } from './frameHead.ts';
-import type { Subscriptions } from './Subscriptions.ts';
+import type { Requests, Subscriptions } from './Subscriptions.ts';
+
+/** How many answered questions are remembered. */
+const MOST_ANSWERED = 50;
 
 /** Gets all messages that are no events. */
 export interface Listener {
@@ -25,6 +28,8 @@ export class Incoming {
   private readonly lastTurns = new Map<string, Promise<void>>();
   /** By event. */
   private readonly checks = new Map<string, Reading>();
+  /** The questions that relays have answered last. Some say too early that this was all, and the rest follows. */
+  private readonly answered = new Map<string, Requests>();
 
   constructor(
     private readonly needs: ConnectNeeds,
@@ -45,7 +50,7 @@ export class Incoming {
     if (type === 'EVENT') {
       this.receiveEvent(relay, frame, subscriptionId);
     } else if (type === 'EOSE' || type === 'CLOSED') {
-      if (type === 'EOSE') this.subscriptions.find(relay, subscriptionId)?.options.sentCallBack?.();
+      if (type === 'EOSE') this.noteAnswer(relay, subscriptionId);
       this.inTurn(relay, this.reader.read(frame));
     } else {
       this.handle(relay, this.answers.read(frame)).catch(console.error);
@@ -57,9 +62,24 @@ export class Incoming {
     await this.lastTurns.get(relay);
   }
 
+  private noteAnswer(relay: string, subscriptionId: string): void {
+    const request = this.subscriptions.find(relay, subscriptionId);
+    if (!request) return;
+    request.options.sentCallBack?.();
+    if (request.options.closeSubscription === false) return;
+    this.answered.set(`${relay} ${subscriptionId}`, request);
+    const [oldest = ''] = this.answered.keys();
+    if (this.answered.size > MOST_ANSWERED) this.answered.delete(oldest);
+  }
+
+  private findRequest(relay: string, subscriptionId: string): Requests | undefined {
+    const open = this.subscriptions.find(relay, subscriptionId);
+    return open ?? this.answered.get(`${relay} ${subscriptionId}`);
+  }
+
   /** Drops known events, and those of ended subscriptions, before the worker has to check them. */
   private receiveEvent(relay: string, frame: string, subscriptionId: string): void {
-    const request = this.subscriptions.find(relay, subscriptionId);
+    const request = this.findRequest(relay, subscriptionId);
     const event = request && eventHead(frame, subscriptionId);
     if (!event) {
       trace('dropped', frame, 'nobody waits for it any more');
@@ -100,7 +120,7 @@ export class Incoming {
   }
 
   private deliver(relay: string, event: Event, subscriptionId: string): void {
-    const request = this.subscriptions.find(relay, subscriptionId);
+    const request = this.findRequest(relay, subscriptionId);
     const { eventCache, work } = this.needs;
     // An event that was not asked for would count as handled, and then not reach the feed that wants it.
     if (!request?.filters.some((filter) => Filter.fits(filter, event))) {
