@@ -25,6 +25,12 @@ export class Person {
     return new Person(client, operator);
   }
 
+  /** Returns the same person on another device, in no circle yet. */
+  onNewDevice(): Promise<Person> {
+    const { account } = this.client.login.state.value;
+    return Person.signUp(this.operator, account?.privateKey);
+  }
+
   /** The app ends, and starts again on the same device. Returns whether somebody is signed in. */
   async restartApp(operator = this.operator): Promise<boolean> {
     await this.leaveCircle();

@@ -4,8 +4,6 @@ import { newRecord, type RecordWith, recordType } from '../../common/database/re
 import { plainName } from '../../common/plainName.ts';
 import { shortId } from '../../common/shortId.ts';
 
-const ONE_HOUR = 3600;
-
 /** An encrypted group. A chat between two people is one, too. Times are in seconds. */
 export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   /** The group's name everywhere in the app: `mlsGroupId` in hexadecimal, or else `groupId`. */
@@ -43,6 +41,10 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   otherInvitations: 'texts',
   /** In a chat of two: nothing has come from the other one yet. They may never have got the invitation. */
   isUnanswered: 'truth',
+  /** In a chat of two: when the other one was last heard of there. In milliseconds, by this device's clock. */
+  heardTime: 'integer',
+  /** In a chat of two: the key package that the other one has sent there. Each of their phones has one of its own. */
+  otherPhone: 'text',
   /** The user's key package still has to be sent to the group. In a chat of two it also shows that the user has joined. */
   owesKeyPackage: 'truth',
   /** The user has just come in, and still has to read what the group has sent since this time. 0 when all is read. */
@@ -74,20 +76,6 @@ export function adminsOf({ adminPubkeys, isMLSGroup, members, owner }: GroupDBIS
 /** Returns all members, the admins first. */
 export function adminsFirst(group: GroupDBISAR): string[] {
   return [...new Set([...adminsOf(group), ...group.members])];
-}
-
-/** Whether the first of two chats with somebody is the later one. Both phones come to the same result. */
-export function isLater(one: GroupDBISAR, other: GroupDBISAR): boolean {
-  const difference = beginningOf(one) - beginningOf(other);
-  return difference ? difference > 0 : one.privateGroupId > other.privateGroupId;
-}
-
-/**
- * Returns when a chat began. The inviter's clock may have been far ahead, and their next phone's is not. In earlier
- * versions the inviter's own record has no `welcomeTime`.
- */
-function beginningOf({ welcomeTime, updateTime }: GroupDBISAR): number {
-  return Math.min(welcomeTime || updateTime, updateTime + ONE_HOUR);
 }
 
 /** What the group engine tells about a group. */

@@ -91,7 +91,8 @@ export class GroupInbox {
     operation: (alongside: Alongside<ProcessAnswer[]>) => Promise<ProcessAnswer[]>,
   ): Promise<void> {
     const { privateGroupId } = group;
-    const answers = await this.journal.follow(privateGroupId, operation);
+    const isLive = this.hasCaughtUp(group);
+    const answers = await this.journal.follow(privateGroupId, operation, isLive);
     for (const { event_id, is_dropped, ask_again_since } of answers) {
       if (is_dropped)
         this.drop({ id: event_id, kind: GROUP_EVENT }, 'its group has no use for it yet');

@@ -11,12 +11,13 @@ export class GroupJournal {
 
   constructor(private readonly parts: GroupParts) {}
 
-  /** Runs an operation of the engine that reads events of the group, and stores what they say. */
+  /** Runs an operation of the engine that reads events of the group, and stores what they say: see `GroupNews`. */
   async follow(
     privateGroupId: string,
     operation: (alongside: Alongside<ProcessAnswer[]>) => Promise<ProcessAnswer[]>,
+    isLive = false,
   ): Promise<ProcessAnswer[]> {
-    const news = new GroupNews(this.parts, privateGroupId);
+    const news = new GroupNews(this.parts, privateGroupId, isLive);
     const answers = await operation((answers) => news.writesFor(answers));
     if (news.isOver) await this.deleteMLSGroup(privateGroupId);
     else news.tell();

@@ -34,6 +34,8 @@ export class GroupNews {
   constructor(
     private readonly parts: GroupParts,
     private readonly privateGroupId: string,
+    /** The events have just been sent, and were not missed. */
+    private readonly isLive: boolean,
   ) {}
 
   /** Whether the chat is to be deleted, with its messages. */
@@ -87,8 +89,7 @@ export class GroupNews {
   private async read(event: Event, known: Map<string, MessageDBISAR>): Promise<void> {
     const { account, circle } = this.parts;
     // A blocked person has answered, too, though the user does not hear them.
-    if (this.group.isUnanswered && event.pubkey !== account.currentPubKey)
-      this.changes = { ...this.changes, isUnanswered: false };
+    if (event.pubkey !== account.currentPubKey) this.hear(event);
     if (account.blockList.inBlockList(event.pubkey))
       return trace('dropped', event, 'its sender is blocked');
     trace('received', event, 'in a group');
@@ -99,6 +100,20 @@ export class GroupNews {
     if (known.has(event.id) && known.get(event.id)?.type !== MessageType.call) return;
     const message = await fromGroupMessage(event, this.privateGroupId, circle.signer);
     if (message) this.added.set(event.id, message);
+  }
+
+  /** Notes that the other one of two people is there, and on which of their phones. */
+  private hear({ content, createdAt, kind, sig }: Event): void {
+    const { heardTime, isDirectMessage } = this.group;
+    if (!isDirectMessage) return;
+    const now = Date.now();
+    const time = this.isLive ? now : Math.min(createdAt * 1000, now);
+    this.changes = {
+      ...this.changes,
+      isUnanswered: false,
+      heardTime: Math.max(heardTime, time),
+      ...(kind === KEY_PACKAGE && sig && { otherPhone: content }),
+    };
   }
 
   private async handleOthers(): Promise<void> {
@@ -142,7 +157,7 @@ export class GroupNews {
     );
     const askAgainSince = asked.length ? Math.min(...asked) : 0;
     const values = { members, name, about, adminPubkeys, groupId, epoch, askAgainSince };
-    this.changes = { ...values, isDirectMessage, isUnanswered };
+    this.changes = { ...this.changes, ...values, isDirectMessage, isUnanswered };
 
     const add = (told: Notice) => {
       const line = {

@@ -1,6 +1,4 @@
 import { expect, onTestFinished, vi } from 'vitest';
-import { localOperator } from '../../../../../dev/localOperator.ts';
-import type { Peers } from '../../../../../dev/startPeers.ts';
 import { test } from '../../../../../tests/clients/clients.ts';
 import {
   areTogether,
@@ -8,10 +6,11 @@ import {
   keysOf,
   meet,
   nobody,
+  readsIn,
+  say,
   startGroup,
 } from '../../../../../tests/clients/groups.ts';
-import { Person } from '../../../../../tests/clients/Person.ts';
-import { generate64RandomHexChars } from '../../../../nostr/Keychain.ts';
+import type { Person } from '../../../../../tests/clients/Person.ts';
 import type { GroupDBISAR } from '../GroupDBISAR.ts';
 
 async function startChat({ core, signer }: Person, other: Person): Promise<GroupDBISAR> {
@@ -21,11 +20,12 @@ async function startChat({ core, signer }: Person, other: Person): Promise<Group
   return made;
 }
 
-/** On a phone of their own. */
-async function enter(peers: Peers, privateKey: string): Promise<Person> {
-  const person = await Person.signUp(localOperator(peers), privateKey);
-  await person.enterCircle(peers.relayUrl);
-  return person;
+/** Returns the same person on another phone, in the same circle. */
+async function onNewPhone(person: Person): Promise<Person> {
+  const there = await person.onNewDevice();
+  onTestFinished(() => there.leaveCircle());
+  await there.enterCircle(person.core.circle.relay);
+  return there;
 }
 
 /** The newest version. */
@@ -40,6 +40,12 @@ async function wayTo(person: Person, other: Person, older: GroupDBISAR) {
   const found = await chatsOfTwo.find(otherKey);
   const newer = chatsOfTwo.findNewer(recordOf(person, older));
   return [found?.privateGroupId, newer?.privateGroupId];
+}
+
+/** On everybody's clock. */
+function waitFiveSeconds(): void {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+  onTestFinished(() => void vi.useRealTimers());
 }
 
 test('whoever joins shows it, also when the relay is away just then, and the app ends', async ({
@@ -67,15 +73,13 @@ test('whoever joins shows it, also when the relay is away just then, and the app
 
 test('somebody with a new phone is found in a new chat, to which the old one leads', async ({
   ann,
-  peers,
+  bob,
 }) => {
-  const key = generate64RandomHexChars();
-  const [bob, newBob] = [await enter(peers, key), await enter(peers, key)];
+  const newBob = await onNewPhone(bob);
   const old = await startGroup(ann, [bob]);
   await areTogether(old, ann, bob);
   await bob.leaveCircle();
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
-  onTestFinished(() => void vi.useRealTimers());
+  waitFiveSeconds();
   expect(await wayTo(ann, bob, old)).toEqual([old.privateGroupId, undefined]);
 
   await meet(ann, newBob);
@@ -88,7 +92,25 @@ test('somebody with a new phone is found in a new chat, to which the old one lea
     expect(await wayTo(ann, bob, old)).toEqual([privateGroupId, privateGroupId]),
   );
   await areTogether(recent, ann, newBob);
-  await newBob.leaveCircle();
+});
+
+test('a new phone in a hosted circle is found without a link', async ({ ann, bob, peers }) => {
+  const { invitationCode } = peers.tenants.create('family');
+  for (const person of [ann, bob]) await person.acceptInvitation(invitationCode);
+  const old = await startGroup(ann, [bob]);
+  const { privateGroupId } = old;
+  await areTogether(old, ann, bob);
+  expect(await wayTo(ann, bob, old)).toEqual([privateGroupId, undefined]);
+  waitFiveSeconds();
+
+  const newBob = await onNewPhone(bob);
+  await vi.waitFor(async () => expect(await wayTo(ann, bob, old)).toEqual([undefined, undefined]));
+  const recent = await startChat(ann, newBob);
+  // The old chat stays open until it is certain that he reads the new one.
+  expect(await wayTo(ann, bob, old)).toEqual([recent.privateGroupId, undefined]);
+  await join(newBob, recent);
+  await areTogether(recent, ann, newBob);
+  expect(await wayTo(ann, bob, old)).toEqual([recent.privateGroupId, recent.privateGroupId]);
 });
 
 test('two who begin a chat at once end up in the same one', async ({ ann, bob }) => {
@@ -100,9 +122,58 @@ test('two who begin a chat at once end up in the same one', async ({ ann, bob })
     [bob, two],
   ] as const)
     await vi.waitFor(() => expect(recordOf(person, chat).isUnanswered).toBe(false), 20_000);
-  for (const chat of [one, two])
-    expect(await wayTo(ann, bob, chat)).toEqual(await wayTo(bob, ann, chat));
+  await Promise.all([say(ann, one, 'How are you?'), say(bob, two, 'How are you?')]);
+  await Promise.all([readsIn(bob, one, ['How are you?']), readsIn(ann, two, ['How are you?'])]);
+  await vi.waitFor(async () => {
+    for (const chat of [one, two])
+      expect(await wayTo(ann, bob, chat)).toEqual(await wayTo(bob, ann, chat));
+  }, 20_000);
   const [found] = await wayTo(ann, bob, one);
   const older = found === one.privateGroupId ? two : one;
   expect(await wayTo(ann, bob, older)).toEqual([found, found]);
+});
+
+test('what a friend writes is read on that phone or laptop which wrote last', async ({
+  ann,
+  bob: phone,
+  peers,
+}) => {
+  const laptop = await onNewPhone(phone);
+  const [onPhone, onLaptop] = [await startGroup(ann, [phone]), await startGroup(ann, [laptop])];
+  const texts = new Map([onPhone, onLaptop].map((chat) => [chat, [] as string[]]));
+  const write = async (person: Person, chat: GroupDBISAR, text: string) => {
+    await say(person, chat, text);
+    texts.get(chat)?.push(text);
+  };
+  const expectWayTo = async (chat: GroupDBISAR) => {
+    const { privateGroupId } = chat;
+    const other = chat === onPhone ? onLaptop : onPhone;
+    await vi.waitFor(async () => {
+      expect(await wayTo(ann, phone, other)).toEqual([privateGroupId, privateGroupId]);
+      expect(await wayTo(ann, phone, chat)).toEqual([privateGroupId, undefined]);
+    });
+  };
+
+  for (const [i, device] of [phone, laptop, laptop, phone, laptop, phone].entries()) {
+    const chat = device === phone ? onPhone : onLaptop;
+    await write(device, chat, `question ${i}`);
+    await expectWayTo(chat);
+    await write(ann, chat, `answer ${i}`);
+    await readsIn(device, chat, texts.get(chat) ?? []);
+  }
+
+  await ann.leaveCircle();
+  for (const [device, chat] of [
+    [laptop, onLaptop],
+    [phone, onPhone],
+    [laptop, onLaptop],
+  ] as const) {
+    waitFiveSeconds();
+    await write(device, chat, 'Are you there?');
+  }
+  await ann.enterCircle(peers.relayUrl);
+  await expectWayTo(onLaptop);
+  await ann.enterCircle(peers.relayUrl);
+  await expectWayTo(onLaptop);
+  for (const chat of [onPhone, onLaptop]) await readsIn(ann, chat, texts.get(chat) ?? []);
 });

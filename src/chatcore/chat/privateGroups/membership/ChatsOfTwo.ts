@@ -1,42 +1,54 @@
 import { inTime } from '../../../../platform/threads/inTime.ts';
 import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
-import { type GroupDBISAR, isLater, otherPubkey } from '../GroupDBISAR.ts';
+import { type GroupDBISAR, otherPubkey } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 
-const PATIENCE = 2000;
+/** In milliseconds. */
+const LONGEST_SEARCH = 2000;
+/** In seconds. */
+const ONE_HOUR = 3600;
 
 /**
- * The chats that the user has with one other person. There may be several: a chat stays on the phones that it began on,
- * so whoever has a new phone needs a new chat.
+ * The chats that the user has with one other person. There may be several, since a chat stays on the phones that it began
+ * on: somebody with a new phone needs a new chat, and somebody with a laptop has one there, too. What the user writes has
+ * to be read, so the chat counts that is on the phone on which the other one was last heard of.
  */
 export class ChatsOfTwo {
   constructor(private readonly parts: GroupParts) {}
 
   /**
-   * Returns the chat where the user writes to somebody: the newest that the other one has joined, or else the one that
-   * waits for them. Returns nothing when a new one is to begin: there is none, or a new key package has come since.
+   * Returns the chat where the user writes to somebody. It may still wait for one of the two. Returns nothing when a new
+   * one is to begin: there is none, or a new key package has come since.
    */
   async find(pubKey: string): Promise<GroupDBISAR | undefined> {
     const { circle, keyPackages } = this.parts;
     if (isPaidRelay(circle.relay, circle.needs.operator))
-      await inTime(keyPackages.searchAndStoreKeyPackages(pubKey).catch(console.error), PATIENCE);
-    if (await this.parts.keyPackages.store.findForNextChat(pubKey)) return undefined;
-    const chats = this.chatsWith(pubKey);
-    return chats.find(({ isUnanswered }) => !isUnanswered) ?? chats[0];
+      await inTime(
+        keyPackages.searchAndStoreKeyPackages(pubKey).catch(console.error),
+        LONGEST_SEARCH,
+      );
+    if (await keyPackages.store.findForNextChat(pubKey)) return undefined;
+    return newestOnLastPhone(this.chatsWith(pubKey));
   }
 
-  /** Returns the chat that has taken the place of this one: it is newer, and both have joined it. */
+  /**
+   * Returns the chat in which the two go on, if it is not this one. Both have joined it. When the other one writes here
+   * again, this one counts again.
+   */
   findNewer(group: GroupDBISAR): GroupDBISAR | undefined {
     const { account, records } = this.parts;
     if (!group.isDirectMessage) return undefined;
-    const newest = this.chatsWith(otherPubkey(group, account.currentPubKey)).find(
+    const joined = this.chatsWith(otherPubkey(group, account.currentPubKey)).filter(
       ({ isUnanswered, privateGroupId }) =>
         !isUnanswered && records.checkInMyGroupList(privateGroupId),
     );
-    return newest && isLater(newest, group) ? newest : undefined;
+    const newest = newestOnLastPhone(joined);
+    if (!newest || newest.privateGroupId === group.privateGroupId) return undefined;
+    // The other one may have a new phone, and has not joined this chat there yet.
+    return group.isUnanswered && isLater(group, newest) ? undefined : newest;
   }
 
-  /** Returns the newest first, also chats that the user is only invited to. */
+  /** Returns also chats that the user is only invited to. */
   private chatsWith(pubKey: string): GroupDBISAR[] {
     const { account, records } = this.parts;
     const me = account.currentPubKey;
@@ -44,7 +56,39 @@ export class ChatsOfTwo {
     return [...records.groups.values()]
       .map(({ value }) => value)
       .filter(({ isDirectMessage }) => isDirectMessage)
-      .filter(({ members }) => members.includes(pubKey) && members.includes(me))
-      .sort((one, other) => (isLater(one, other) ? -1 : 1));
+      .filter(({ members }) => members.includes(pubKey) && members.includes(me));
   }
+}
+
+/**
+ * Returns the chat on the phone on which the other one was last heard of. If there are several, it is the one that began
+ * last: their phone has the same ones, and chooses it, too.
+ */
+function newestOnLastPhone(chats: GroupDBISAR[]): GroupDBISAR | undefined {
+  const [last] = [...chats].sort(
+    (one, other) => lastHeard(other) - lastHeard(one) || (isLater(one, other) ? -1 : 1),
+  );
+  const [newest] = chats
+    .filter((chat) => chat === last || (chat.otherPhone && chat.otherPhone === last?.otherPhone))
+    .sort((one, other) => (isLater(one, other) ? -1 : 1));
+  return newest;
+}
+
+/** Whether the first of two chats with somebody is the later one. Both phones come to the same result. */
+function isLater(one: GroupDBISAR, other: GroupDBISAR): boolean {
+  const difference = beginningOf(one) - beginningOf(other);
+  return difference ? difference > 0 : one.privateGroupId > other.privateGroupId;
+}
+
+/** Returns when the other one was last heard of in a chat of two, in milliseconds. Earlier versions did not note it. */
+function lastHeard(group: GroupDBISAR): number {
+  return group.heardTime || (group.isUnanswered ? 0 : beginningOf(group) * 1000);
+}
+
+/**
+ * Returns when a chat began. The inviter's clock may have been far ahead, and their next phone's is not. In earlier
+ * versions the inviter's own record has no `welcomeTime`.
+ */
+function beginningOf({ welcomeTime, updateTime }: GroupDBISAR): number {
+  return Math.min(welcomeTime || updateTime, updateTime + ONE_HOUR);
 }

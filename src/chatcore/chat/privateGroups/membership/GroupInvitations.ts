@@ -56,6 +56,7 @@ export class GroupInvitations {
       relay,
       updateTime: notInFuture(event.createdAt),
       isDirectMessage: preview.members.length < 3,
+      heardTime: notInFuture(event.createdAt) * 1000,
       welcomeEventString: JSON.stringify(Event.toJson(event)),
       welcomeWrapperEventId: wrapId,
       welcomeTime: preview.started_at,

@@ -145,12 +145,16 @@ export class MLSPrivateGroups {
     const relay = circle.relay;
     const isDirectMessage = members.length < 2;
     const isForOthers = !members.includes(owner);
+    const [invited] = keyPackages;
+    // Anybody can write a link. Others publish their key package themselves, from the phone that they use then.
+    const heardTime = isDirectMessage && invited?.eventId ? invited.createTime * 1000 : 0;
     const values = {
       owner,
       relay,
       updateTime: currentUnixTimestampSeconds(),
       isDirectMessage,
       isUnanswered: isDirectMessage && isForOthers,
+      heardTime,
       owesKeyPackage: isForOthers,
     };
     const describe = (answer: GroupPreview) => {
