@@ -60,6 +60,7 @@ const TEXTS: Record<string, string> = {
   InviteSendFailureException: 'vl_chat.invite_send_fail',
   LargeGroupError: 'vl_common.group_is_too_large',
   LongMeshTextError: 'vl_chat.mesh_text_too_long',
+  NewPhoneError: 'vl_chat.new_phone_must_answer',
   NotAdminError: 'vl_common.only_for_admins',
   NotInGroupError: 'vl_chat_ui.not_in_group',
   NoChannelError: 'vl_common.channel_not_found',

@@ -58,14 +58,15 @@ export class Groups {
   ) {
     this.keyPackages = new KeyPackageManager(circle);
     this.inviteLinks = new InviteLinks(circle, this.keyPackages);
+    const records = new GroupRecords(circle, account, () => this.peopleChanged?.());
     this.parts = {
       circle,
       account,
       messages,
       notifications,
-      records: new GroupRecords(circle, account, () => this.peopleChanged?.()),
+      records,
       keyPackages: this.keyPackages,
-      memberKeyPackages: new MemberKeyPackages(circle, account, this.keyPackages),
+      memberKeyPackages: new MemberKeyPackages(circle, account, this.keyPackages, records),
       callBacks,
       handlers: this.handlers,
     };

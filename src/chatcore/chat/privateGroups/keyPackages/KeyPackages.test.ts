@@ -1,17 +1,28 @@
-import { describe, expect } from 'vitest';
+import { describe, expect, onTestFinished, vi } from 'vitest';
 import { test } from '../../../../../tests/clients/clients.ts';
 import {
+  add,
   areTogether,
   join,
   keysOf,
   meet,
   nobody,
+  readsIn,
+  remove,
+  say,
+  sees,
   startGroup,
 } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 
 const keyPackagesOf = ({ core }: Person) => core.groups.keyPackages;
 const ownOf = (person: Person) => keyPackagesOf(person).createPermanentKeyPackage();
+
+/** On everybody's clock. */
+function waitFiveSeconds(): void {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+  onTestFinished(() => void vi.useRealTimers());
+}
 
 async function startChat(ann: Person, bob: Person) {
   const [admin = ''] = keysOf([ann]);
@@ -105,10 +116,15 @@ describe('a link', () => {
     await inviteLinks.handleOneTimeInviteLink(forged, [], bobsKey);
     const members = keysOf([bob, cid]);
     await meet(ann, cid);
-    const group = await ann.core.groups.createMLSGroup(
-      { name: 'Trip', members, admins: [annsKey] },
-      nobody,
-    );
+    const trip = { name: 'Trip', members, admins: [annsKey] };
+    const creating = ann.core.groups.createMLSGroup(trip, nobody);
+    await expect(creating).rejects.toMatchObject({ name: 'NewPhoneError' });
+
+    // Bob still has the phone that Ann knows.
+    waitFiveSeconds();
+    await say(bob, chat, 'Shall we go?');
+    await readsIn(ann, chat, ['Shall we go?']);
+    const group = await ann.core.groups.createMLSGroup(trip, nobody);
     if (!group) throw new Error('There is no key package');
     for (const person of [bob, cid]) await join(person, group);
     await areTogether(group, ann, bob, cid);
@@ -118,5 +134,48 @@ describe('a link', () => {
     expect(await chatsOfTwo.find(bobsKey)).toMatchObject({ privateGroupId: chat.privateGroupId });
     await inviteLinks.handleOneTimeInviteLink(forged, [], bobsKey);
     expect(await chatsOfTwo.find(bobsKey)).toMatchObject({ privateGroupId: chat.privateGroupId });
+  });
+});
+
+describe('a member with a new phone who is removed from a group', () => {
+  test('is added again once they have answered there', async ({ ann, bob, cid, peers }) => {
+    await startGroup(ann, [bob]);
+    const group = await startGroup(ann, [bob, cid]);
+    const newBob = await bob.onNewDevice();
+    await newBob.enterCircle(peers.relayUrl);
+    await remove(ann, group, bob);
+    waitFiveSeconds();
+    await meet(ann, newBob);
+    await expect(add(ann, group, newBob)).rejects.toMatchObject({ name: 'NewPhoneError' });
+    for (const person of [ann, cid]) await sees(person, group, [ann, cid]);
+
+    const chat = await startChat(ann, newBob);
+    if (!chat) throw new Error('There is no key package');
+    await join(newBob, chat);
+    await areTogether(chat, ann, newBob);
+    await add(ann, group, newBob);
+    await join(newBob, group);
+    await areTogether(group, ann, cid, newBob);
+    await newBob.leaveCircle();
+  });
+
+  test('is added again at once in a hosted circle', async ({ ann, bob, cid, peers }) => {
+    const { invitationCode } = peers.tenants.create('family');
+    for (const person of [ann, bob, cid]) await person.acceptInvitation(invitationCode);
+    const group = await startGroup(ann, [bob, cid]);
+    waitFiveSeconds();
+    const newBob = await bob.onNewDevice();
+    await newBob.acceptInvitation(invitationCode);
+    const { encodedKeyPackage } = await ownOf(newBob);
+    const published = () => peers.relay.events('family').map(({ content }) => content);
+    await expect.poll(published).toContain(encodedKeyPackage);
+    await remove(ann, group, bob);
+    const [bobsKey = ''] = keysOf([bob]);
+    const forged = await forgeKeyPackage(cid, bobsKey);
+    await ann.core.groups.inviteLinks.handleOneTimeInviteLink(forged, [], bobsKey);
+    await add(ann, group, newBob);
+    await join(newBob, group);
+    await areTogether(group, ann, cid, newBob);
+    await newBob.leaveCircle();
   });
 });

@@ -1,7 +1,10 @@
 import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
 import type { Event } from '../../../../nostr/Event.ts';
+import { Failure } from '../../../../platform/Failure.ts';
 import type { Account } from '../../../account/Account.ts';
+import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
+import type { GroupRecords } from '../GroupRecords.ts';
 import { type KeyPackageDBISAR, KeyPackageType, toKeyPackageEvent } from './KeyPackageDBISAR.ts';
 import { CLIENT, type KeyPackageManager } from './KeyPackageManager.ts';
 
@@ -17,9 +20,13 @@ export class MemberKeyPackages {
     private readonly circle: OpenCircle,
     private readonly account: Account,
     private readonly keyPackages: KeyPackageManager,
+    private readonly records: GroupRecords,
   ) {}
 
-  /** Returns them in the order of the members. Members without a key package are left out. */
+  /**
+   * Returns them in the order of the members. Members without a key package are left out. For a group this fails if
+   * somebody seems to have a new phone, and has not answered there yet.
+   */
   async getMembersKeyPackages(
     members: readonly string[],
     select: KeyPackageSelection,
@@ -28,9 +35,10 @@ export class MemberKeyPackages {
     const chosen: KeyPackageEvent[] = [];
     // One after the other: the user may have to choose for each of them.
     for (const member of members) {
-      const fromLink = isChatOfTwo && (await this.keyPackages.store.findForNextChat(member));
-      const keyPackage = fromLink
-        ? toKeyPackageEvent(fromLink)
+      const forNextChat = isChatOfTwo && (await this.keyPackages.store.findForNextChat(member));
+      if (!isChatOfTwo) await this.refuseSilentPhone(member);
+      const keyPackage = forNextChat
+        ? toKeyPackageEvent(forNextChat)
         : await this.getBestKeyPackageForUser(member, select);
       if (keyPackage) chosen.push(keyPackage);
     }
@@ -60,11 +68,38 @@ export class MemberKeyPackages {
     if (record) await store.markKeyPackageAsUsed(record.keyPackageId, welcome.pubkey);
   }
 
+  /**
+   * Fails if a link has come since its owner was last heard of on a phone that is known. That phone may be lost, and the
+   * link's key package could be anybody's, until the owner has answered with it in a chat of two. In hosted circles each
+   * phone publishes its key package, so no link is needed there.
+   */
+  private async refuseSilentPhone(pubKey: string): Promise<void> {
+    const { needs, relay } = this.circle;
+    if (isPaidRelay(relay, needs.operator)) return;
+    const [last, ...others] = (await this.lastHeardFirst(pubKey)).filter(isOurs);
+    if (!last || last.eventId || !others.some(({ eventId }) => eventId)) return;
+    const user = await this.account.getUserInfo(pubKey);
+    throw new Failure('NewPhoneError', user?.nickName || user?.name || '');
+  }
+
+  /** Returns the usable key packages, first the one of the phone on which their owner was last heard of. */
+  private async lastHeardFirst(pubKey: string): Promise<KeyPackageDBISAR[]> {
+    const records = await this.keyPackages.store.getAvailableLocalKeyPackages(pubKey);
+    const groups = [...this.records.groups.values()];
+    const lastHeard = ({ createTime, encodedKeyPackage }: KeyPackageDBISAR) => {
+      const heard = groups.flatMap(({ value }) =>
+        value.otherPhone === encodedKeyPackage ? Math.floor(value.heardTime / 1000) : [],
+      );
+      return Math.max(createTime, ...heard);
+    };
+    return records.sort((one, other) => lastHeard(other) - lastHeard(one));
+  }
+
   private async getBestKeyPackageForUser(
     pubKey: string,
     select: KeyPackageSelection,
   ): Promise<KeyPackageEvent | undefined> {
-    const records = await this.keyPackages.store.getAvailableLocalKeyPackages(pubKey);
+    const records = await this.lastHeardFirst(pubKey);
     const stored = records.map(toKeyPackageEvent);
     const known = (await this.findLastSelected(pubKey, records)) ?? preferred(stored);
     if (known) return known;
@@ -95,8 +130,12 @@ export class MemberKeyPackages {
   }
 }
 
+function isOurs({ client }: { client: string }): boolean {
+  return client === CLIENT;
+}
+
 /** Returns one of this app, and rather one that its owner has signed than one from a link, which anybody can write. */
 function preferred(keyPackages: KeyPackageEvent[]): KeyPackageEvent | undefined {
-  const ours = keyPackages.filter(({ client }) => client === CLIENT);
+  const ours = keyPackages.filter(isOurs);
   return ours.find(({ eventId }) => eventId) ?? ours[0];
 }
