@@ -229,7 +229,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     const draft = [session.draft, mentionHandler.encoded].filter(Boolean).join('\n');
     await hub.sessions?.updateDraft(session.chatId, draft);
     inputController.value = '';
-    const options = { isPushWithReplace: true };
+    const options = { isPushWithReplace: true, isForWriting: draft !== '' };
     await app.modules.module('vl_chat')?.ChatMessagePage({ ...session, draft }, options);
   }
 

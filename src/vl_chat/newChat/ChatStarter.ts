@@ -16,7 +16,7 @@ import {
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
-import { getPublicName } from '../../vl_common/utils/getUserShowName.ts';
+import { getPublicName, getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
 import { describeRefused } from './describeRefused.ts';
@@ -32,11 +32,15 @@ export class ChatStarter {
   /** Opens the chat with somebody. Begins a new one if there is none, or if they have given a new link since. */
   async createSecretChatWithConfirmation(user: UserDBISAR): Promise<void> {
     if (!this.core.circle.hasRelay) return this.openMeshChat(user.pubKey);
-    const known = await this.core.groups.chatsOfTwo.find(user.pubKey);
+    const { chatsOfTwo } = this.core.groups;
+    const find = () => chatsOfTwo.find(user.pubKey);
+    const known = await VLLoading.during(this.app.overlays, find);
     if (known) return this.open(known, true);
     const isWanted = await this.ask('vl_common.confirm', {
       title: this.text('vl_chat.create_secret_chat_confirm_title'),
-      content: this.text('vl_chat.create_secret_chat_confirm_content'),
+      content: chatsOfTwo.hasAny(user.pubKey)
+        ? this.app.localized.text('vl_chat.new_phone', { userName: getUserShowName(user) })
+        : this.text('vl_chat.create_secret_chat_confirm_content'),
     });
     if (!isWanted) return;
     const name = `${getPublicName(user)} & ${getPublicName(this.core.account.me)}`;

@@ -6,6 +6,7 @@ import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { CallButtons } from './CallButtons.tsx';
 import { CommonChatWidget } from './CommonChatWidget.tsx';
 import { useBlockedHint } from './useBlockedHint.ts';
+import { useNewPhone } from './useNewPhone.ts';
 
 interface ChatGroupMessagePageProps {
   chat: ChatGeneralHandler;
@@ -18,15 +19,16 @@ export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProp
   const hint = useHint(chat, groupId);
   const group = useNotifier(chat.core.groups.getPrivateGroupNotifier(groupId));
   const { isLeftBehind, isUnanswered } = group;
-  const status =
+  const state =
     (isUnanswered && 'vl_chat.waiting_for_answer') || (isLeftBehind && 'vl_chat.left_behind');
+  const status = useNewPhone(chat, groupId) ?? (state && { statusText: text(state) });
   const canCall = chat.otherUser !== undefined && !hint && !isUnanswered;
   return (
     <CommonChatWidget
       chat={chat}
       bottomHintParam={hint}
-      statusText={status ? text(status) : undefined}
       actions={canCall && <CallButtons chat={chat} />}
+      {...status}
     />
   );
 }

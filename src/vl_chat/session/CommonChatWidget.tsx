@@ -15,13 +15,14 @@ interface CommonChatWidgetProps {
   chat: ChatGeneralHandler;
   bottomHintParam?: ChatHintParam | undefined;
   statusText?: string | undefined;
+  onStatusTap?: (() => void) | undefined;
   /** At the end of the bar. */
   actions?: ReactNode;
 }
 
 /** What every conversation looks like. */
 export function CommonChatWidget(props: CommonChatWidgetProps) {
-  const { chat, bottomHintParam, statusText, actions } = props;
+  const { chat, bottomHintParam, statusText, onStatusTap, actions } = props;
   const { core, dataController, isSelfChat, otherUser } = chat;
   const { messages, hasMoreNewMessage, hasMoreOldMessage } = useNotifier(dataController.loaded);
   const [fixed] = useState(() => fixedParts(chat));
@@ -60,6 +61,7 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
         onScrolledAwayChanged={(isAway) => dataController.readerMoved(isAway)}
         bottomHintParam={bottomHintParam}
         statusText={statusText}
+        onStatusTap={onStatusTap}
         inputText$={chat.inputController}
         onSendPressed={chat.sendText}
         {...files}

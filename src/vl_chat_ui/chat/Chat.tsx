@@ -30,6 +30,8 @@ export interface ChatProps extends ChatListProps {
   bottomHintParam?: ChatHintParam;
   /** A line above the input bar, for what people should know before they write. */
   statusText?: string | undefined;
+  /** Makes a button of that line. */
+  onStatusTap?: (() => void) | undefined;
   /**
    * The text in the field, which the chat follows and changes. Without it the field keeps its text to itself, and styles
    * it.
@@ -55,7 +57,7 @@ export interface ChatProps extends ChatListProps {
 
 /** The message area of an open conversation and the bar to write in. */
 export function Chat(props: ChatProps) {
-  const { bottomHintParam, statusText, ref } = props;
+  const { bottomHintParam, onStatusTap, statusText, ref } = props;
   const list = useRef<ChatListState>(null);
   const input = useRef<TextField>(null);
   const [ownText$] = useState(() => new ValueNotifier(''));
@@ -82,9 +84,15 @@ export function Chat(props: ChatProps) {
       </div>
       {statusText && !bottomHintParam && (
         <div className={styles.status} role="status">
-          <KnText.labelSmall colorToken={ColorToken.onSurfaceVariant}>
-            {statusText}
-          </KnText.labelSmall>
+          {onStatusTap ? (
+            <button type="button" className={styles.statusButton} onClick={onStatusTap}>
+              <KnText.bodyMedium colorToken={ColorToken.primary}>{statusText}</KnText.bodyMedium>
+            </button>
+          ) : (
+            <KnText.labelSmall colorToken={ColorToken.onSurfaceVariant}>
+              {statusText}
+            </KnText.labelSmall>
+          )}
         </div>
       )}
       {bottomHintParam ? (

@@ -59,6 +59,7 @@ export class GroupNews {
   tell(): void {
     const { callBacks, circle, keyPackages, messages, records } = this.parts;
     const { privateGroupId } = this;
+    const { isDirectMessage } = this.group;
     if (Object.keys(this.changes).length) records.syncGroupToDB(privateGroupId, this.changes);
     const tellUpdate = (message: MessageDBISAR) =>
       callBacks.groupMessageUpdateCallBack(message, message.messageId);
@@ -67,7 +68,8 @@ export class GroupNews {
     for (const message of this.arrived) tellUpdate(message);
     for (const { tell } of this.handled) tell();
     for (const event of this.keyPackages) {
-      circle.work.start('Keeping a key package', keyPackages.handleKeyPackageEvent(event));
+      const keeping = keyPackages.handleKeyPackageEvent(event, isDirectMessage);
+      circle.work.start('Keeping a key package', keeping);
     }
   }
 

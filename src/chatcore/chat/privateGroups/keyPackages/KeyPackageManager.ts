@@ -85,13 +85,12 @@ export class KeyPackageManager {
     return found.filter((keyPackage) => keyPackage !== undefined);
   }
 
-  /** Takes a key package that its owner has sent to the user, or into a group. */
-  async handleKeyPackageEvent(event: Event): Promise<void> {
+  /** Takes a key package that its owner has published, or sent into a group, which may be their chat with the user. */
+  async handleKeyPackageEvent(event: Event, isFromChatOfTwo = false): Promise<void> {
     const keyPackage = Nip104.decodeKeyPackageEvent(event);
     await this.checkValidKeypackage(keyPackage);
-    // Somebody who publishes a newer key package may have a new phone, which is not in their chats.
-    const isForNextChat =
-      event.kind === REPLACEABLE_KEY_PACKAGE && (await this.store.hasOlder(keyPackage));
+    // Somebody with a newer key package may have a new phone, on which there is no chat with them.
+    const isForNextChat = !isFromChatOfTwo && (await this.store.hasOlder(keyPackage));
     await this.store.saveKeyPackage(fromKeyPackageEvent(keyPackage, { isForNextChat }));
   }
 

@@ -140,6 +140,7 @@ describe('a link', () => {
 describe('a member with a new phone who is removed from a group', () => {
   test('is added again once they have answered there', async ({ ann, bob, cid, peers }) => {
     await startGroup(ann, [bob]);
+    const cidsChat = await startGroup(cid, [bob]);
     const group = await startGroup(ann, [bob, cid]);
     const newBob = await bob.onNewDevice();
     await newBob.enterCircle(peers.relayUrl);
@@ -156,6 +157,11 @@ describe('a member with a new phone who is removed from a group', () => {
     await add(ann, group, newBob);
     await join(newBob, group);
     await areTogether(group, ann, cid, newBob);
+
+    const { chatsOfTwo } = cid.core.groups;
+    expect(await chatsOfTwo.hasNewPhone(cidsChat)).toBe(false);
+    await startGroup(newBob, [ann, cid]);
+    await expect.poll(() => chatsOfTwo.hasNewPhone(cidsChat), { timeout: 10_000 }).toBe(true);
     await newBob.leaveCircle();
   });
 

@@ -101,13 +101,18 @@ test('a new phone in a hosted circle is found without a link', async ({ ann, bob
   const { privateGroupId } = old;
   await areTogether(old, ann, bob);
   expect(await wayTo(ann, bob, old)).toEqual([privateGroupId, undefined]);
+  const { chatsOfTwo } = ann.core.groups;
+  const mayBeMissedIn = (chat: GroupDBISAR) => chatsOfTwo.hasNewPhone(recordOf(ann, chat));
+  expect(await mayBeMissedIn(old)).toBe(false);
   waitFiveSeconds();
 
   const newBob = await onNewPhone(bob);
   await vi.waitFor(async () => expect(await wayTo(ann, bob, old)).toEqual([undefined, undefined]));
+  expect(await mayBeMissedIn(old)).toBe(true);
   const recent = await startChat(ann, newBob);
   // The old chat stays open until it is certain that he reads the new one.
   expect(await wayTo(ann, bob, old)).toEqual([recent.privateGroupId, undefined]);
+  expect([await mayBeMissedIn(old), await mayBeMissedIn(recent)]).toEqual([true, false]);
   await join(newBob, recent);
   await areTogether(recent, ann, newBob);
   expect(await wayTo(ann, bob, old)).toEqual([recent.privateGroupId, recent.privateGroupId]);

@@ -2,6 +2,7 @@ import { inTime } from '../../../../platform/threads/inTime.ts';
 import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import { type GroupDBISAR, otherPubkey } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
+import type { KeyPackageDBISAR } from '../keyPackages/KeyPackageDBISAR.ts';
 
 /** In milliseconds. */
 const LONGEST_SEARCH = 2000;
@@ -21,14 +22,27 @@ export class ChatsOfTwo {
    * one is to begin: there is none, or a new key package has come since.
    */
   async find(pubKey: string): Promise<GroupDBISAR | undefined> {
-    const { circle, keyPackages } = this.parts;
-    if (isPaidRelay(circle.relay, circle.needs.operator))
-      await inTime(
-        keyPackages.searchAndStoreKeyPackages(pubKey).catch(console.error),
-        LONGEST_SEARCH,
-      );
-    if (await keyPackages.store.findForNextChat(pubKey)) return undefined;
+    if (await this.findNewKeyPackage(pubKey)) return undefined;
     return newestOnLastPhone(this.chatsWith(pubKey));
+  }
+
+  /** Returns whether there is a chat with somebody, or an invitation into one. */
+  hasAny(pubKey: string): boolean {
+    return this.chatsWith(pubKey).length > 0;
+  }
+
+  /**
+   * Returns whether the other one in a chat of two seems to have a new phone, and has not been heard of since. They may
+   * never read what is written in this chat.
+   */
+  async hasNewPhone(group: GroupDBISAR): Promise<boolean> {
+    const pubKey = otherPubkey(group, this.parts.account.currentPubKey);
+    const { createTime = 0 } = (await this.findNewKeyPackage(pubKey)) ?? {};
+    const chats = this.chatsWith(pubKey);
+    if (createTime * 1000 > Math.max(0, ...chats.map(lastHeard))) return true;
+    // The user may have written to the new phone already, and waits for an answer.
+    const next = newestOnLastPhone(chats);
+    return next?.isUnanswered === true && next.privateGroupId !== group.privateGroupId;
   }
 
   /**
@@ -46,6 +60,16 @@ export class ChatsOfTwo {
     if (!newest || newest.privateGroupId === group.privateGroupId) return undefined;
     // The other one may have a new phone, and has not joined this chat there yet.
     return group.isUnanswered && isLater(group, newest) ? undefined : newest;
+  }
+
+  /** Returns one with which the next chat begins. Only hosted circles keep key packages for everybody. */
+  private async findNewKeyPackage(pubKey: string): Promise<KeyPackageDBISAR | undefined> {
+    const { circle, keyPackages } = this.parts;
+    if (isPaidRelay(circle.relay, circle.needs.operator)) {
+      const search = keyPackages.searchAndStoreKeyPackages(pubKey).catch(console.error);
+      await inTime(search, LONGEST_SEARCH);
+    }
+    return keyPackages.store.findForNextChat(pubKey);
   }
 
   /** Returns also chats that the user is only invited to. */

@@ -1,0 +1,33 @@
+import { useEffect, useState } from 'react';
+import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
+import { whenThereIsTime } from '../../vl_common/utils/whenThereIsTime.ts';
+import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+
+/**
+ * Returns a line for a chat of two whose other one seems to have a new phone: they may never read what is written here.
+ * It is gone once they write here. A tap leads to their page, where the next chat begins.
+ */
+export function useNewPhone({ app, core, otherUser }: ChatGeneralHandler, groupId: string) {
+  const text = useText();
+  const { account, groups } = core;
+  const group$ = groups.getPrivateGroupNotifier(groupId);
+  const { heardTime } = useNotifier(group$);
+  const [silentSince, setSilentSince] = useState<number>();
+  useEffect(() => {
+    if (!otherUser) return;
+    const look = async () => {
+      const group = group$.value;
+      if (await groups.chatsOfTwo.hasNewPhone(group)) setSilentSince(group.heardTime);
+    };
+    return whenThereIsTime(() => void look().catch(console.error));
+  }, [group$, groups, otherUser]);
+  if (!otherUser || silentSince !== heardTime) return undefined;
+  const userName = getUserShowName(account.getUserNotifier(otherUser).value);
+  return {
+    statusText: text('vl_chat.new_phone', { userName }),
+    onStatusTap: () =>
+      void app.modules.module('vl_chat')?.ContactUserInfoPage({ pubkey: otherUser }),
+  };
+}
