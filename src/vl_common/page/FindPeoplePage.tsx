@@ -21,12 +21,10 @@ import { useOneAtATime } from './useOneAtATime.ts';
 const texts = {
   circle: {
     title: 'vl_chat.join_circle_title',
-    placeholder: 'vl_chat.enter_circle_invite_link',
     notice: 'vl_chat.find_people_join_circle_notice',
   },
   friend: {
     title: 'vl_chat.add_friends_to_chat',
-    placeholder: 'vl_chat.enter_user_id',
     notice: 'vl_chat.find_people_privacy_notice',
   },
 };
@@ -39,7 +37,7 @@ export function FindPeoplePage({ wanted }: { wanted: keyof typeof texts }) {
   const [input$] = useState(() => new ValueNotifier(''));
   const [error, setError] = useState('');
   const input = useNotifier(input$).trim();
-  const { title, placeholder, notice } = texts[wanted];
+  const { title, notice } = texts[wanted];
 
   async function follow(words: string) {
     const isInvitation = InviteLink.isOne(words, app.client.needs.operator.webOrigin);
@@ -79,7 +77,7 @@ export function FindPeoplePage({ wanted }: { wanted: keyof typeof texts }) {
         <div className={styles.content}>
           <KnTextField
             text$={input$}
-            placeholder={text(placeholder)}
+            placeholder={text('vl_chat.enter_circle_invite_link')}
             maxLines={4}
             textInputAction="go"
             error={error}

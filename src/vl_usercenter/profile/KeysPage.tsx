@@ -22,8 +22,10 @@ export function KeysPage() {
   const [isShown, setShown] = useState(false);
   if (!account) return null;
   const npub = Nip19.encodePubkey(account.pubkey);
-  // In other circles people need an invitation to start a chat.
-  const isEnoughToChat = circle && isPaidRelay(circle.relayUrl, needs.operator);
+  const isHosted = circle && isPaidRelay(circle.relayUrl, needs.operator);
+  const whatFor = isHosted
+    ? text('vl_usercenter.public_key_description')
+    : text('vl_usercenter.public_key_is_not_enough');
   // The private key is empty here when an app or a remote signer holds it.
   const nsec = AccountHelperEx.getEncodedPrivkey(account);
   const row = (title: string, key: string, shown = key) => ({
@@ -39,7 +41,7 @@ export function KeysPage() {
         items={[
           {
             items: [row(text('vl_login.public_key'), npub)],
-            ...(isEnoughToChat && { footer: text('vl_usercenter.public_key_description') }),
+            ...(circle?.relayUrl && { footer: whatFor }),
           },
           ...(nsec
             ? [
