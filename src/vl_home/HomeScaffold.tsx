@@ -10,6 +10,7 @@ import { HomeHeader } from './HomeHeader.tsx';
 import { namesIn } from './namesIn.ts';
 import { SessionListWidget } from './SessionListWidget.tsx';
 import { SideDrawer } from './SideDrawer.tsx';
+import { tellMissingChats } from './tellMissingChats.ts';
 import { tellSafePlace } from './tellSafePlace.tsx';
 
 /** The page below all others. It stays when the user changes circles. */
@@ -27,6 +28,9 @@ export function HomeScaffold() {
   useEffect(() => {
     if (isResting) return tellSafePlace(app);
   }, [isResting, app]);
+  useEffect(() => {
+    if (isResting && core) return tellMissingChats(app);
+  }, [isResting, app, core]);
   return (
     <SideDrawer
       isOpen={isDrawerOpen}

@@ -5,6 +5,7 @@ import { KnTextField } from '../vl_common/component/input/KnTextField.tsx';
 import { KnDescription } from '../vl_common/component/KnDescription.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
+import { chatsElsewhere } from '../vl_common/login/chatsElsewhere.ts';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
 import { NIP46StatusNotifier } from '../vl_common/push/NIP46StatusNotifier.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
@@ -48,8 +49,9 @@ export function AccountKeyLoginPage() {
     return during(async () => {
       const { client, navigator } = app;
       if (!login || !(await attemptLogin(client.login, login))) return;
-      if (client.login.state.value.account?.circles.length) await navigator.popToRoot();
-      else await enterCircle(app);
+      if (client.login.state.value.account?.circles.length) return navigator.popToRoot();
+      chatsElsewhere.note(client);
+      await enterCircle(app);
     });
   };
 

@@ -19,7 +19,6 @@ import { useApp } from '../vl_common/VLApp.ts';
 import { BaseAvatarWidget } from '../vl_common/widgets/BaseAvatarWidget.tsx';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './CircleRestorePage.module.css';
-import { explainMissingChats } from './explainMissingChats.ts';
 
 interface CircleRestorePageProps {
   circles: readonly RelayAddressInfo[];
@@ -58,14 +57,12 @@ export function CircleRestorePage({ circles, onSkip }: CircleRestorePageProps) {
 
   async function restore() {
     const failed = await VLLoading.during(app.overlays, restoreAll);
-    const isRestored = failed.length < chosen.length;
-    if (isRestored) await app.navigator.popToRoot();
     if (failed.length) {
       const names = listNames(failed.map(nameOf), text);
       const content = text('vl_login.restore_failed', { names });
       await KnAlertDialog.show(app.overlays, [KnAlertAction.ok], { content });
     }
-    if (isRestored) await explainMissingChats(app);
+    if (failed.length < chosen.length) await app.navigator.popToRoot();
   }
 
   return (

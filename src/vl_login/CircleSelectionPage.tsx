@@ -4,6 +4,7 @@ import type { IconName } from '../vl_common/component/image/images.ts';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
+import { chatsElsewhere } from '../vl_common/login/chatsElsewhere.ts';
 import { openFindPeoplePage } from '../vl_common/page/FindPeoplePage.tsx';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
@@ -46,7 +47,11 @@ export function CircleSelectionPage() {
   return (
     <StepPage
       title={text('vl_login.add_circle_title')}
-      subtitle={text('vl_login.join_circle_subtitle')}
+      subtitle={text(
+        chatsElsewhere.areNoted(client)
+          ? 'vl_login.find_circle_again'
+          : 'vl_login.join_circle_subtitle',
+      )}
       action={text('vl_login.connect')}
       onAction={road && !isBusy ? goOn : undefined}
     >

@@ -7,7 +7,10 @@ import { fetchCirclesToRestore } from './fetchCirclesToRestore.ts';
 /** Offers the account's own circles if there are any to restore, or else the choice of a new one. */
 export async function enterCircle(app: VLApp, type?: VLPushPageType): Promise<void> {
   const { navigator } = app;
-  const circles = await fetchCirclesToRestore(app);
+  const circles = await fetchCirclesToRestore(app).catch((error) => {
+    console.error('The circles to restore are not known:', error);
+    return [];
+  });
   const choose = () => void navigator.pushPage(<CircleSelectionPage />);
   void navigator.pushPage(
     circles.length ? (

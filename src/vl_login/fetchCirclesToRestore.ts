@@ -3,19 +3,14 @@ import { isSameRelay } from '../chatcore/circle/relayUrls.ts';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
-/** Returns the account's hosted circles that are not on this device, or none if the service doesn't answer. */
+/** Returns the account's hosted circles that are not on this device. Fails when their service doesn't answer. */
 export function fetchCirclesToRestore({ client, overlays }: VLApp): Promise<RelayAddressInfo[]> {
   return VLLoading.during(overlays, async () => {
     const { account, signer } = client.login.state.value;
     if (!account || !signer || !client.needs.operator.circleApiBaseUrl) return [];
     const isKnown = ({ relayUrl }: RelayAddressInfo) =>
       account.circles.some((circle) => isSameRelay(circle.relayUrl, relayUrl));
-    try {
-      const hosted = await new CircleApi(signer, client.needs).getRelayAddresses();
-      return hosted.filter((circle) => !isKnown(circle));
-    } catch (error) {
-      console.error('The circles to restore are not known:', error);
-      return [];
-    }
+    const hosted = await new CircleApi(signer, client.needs).getRelayAddresses();
+    return hosted.filter((circle) => !isKnown(circle));
   });
 }

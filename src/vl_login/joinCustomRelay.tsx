@@ -8,7 +8,6 @@ import { listNames } from '../vl_common/utils/listNames.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
-import { explainMissingChats, wasHereBefore } from './explainMissingChats.ts';
 
 /** Asks for a relay and joins its circle. What is wrong with the address stands below it, so that it can be mended. */
 export async function joinCustomRelay(app: VLApp): Promise<void> {
@@ -31,9 +30,7 @@ export async function joinCustomRelay(app: VLApp): Promise<void> {
     },
   });
   const isJoined = address && !InviteLink.isOne(address, webOrigin);
-  if (!isJoined) return;
-  await navigator.popToRoot();
-  if (await wasHereBefore(app)) await explainMissingChats(app);
+  if (isJoined) await navigator.popToRoot();
 }
 
 function Hint({ relays, text$ }: { relays: string[]; text$: ValueNotifier<string> }) {

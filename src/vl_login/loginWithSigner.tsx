@@ -5,6 +5,7 @@ import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnListView } from '../vl_common/component/list/KnListView.tsx';
 import { KnDialog } from '../vl_common/component/overlay/KnDialog.tsx';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
+import { chatsElsewhere } from '../vl_common/login/chatsElsewhere.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
 type Signer = [key: string, config: SignerConfig];
@@ -19,7 +20,9 @@ export async function loginWithSigner(app: VLApp): Promise<void> {
     throw new Failure('NoSignerAppError', 'There is no signer app on this phone');
   const signerKey = installed.length > 1 ? await choose(installed, app) : installed[0]?.[0];
   if (!signerKey) return;
-  await attemptLogin(client.login, () => client.login.loginWithSigner(signerKey));
+  const { login } = client;
+  const isSignedIn = await attemptLogin(login, () => login.loginWithSigner(signerKey));
+  if (isSignedIn && !login.state.value.account?.circles.length) chatsElsewhere.note(client);
 }
 
 async function installedSigners({ host, needs }: VLApp['client']): Promise<Signer[]> {

@@ -1,18 +1,21 @@
 import type { Page } from 'playwright';
-import { expectConversation, join, openChat, write } from './chatting.ts';
+import { expectConversation, follow, join, meet, openChat, write } from './chatting.ts';
 import { expect, test } from './people.ts';
-import { enterByLink } from './signUp.ts';
+import { enterByLink, joinRelay } from './signUp.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-test('somebody who has lost their phone goes on in a new chat, to which the old one leads', async ({
+test('friends read that somebody has a new phone, and the old chat leads to the new one', async ({
   person,
 }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
   // Others are in this circle, too, and a test that is tried again finds those of the first time.
   const [adasName, bensName] = [`Ada ${Date.now()}`, `Ben ${Date.now()}`];
   await Promise.all([enterByLink(ada, adasName), enterByLink(ben, bensName)]);
-  await startChat(ben, adasName);
+  await button(ben, 'New message').click();
+  await ben.getByRole('main').last().getByRole('button', { name: adasName }).click();
+  await button(ben, 'Send a message').click();
+  await button(ben, 'Continue').click();
   await write(ben, '1: Hello Ada');
   const waiting = ben.getByText('Waiting for an answer');
   await expect(waiting.last()).toBeVisible();
@@ -20,29 +23,32 @@ test('somebody who has lost their phone goes on in a new chat, to which the old 
   await expect(waiting).toHaveCount(0);
   await write(ada, '2: Hello Ben');
   await expectConversation(ben, '1: Hello Ada', '2: Hello Ben');
+  await button(ben, 'Back').click();
   await button(ada, 'Back').click();
   const key = await readPrivateKey(ada);
   await ada.context().close();
 
   const newAda = await person();
-  await button(newAda, 'I have an account').click();
-  await newAda.getByRole('textbox').fill(key);
-  await button(newAda, 'Log in').click();
+  await logIn(newAda, key);
   await newAda.getByRole('button', { name: /^Restore circles/ }).click();
   const notice = newAda.getByRole('alertdialog', { name: 'Your chats don’t come along' });
   await notice.getByRole('button', { name: 'Show my link' }).click();
   await expect(button(newAda, 'Reset invitation')).toBeVisible();
   await button(newAda, 'Back').click();
-  await startChat(newAda, bensName);
-  await write(newAda, '3: I have a new phone');
 
+  await openChat(ben, adasName);
   await ben.getByRole('textbox', { name: 'Message' }).fill('4: Congratulations');
-  await button(ben, 'Back').click();
-  const invitation = `${adasName} invited you`;
-  await expect(ben.getByText(invitation)).toBeVisible();
-  await join(ben, invitation);
+  const news = `${adasName} seems to have a new device. To reach them there, start a new chat.`;
+  await expect(button(ben, news)).toBeVisible();
+  await button(ben, news).click();
+  await button(ben, 'Send a message').click();
+  const question = ben.getByRole('alertdialog', { name: 'Start a private chat?' });
+  await expect(question).toContainText(news);
+  await question.getByRole('button', { name: 'Continue' }).click();
+  await expect(button(ben, news)).toHaveCount(0);
+  await join(newAda, bensName);
+  await write(newAda, '3: I have a new phone');
   await expectConversation(ben, '3: I have a new phone');
-  await expect(newAda.getByText('Waiting for an answer')).toHaveCount(0);
   await button(ben, 'Back').click();
   await openChat(ben, '[Draft]');
   await button(ben, 'You have a newer chat. Tap to open it.').click();
@@ -51,11 +57,50 @@ test('somebody who has lost their phone goes on in a new chat, to which the old 
   await expectConversation(newAda, '3: I have a new phone', '4: Congratulations');
 });
 
-async function startChat(page: Page, name: string): Promise<void> {
-  await button(page, 'New message').click();
-  await page.getByRole('main').last().getByRole('button', { name }).click();
-  await button(page, 'Send a message').click();
-  await button(page, 'Continue').click();
+test('friends answer on the phone or laptop from which somebody wrote last', async ({ person }) => {
+  const [phone, ben] = await Promise.all([person(), person()]);
+  await meet(phone, ben, '1: Hello Ada');
+  await write(phone, '2: Hello Ben');
+  await button(phone, 'Back').click();
+  const key = await readPrivateKey(phone);
+  await phone.goto('/');
+
+  const laptop = await person();
+  await logIn(laptop, key);
+  await expect(laptop.getByText('To return to a circle')).toBeVisible();
+  await joinRelay(laptop);
+  await button(laptop, 'Show my link').click();
+  await button(laptop, 'Link').click();
+  const link = await laptop.getByText('/sovna/invite?').textContent();
+  await button(laptop, 'Cancel').click();
+  await button(laptop, 'Back').click();
+  await follow(ben, link ?? '');
+  await write(ben, '3: Is this your laptop?');
+  await join(laptop, 'Ben');
+  await write(laptop, '4: Yes');
+  await expectConversation(ben, '3: Is this your laptop?', '4: Yes');
+
+  const message = ben.getByRole('textbox', { name: 'Message' });
+  const goOn = button(ben, 'You have a newer chat. Tap to open it.');
+  await message.fill('6: Good');
+  await openChat(phone, 'Ben');
+  await write(phone, '5: Now I am on the bus');
+  await goOn.click();
+  await expect(message).toHaveValue('6: Good');
+  await button(ben, 'Send').click();
+  await expectConversation(
+    phone,
+    '1: Hello Ada',
+    '2: Hello Ben',
+    '5: Now I am on the bus',
+    '6: Good',
+  );
+});
+
+async function logIn(page: Page, key: string): Promise<void> {
+  await button(page, 'I have an account').click();
+  await page.getByRole('textbox').fill(key);
+  await button(page, 'Log in').click();
 }
 
 async function readPrivateKey(page: Page): Promise<string> {
