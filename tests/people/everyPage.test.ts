@@ -228,7 +228,7 @@ test('everybody can use the pages around circles', async ({ person }) => {
   await after.open('Log in', /Found \d/);
   await after.tap('Not now');
   await joinRelay(young);
-  await after.look('Your chats appear here');
+  await after.look('Your chats don’t come along');
   expect([before, second, after].flatMap(({ faults }) => faults)).toEqual([]);
 });
 

@@ -6,6 +6,7 @@ import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { CallButtons } from './CallButtons.tsx';
 import { CommonChatWidget } from './CommonChatWidget.tsx';
 import { useBlockedHint } from './useBlockedHint.ts';
+import { useFormerMember } from './useFormerMember.ts';
 import { useNewPhone } from './useNewPhone.ts';
 
 interface ChatGroupMessagePageProps {
@@ -21,7 +22,8 @@ export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProp
   const { isLeftBehind, isUnanswered } = group;
   const state =
     (isUnanswered && 'vl_chat.waiting_for_answer') || (isLeftBehind && 'vl_chat.left_behind');
-  const status = useNewPhone(chat, groupId) ?? (state && { statusText: text(state) });
+  const newPhone = useNewPhone(chat, groupId);
+  const status = useFormerMember(chat) ?? newPhone ?? (state && { statusText: text(state) });
   const canCall = chat.otherUser !== undefined && !hint && !isUnanswered;
   return (
     <CommonChatWidget

@@ -90,3 +90,23 @@ test('somebody who was removed learns of it, although the relay goes on as befor
   vi.advanceTimersByTime(5 * 60_000);
   await expect.poll(() => circleLostCallBack.mock.calls).toEqual([['removed']]);
 });
+
+test('friends count as gone once the service has left them out twice', async ({ ann, peers }) => {
+  const user = ann.signer.publicKey;
+  let members: string[] = [];
+  const { tenant } = await enterHosted(ann, peers, async () => infoWith(members));
+  const friend = '2'.repeat(64);
+  const answers: [members: string[], isGone: boolean][] = [
+    [[user, friend], false],
+    [[user], false],
+    [[user, friend], false],
+    [[user], false],
+    [[user], true],
+    [[user, friend], false],
+  ];
+  for (const [answer, isGone] of answers) {
+    members = answer;
+    await tenant.refresh();
+    expect(tenant.isGone(friend), answer.join()).toBe(isGone);
+  }
+});

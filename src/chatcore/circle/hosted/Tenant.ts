@@ -28,6 +28,8 @@ export interface TenantCallBacks {
 export class Tenant {
   readonly info = new ValueNotifier<TenantInfo | undefined>(undefined);
   private readonly isHosted: boolean;
+  /** What the service told the time before. */
+  private infoBefore: TenantInfo | undefined;
   private isInDoubt = false;
   private isAsking = false;
 
@@ -52,6 +54,12 @@ export class Tenant {
   /** Whether the circle belongs to the signed-in user. */
   get isAdministrator(): boolean {
     return this.info.value?.tenantAdminPubkey.toLowerCase() === this.circle.signer.publicKey;
+  }
+
+  /** Returns whether somebody is no longer in the circle. The service may be wrong once, so it has to say so twice. */
+  isGone(pubkey: string): boolean {
+    const answers = [this.info.value, this.infoBefore];
+    return answers.every((info) => info && lossInMembers(info, pubkey));
   }
 
   async init(): Promise<void> {
@@ -88,6 +96,7 @@ export class Tenant {
 
   private async take(info: TenantInfo): Promise<void> {
     await this.record.saveTenantInfoToCircleDB(info);
+    this.infoBefore = this.info.value;
     this.info.value = info;
     this.callBacks.tenantInfoCallBack(info);
   }
