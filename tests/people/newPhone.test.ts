@@ -37,24 +37,23 @@ test('friends read that somebody has a new phone, and the old chat leads to the 
   await button(newAda, 'Back').click();
 
   await openChat(ben, adasName);
-  await ben.getByRole('textbox', { name: 'Message' }).fill('4: Congratulations');
+  const message = ben.getByRole('textbox', { name: 'Message' });
+  await message.fill('3: Congratulations');
   const news = `${adasName} seems to have a new device. To reach them there, start a new chat.`;
-  await expect(button(ben, news)).toBeVisible();
   await button(ben, news).click();
-  await button(ben, 'Send a message').click();
   const question = ben.getByRole('alertdialog', { name: 'Start a private chat?' });
   await expect(question).toContainText(news);
   await question.getByRole('button', { name: 'Continue' }).click();
-  await expect(button(ben, news)).toHaveCount(0);
-  await join(newAda, bensName);
-  await write(newAda, '3: I have a new phone');
-  await expectConversation(ben, '3: I have a new phone');
-  await button(ben, 'Back').click();
-  await openChat(ben, '[Draft]');
-  await button(ben, 'You have a newer chat. Tap to open it.').click();
-  await expect(ben.getByRole('textbox', { name: 'Message' })).toHaveValue('4: Congratulations');
+  await expect(waiting).toBeVisible();
+  await expect(message).toHaveValue('3: Congratulations');
   await button(ben, 'Send').click();
-  await expectConversation(newAda, '3: I have a new phone', '4: Congratulations');
+  await join(newAda, bensName);
+  await write(newAda, '4: Thank you');
+  await expectConversation(ben, '3: Congratulations', '4: Thank you');
+  await button(ben, 'Back').click();
+  await openChat(ben, '2: Hello Ben');
+  await button(ben, 'You have a newer chat. Tap to open it.').click();
+  await expectConversation(ben, '3: Congratulations', '4: Thank you');
 });
 
 test('friends answer on the phone or laptop from which somebody wrote last', async ({ person }) => {

@@ -220,6 +220,15 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     if (await this.succeeds(join)) this.app.client.hub.tell('didGroupsUpdatedCallBack');
   }
 
+  /** Begins the next chat with the other one, who has a new device, and goes on there. */
+  async startAnew(): Promise<void> {
+    const { app, core, otherUser = '' } = this;
+    const { ChatStarter } = await import('../newChat/ChatStarter.ts');
+    const user = core.account.getUserNotifier(otherUser).value;
+    const next = await new ChatStarter(app, core).findOrCreate(user);
+    if (next) await this.goOnIn(next);
+  }
+
   /** Opens a chat that has taken the place of this one, and takes the draft along. */
   async goOnIn(newer: GroupDBISAR): Promise<void> {
     const { app, core, inputController, mentionHandler } = this;

@@ -3,12 +3,13 @@ import { extendedTest, test } from '../../../tests/clients/clients.ts';
 import { areTogether, join, keysOf, meet } from '../../../tests/clients/groups.ts';
 import { appOf, keepChats } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
+import { chatModule } from '../../../tests/support/chatModule.ts';
 import { eventually } from '../../../tests/support/eventually.ts';
 import { OtherApp } from '../../../tests/support/OtherApp.ts';
 import { KeyPackageError } from '../../chatcore/chat/privateGroups/keyPackages/KeyPackageError.ts';
 import { Nip104 } from '../../nostr/codecs/chats/Nip104.ts';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
-import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
+import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { ChatStarter } from './ChatStarter.ts';
 import { KeyPackageSelectionDialog } from './KeyPackageSelectionDialog.tsx';
 
@@ -26,7 +27,8 @@ function starterOf(person: Person) {
       return true;
     },
   );
-  const open = vi.spyOn(ChatMessagePage, 'open').mockResolvedValue();
+  const open = vi.fn(async (_session: ChatSessionModelISAR) => {});
+  void app.modules.registerFeatureModule('vl_chat', chatModule({ ChatMessagePage: open }));
   return { app, questions, open, starter: new ChatStarter(app, person.core) };
 }
 
@@ -86,7 +88,7 @@ extendedTest(
     const { open, starter } = starterOf(ann);
     const user = ann.core.account.getUserNotifier(eve.publicKey).value;
     await starter.createSecretChatWithConfirmation(user);
-    expect(open.mock.calls.map(([, session]) => session)).toEqual(rows());
+    expect(open.mock.calls.map(([session]) => session)).toEqual(rows());
   },
 );
 

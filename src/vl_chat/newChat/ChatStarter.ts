@@ -9,7 +9,9 @@ import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
+import type { OpenChatOptions } from '../../vl_common/FeatureModules.ts';
 import {
+  type ChatSessionModelISAR,
   getDefaultSession,
   isSelfChat,
   sessionOfGroup,
@@ -18,7 +20,6 @@ import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { getPublicName, getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
-import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
 import { describeRefused } from './describeRefused.ts';
 import { KeyPackageSelectionDialog } from './KeyPackageSelectionDialog.tsx';
 
@@ -32,23 +33,28 @@ export class ChatStarter {
   /** Opens the chat with somebody. Begins a new one if there is none, or if they have given a new link since. */
   async createSecretChatWithConfirmation(user: UserDBISAR): Promise<void> {
     if (!this.core.circle.hasRelay) return this.openMeshChat(user.pubKey);
+    const group = await this.findOrCreate(user);
+    if (group) await this.open(group, true);
+  }
+
+  /** Returns the chat with somebody, or a new one, if the user wants to begin it. */
+  async findOrCreate(user: UserDBISAR): Promise<GroupDBISAR | undefined> {
     const { chatsOfTwo } = this.core.groups;
     const find = () => chatsOfTwo.find(user.pubKey);
     const known = await VLLoading.during(this.app.overlays, find);
-    if (known) return this.open(known, true);
+    if (known) return known;
     const isWanted = await this.ask('vl_common.confirm', {
       title: this.text('vl_chat.create_secret_chat_confirm_title'),
       content: chatsOfTwo.hasAny(user.pubKey)
         ? this.app.localized.text('vl_chat.new_phone', { userName: getUserShowName(user) })
         : this.text('vl_chat.create_secret_chat_confirm_content'),
     });
-    if (!isWanted) return;
+    if (!isWanted) return undefined;
     const name = `${getPublicName(user)} & ${getPublicName(this.core.account.me)}`;
     const again = () => this.createSecretChatWithConfirmation(user);
-    const group = await this.create({ name, members: [user.pubKey] }, again, () =>
+    return this.create({ name, members: [user.pubKey] }, again, () =>
       this.writeOrInvite(user.pubKey),
     );
-    if (group) await this.open(group, true);
   }
 
   private async openMeshChat(peerId: string): Promise<void> {
@@ -56,7 +62,7 @@ export class ChatStarter {
     const known = await this.app.client.hub.sessions?.getSessionModel(peerId);
     const session = known ?? getDefaultSession(ChatType.meshPrivate, peerId, me);
     this.app.navigator.closeCovered();
-    await ChatMessagePage.open(this.app, session, { isPushWithReplace: true });
+    await this.openPage(session, { isPushWithReplace: true });
   }
 
   /** Opens the chat with oneself: each circle has one. It takes the place of the page on top. */
@@ -64,7 +70,7 @@ export class ChatStarter {
     const me = this.core.account.currentPubKey;
     const sessions = await this.app.client.hub.sessions?.sessionList();
     const known = sessions?.find((session) => isSelfChat(session, me));
-    if (known) return ChatMessagePage.open(this.app, known, { isPushWithReplace: true });
+    if (known) return this.openPage(known, { isPushWithReplace: true });
     const name = this.text('vl_chat.file_transfer_assistant');
     const content = this.text('vl_chat.create_self_chat_confirm_content');
     if (!(await this.ask('vl_common.confirm', { title: name, content }))) return;
@@ -155,8 +161,7 @@ export class ChatStarter {
   private async writeOrInvite(pubKey: string): Promise<void> {
     const known = await this.app.client.hub.sessions?.getSessionModel(pubKey);
     if (!known || isReadOnly(known, this.core)) return this.invite();
-    const options = { isPushWithReplace: true, isForWriting: true };
-    return ChatMessagePage.open(this.app, known, options);
+    return this.openPage(known, { isPushWithReplace: true, isForWriting: true });
   }
 
   /** Offers to show an invitation, for somebody who cannot be reached yet. */
@@ -173,7 +178,11 @@ export class ChatStarter {
     const row = await client.hub.sessions?.getSessionModel(group.privateGroupId);
     const session = row ?? sessionOfGroup(group, this.core.account.currentPubKey);
     if (isPushWithReplace) this.app.navigator.closeCovered();
-    return ChatMessagePage.open(this.app, session, { isPushWithReplace, isForWriting: true });
+    return this.openPage(session, { isPushWithReplace, isForWriting: true });
+  }
+
+  private async openPage(session: ChatSessionModelISAR, options: OpenChatOptions): Promise<void> {
+    await this.app.modules.module('vl_chat')?.ChatMessagePage(session, options);
   }
 
   private async ask(label: string, question: { title: string; content: string }): Promise<boolean> {

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
@@ -7,10 +8,12 @@ import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 
 /**
  * Returns a line for a chat of two whose other one seems to have a new phone: they may never read what is written here.
- * It is gone once they write here. A tap leads to their page, where the next chat begins.
+ * It is gone once they write here. A tap begins the next chat.
  */
-export function useNewPhone({ app, core, otherUser }: ChatGeneralHandler, groupId: string) {
+export function useNewPhone(chat: ChatGeneralHandler, groupId: string) {
   const text = useText();
+  const [, during] = useOneAtATime();
+  const { core, otherUser } = chat;
   const { account, groups } = core;
   const group$ = groups.getPrivateGroupNotifier(groupId);
   const { heardTime } = useNotifier(group$);
@@ -27,7 +30,6 @@ export function useNewPhone({ app, core, otherUser }: ChatGeneralHandler, groupI
   const userName = getUserShowName(account.getUserNotifier(otherUser).value);
   return {
     statusText: text('vl_chat.new_phone', { userName }),
-    onStatusTap: () =>
-      void app.modules.module('vl_chat')?.ContactUserInfoPage({ pubkey: otherUser }),
+    onStatusTap: () => void during(() => chat.startAnew()),
   };
 }
