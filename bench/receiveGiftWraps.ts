@@ -15,7 +15,7 @@ export async function receiveGiftWraps(client: Client, [relay = '']: string[]): 
   const { nostr } = client.needs;
   const keychain = await generateNewKeychain(nostr);
   const signer = new KeySigner(keychain, nostr);
-  const profile = await Nip1.setMetadata({ profile: '{"name":"Ann"}' }, signer);
+  const profile = await Nip1.setMetadata({ content: '{"name":"Ann"}' }, signer);
   const wrap = () => Nip17.encode(profile, { receiver: keychain.public }, signer, nostr);
   const wraps = await Promise.all(Array.from({ length: GIFT_WRAPS }, wrap));
   const frames = wraps.map((event) => JSON.stringify(['EVENT', '', Event.toJson(event)]));

@@ -69,6 +69,13 @@ export class OtherApp {
     return messages.flatMap(({ pubkey, content }) => (pubkey === this.publicKey ? [] : [content]));
   }
 
+  /** The profile that everybody sees on this relay. */
+  async readProfile() {
+    const [profile] = await this.stored({ kinds: [0], authors: [this.publicKey] });
+    if (!profile) return undefined;
+    return { ...profile, content: JSON.parse(profile.content) };
+  }
+
   close(): void {
     this.relay.close();
   }

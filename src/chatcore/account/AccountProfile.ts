@@ -1,37 +1,38 @@
-import { Nip1 } from '../../nostr/codecs/notes/Nip1.ts';
+import { FOLLOWED } from '../../nostr/codecs/lists/Nip2.ts';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../nostr/Event.ts';
+import type { Filter } from '../../nostr/Filter.ts';
 import { trace } from '../../nostr/trace.ts';
-import { inTime } from '../../platform/threads/inTime.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
-import { fetchEvents } from '../common/network/askRelays.ts';
 import { ConnectStatus } from '../common/network/ConnectStatus.ts';
 import { RelayKind } from '../common/network/RelayKind.ts';
 import { myProfileKinds, userProfileKinds } from '../reducedFeatures.ts';
 import type { Account } from './Account.ts';
 import { MOST_ASKED, ProfileQueue } from './ProfileQueue.ts';
-import { type Profile, profileContent } from './profileContent.ts';
+import { PublishedProfile } from './PublishedProfile.ts';
+import type { Profile } from './profileContent.ts';
 import { UserDBISAR } from './UserDBISAR.ts';
 import { userUpdates } from './userUpdates.ts';
 
-const LONGEST_WAIT = 10_000;
 const ONE_HOUR = 3600;
 const ONE_DAY = 86_400;
 /** Where people publish what they tell about themselves. */
 const profileRelays: RelayKind[] = [RelayKind.general, RelayKind.circleRelay];
 
-/** Brings people's records up to date with what they publish, and publishes the signed-in user's profile. */
+/** Brings people's records up to date with what they publish. */
 export class AccountProfile {
+  readonly published: PublishedProfile;
   private readonly queue: ProfileQueue;
 
   constructor(
     private readonly circle: OpenCircle,
     private readonly account: Account,
   ) {
+    this.published = new PublishedProfile(circle, account);
     const profiles = {
       // Somebody whose record was deleted meanwhile needs none.
       hasProfile: (pubKey: string) => account.userCache.get(pubKey)?.value.lastUpdatedTime !== 0,
-      fetch: (pubKeys: string[]) => this.fetch(pubKeys, userProfileKinds(circle.needs.operator)),
+      fetch: (pubKeys: string[]) => this.fetch([this.profilesOf(pubKeys)]),
     };
     this.queue = new ProfileQueue(profiles, circle.work);
     circle.connect.addConnectStatusListener((relay, status, relayKinds) => {
@@ -65,8 +66,7 @@ export class AccountProfile {
     const user = await this.account.getUserInfo(pubKey);
     if (!user) return undefined;
     const isMe = user.pubKey === this.account.currentPubKey;
-    const kindsOf = isMe ? myProfileKinds : userProfileKinds;
-    await this.fetch([user.pubKey], kindsOf(this.circle.needs.operator), relays);
+    await this.fetch(isMe ? this.ownNews() : [this.profilesOf([user.pubKey])], relays);
     return this.account.getUserNotifier(user.pubKey).value;
   }
 
@@ -76,6 +76,7 @@ export class AccountProfile {
     return connect.forErrand([relay], async () => {
       if (connect.webSockets.get(relay)?.status !== ConnectStatus.open) return false;
       await this.reloadProfileFromRelay(pubKey, [relay]);
+      if (pubKey === this.account.currentPubKey) this.published.publishSoon();
       return true;
     });
   }
@@ -108,31 +109,17 @@ export class AccountProfile {
     await this.handleEvent(event);
   }
 
-  /**
-   * Returns nothing when the circle's relay does not take the profile. The changes are kept here all the same. In a circle
-   * without a relay, nothing else happens.
-   */
-  async updateProfile(changes: Partial<Profile>): Promise<UserDBISAR | undefined> {
-    const { connect, relay, signer } = this.circle;
-    // The new date is stored at once, so that the last profile changes nothing when it arrives meanwhile. The date has to
-    // be later than the last one, also when that is from a device whose clock is ahead.
-    const createdAt = Math.max(currentUnixTimestampSeconds(), this.account.me.lastUpdatedTime + 1);
-    const me = await this.account.syncMe({ ...changes, lastUpdatedTime: createdAt });
-    if (!this.circle.hasRelay) return me;
-    const profile = profileContent.write(me);
-    const event = await Nip1.setMetadata({ profile, createdAt }, signer);
-    await inTime(connect.waitForRelayConnection({ relay }), LONGEST_WAIT);
-    const { status } = await connect.sendEvent(event, { toRelays: [relay] });
-    return status ? this.account.me : undefined;
-  }
-
-  /** Returns the time of the user's profile on the circle's relay; 0 when there is none. Fails without an answer. */
-  async readPublishedTime(): Promise<number> {
-    const { connect, relay } = this.circle;
-    const filter = { kinds: [0], authors: [this.account.currentPubKey] };
-    const profiles = await fetchEvents(connect, filter, [relay]);
-    for (const profile of profiles) await this.handleEvent(profile);
-    return Math.max(0, ...profiles.map(({ createdAt }) => createdAt));
+  /** Changes the signed-in user's profile. In a circle without a relay, only this device knows it. */
+  async updateProfile(changes: Partial<Profile>): Promise<UserDBISAR> {
+    const { account, circle } = this;
+    if (circle.hasRelay) {
+      await this.published.change(changes);
+    } else {
+      const next = account.me.lastUpdatedTime + 1;
+      const lastUpdatedTime = Math.max(currentUnixTimestampSeconds(), next);
+      await account.syncMe({ ...changes, lastUpdatedTime });
+    }
+    return account.me;
   }
 
   private opened(relay: string): void {
@@ -141,8 +128,24 @@ export class AccountProfile {
     this.queue.sync();
   }
 
+  private profilesOf(authors: string[]): Filter {
+    return { kinds: userProfileKinds(this.circle.needs.operator), authors };
+  }
+
+  /** What the signed-in user has published, here or in another app. Whom they follow can be a long list. */
+  private ownNews(): Filter[] {
+    const { currentPubKey, me } = this.account;
+    const authors = [currentPubKey];
+    const kinds = myProfileKinds(this.circle.needs.operator).filter((kind) => kind !== FOLLOWED);
+    const since = me.lastFollowingListUpdatedTime + 1;
+    return [
+      { kinds, authors },
+      { kinds: [FOLLOWED], authors, since },
+    ];
+  }
+
   /** Returns whether a relay has sent all that it has. */
-  private async fetch(pubKeys: string[], kinds: number[], relays?: string[]): Promise<boolean> {
+  private async fetch(filters: Filter[], relays?: string[]): Promise<boolean> {
     const updates: Promise<void>[] = [];
     let isAnswered = false;
     await new Promise<void>((resolve) => {
@@ -151,7 +154,7 @@ export class AccountProfile {
         updates.push(update);
         return update;
       };
-      this.circle.connect.addSubscription([{ kinds, authors: pubKeys }], receive, {
+      this.circle.connect.addSubscription(filters, receive, {
         relays,
         eoseCallBack: ({ status }, _, unfinished) => {
           isAnswered ||= status;

@@ -21,6 +21,10 @@ export const UserDBISAR = recordType('UserDBISAR', 'pubKey', {
   otherField: 'text',
   /** Of the published profile; 0 while there is none. */
   lastUpdatedTime: 'integer',
+  /** What the event of the signed-in user's profile says, in JSON. Their other apps have more in it than we know. */
+  publishedProfile: 'text?',
+  /** What the signed-in user has changed in their profile, and no relay has taken yet. */
+  unpublishedFields: 'texts',
   /** Whether their chats make no sound. */
   mute: 'truth',
 

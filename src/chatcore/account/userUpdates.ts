@@ -28,7 +28,11 @@ type Read = Changes | ((user: UserDBISAR) => Changes) | undefined;
 
 /** By the kind of the event. */
 export const userUpdates: Partial<Record<number, UserUpdate>> = {
-  0: replacing('lastUpdatedTime', ({ content, pubkey }) => profileContent.read(content, pubkey)),
+  0: replacing('lastUpdatedTime', (event, signer) =>
+    event.pubkey === signer.publicKey
+      ? profileContent.readOwn(event, event.pubkey)
+      : profileContent.read(event.content, event.pubkey),
+  ),
   3: replacing('lastFollowingListUpdatedTime', (event) => ({
     followingList: Nip2.decode(event).map(({ pubkey }) => pubkey),
   })),

@@ -4,6 +4,7 @@ import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { ClosePageContext } from '../../vl_common/component/page/ClosePageContext.ts';
 import { KnMultiUserSelector } from '../../vl_common/page/KnMultiUserSelector.tsx';
+import { sendChange } from '../../vl_common/page/sendChange.ts';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import type { User, UserList } from '../../vl_common/search/UserList.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
@@ -12,7 +13,6 @@ import { useApp, useCore } from '../../vl_common/VLApp.ts';
 import { ChatStarter } from '../newChat/ChatStarter.ts';
 import { describeRefused } from '../newChat/describeRefused.ts';
 import { loadPeople } from '../newChat/loadPeople.ts';
-import { changeGroup } from './changeGroup.ts';
 
 /** Lets an admin add people to a group. */
 export function GroupAddMembersPage({ groupId }: { groupId: string }) {
@@ -32,7 +32,7 @@ export function GroupAddMembersPage({ groupId }: { groupId: string }) {
     const starter = new ChatStarter(app, core);
     const pubkeys = chosen.map(({ value }) => value.pubKey);
     try {
-      const answer = await changeGroup(app, async () => ({
+      const answer = await sendChange(app, async () => ({
         group: await groups.addMembersToPrivateGroup(
           groupId,
           pubkeys,

@@ -2,9 +2,9 @@ import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.
 import { LONGEST_NAME, plainName } from '../../chatcore/common/plainName.ts';
 import { Failure } from '../../platform/Failure.ts';
 import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
+import { sendChange } from '../../vl_common/page/sendChange.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
-import { changeGroup } from './changeGroup.ts';
 
 /** Renames a group for all members. */
 export function GroupNameSettingsPage({ group }: { group: GroupDBISAR }) {
@@ -20,7 +20,7 @@ export function GroupNameSettingsPage({ group }: { group: GroupDBISAR }) {
       save={async (value) => {
         const newName = plainName(value);
         if (!newName) throw new Failure('NoGroupNameError', 'A group needs a name');
-        await changeGroup(app, () => groups.updatePrivateGroupName(privateGroupId, newName));
+        await sendChange(app, () => groups.updatePrivateGroupName(privateGroupId, newName));
       }}
     />
   );

@@ -4,11 +4,11 @@ import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
+import { sendChange } from '../../vl_common/page/sendChange.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ContactUserInfoPage } from '../contacts/ContactUserInfoPage.tsx';
-import { changeGroup } from './changeGroup.ts';
 
 /** Shows who a member of a group is. Admins can also choose to remove them. */
 export async function openMember(
@@ -47,7 +47,7 @@ async function removeMember(
   if (!(await KnAlertDialog.show(overlays, actions, { title, content }))) return;
   try {
     const removing = () => groups.removeMembersFromPrivateGroup(groupId, [pubkey]);
-    if (await changeGroup(app, removing))
+    if (await sendChange(app, removing))
       CommonToast.show(overlays, text('vl_chat.remove_member_success_tips'));
   } catch (error) {
     CommonToast.show(overlays, explainFailure(error, text, 'vl_chat.remove_member_fail_tips'));

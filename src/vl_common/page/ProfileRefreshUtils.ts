@@ -4,9 +4,12 @@ import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
 import type { VLApp } from '../VLApp.ts';
 
-/** Asks a public relay for somebody's newest profile, when the user agrees. Returns whether it was asked. */
+/**
+ * Asks a public relay for somebody's newest profile, when the user agrees. Returns whether the relay could be reached, and
+ * nothing when the user does not want it.
+ */
 export const ProfileRefreshUtils = {
-  showProfileRefreshDialog(app: VLApp): Promise<boolean> {
+  showProfileRefreshDialog(app: VLApp): Promise<boolean | undefined> {
     const { text } = app.localized;
     return refresh(app, app.client.login.currentPubkey, {
       title: text('vl_usercenter.refresh_profile'),
@@ -14,7 +17,7 @@ export const ProfileRefreshUtils = {
     });
   },
 
-  showUserProfileRefreshDialog(app: VLApp, pubkey: string): Promise<boolean> {
+  showUserProfileRefreshDialog(app: VLApp, pubkey: string): Promise<boolean | undefined> {
     const { text } = app.localized;
     return refresh(app, pubkey, {
       title: text('vl_usercenter.refresh_user_profile'),
@@ -27,12 +30,12 @@ async function refresh(
   { client, localized, overlays }: VLApp,
   pubkey: string,
   question: { title: string; content: string },
-): Promise<boolean> {
+): Promise<boolean | undefined> {
   const { text } = localized;
   const confirm = { label: text('vl_usercenter.update_profile'), value: true };
   const isWanted = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, confirm], question);
   const { core } = client.login.state.value;
-  if (!isWanted || !core) return false;
+  if (!isWanted || !core) return undefined;
   const relay = client.needs.operator.endpoints.publicRelay.address;
   const isConnected = await VLLoading.during(overlays, () =>
     core.account.profile.reloadProfileFromElsewhere(pubkey, relay),

@@ -38,7 +38,6 @@ const TEXTS: Record<string, string> = {
   SilentRelayError: 'vl_common.relay_is_silent',
   SilentServiceError: 'vl_common.service_is_silent',
   StorageKeysError: 'vl_usercenter.storage_keys_are_wrong',
-  UnpublishedProfileError: 'vl_usercenter.profile_not_published',
   UnreachableFileServerError: 'vl_usercenter.server_is_unreachable',
   WrongClockError: 'vl_common.check_date_and_time',
 

@@ -1,6 +1,7 @@
 import { useRef } from 'react';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
+import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { newAvatar } from '../../vl_common/files/newAvatar.ts';
@@ -55,8 +56,10 @@ export function AvatarDisplayPage() {
 
   async function publishPhoto(photo: File | undefined) {
     if (!photo) return;
-    const upload = async () => client.filesOf(core).uploadPicture(await newAvatar(photo));
-    await save(upload().then((picture) => ({ picture })));
+    const picture = await VLLoading.during(overlays, async () =>
+      client.filesOf(core).uploadPicture(await newAvatar(photo)),
+    );
+    await save({ picture });
   }
 
   return (

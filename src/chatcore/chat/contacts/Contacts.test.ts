@@ -7,7 +7,7 @@ import type { Event } from '../../../nostr/Event.ts';
 import { withResolvers } from '../../../platform/threads/withResolvers.ts';
 
 async function wrapProfile(from: Person, to: Person, name: string): Promise<Event> {
-  const profile = await Nip1.setMetadata({ profile: JSON.stringify({ name }) }, from.signer);
+  const profile = await Nip1.setMetadata({ content: JSON.stringify({ name }) }, from.signer);
   const receiver = to.signer.publicKey;
   return Nip17.encode(profile, { receiver }, from.signer, from.client.needs.nostr);
 }

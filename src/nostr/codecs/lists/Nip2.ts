@@ -8,7 +8,7 @@ export interface Profile {
   relay: string;
 }
 
-const FOLLOWED = 3;
+export const FOLLOWED = 3;
 
 export const Nip2 = {
   decode(event: Event): Profile[] {

@@ -1,5 +1,5 @@
 /** Notes and profiles: https://github.com/nostr-protocol/nips/blob/master/01.md */
-import { Event } from '../../Event.ts';
+import { Event, type EventDraft } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
 import { PROFILE } from '../../signedKinds.ts';
 import { allValues, expectKind, firstValue, tagsNamed } from '../reading.ts';
@@ -54,11 +54,8 @@ export const Nip1 = {
     return new Map(emojis.map(([, shortcode = '', url = '']) => [shortcode, url]));
   },
 
-  /** `profile` is JSON. */
-  setMetadata(
-    { profile, createdAt }: { profile: string; createdAt?: number },
-    signer: Signer,
-  ): Promise<Event> {
-    return Event.from({ kind: PROFILE, content: profile, createdAt }, signer);
+  /** The content is a profile in JSON. */
+  setMetadata(profile: Omit<EventDraft, 'kind'>, signer: Signer): Promise<Event> {
+    return Event.from({ kind: PROFILE, ...profile }, signer);
   },
 };

@@ -85,8 +85,8 @@ test('people are known in each new circle by what they last said about themselve
   await enterBoth(friends);
   await bobSees('Ann', 'young');
 
-  const profiles = published(sending);
-  expect(profiles).toHaveLength(2 + 2 + 2 + 2 + 2 + 1 + 1);
+  // A photo that everybody can load stays where it is.
+  expect(published(sending)).toHaveLength(2 + 1 + 2 + 2 + 2 + 1 + 1);
 });
 
 test('a name does not wait for its picture, which comes when that can be', async ({
@@ -121,10 +121,11 @@ test('what people say about themselves without a connection arrives later, with 
   vi.spyOn(console, 'error').mockReturnValue();
   await ann.client.login.joinCircle(work.relayUrl);
   await expect.poll(() => ann.client.loginUser.name.value).toBe('Ann');
-  await ann.core.account.syncMe({ about: 'Sings', lastUpdatedTime: 100 });
+  const change = ann.core.account.profile.updateProfile({ about: 'Sings' });
   connecting.mockRestore();
   await bob.enterCircle(work.relayUrl);
   ann.core.circle.connect.resetConnection();
+  await change;
   await expect.poll(() => seen(bob, ann)).toEqual(['Ann', 'young']);
   expect(bob.core.account.getUserNotifier(ann.signer.publicKey).value.about).toBe('Sings');
 });
@@ -228,7 +229,7 @@ test('a relay that keeps no profiles is told once', async ({ peers, relay }) => 
   await ann.enterCircle(relay.url);
   await expect.poll(() => told.length).toBe(2); // the name, and then the picture
   const { account, circle } = ann.core;
-  const asking = vi.spyOn(account.profile, 'readPublishedTime');
+  const asking = vi.spyOn(account.profile.published, 'publishRest');
   for (let i = 1; i <= 3; i++) {
     circle.connect.resetConnection();
     await expect.poll(() => asking.mock.settledResults.length).toBe(i);

@@ -1,6 +1,8 @@
-import type { Profile } from '../../../chatcore/account/profileContent.ts';
+import type { SaidElsewhere } from '../../../chatcore/account/PublishedProfile.ts';
+import { profileContent } from '../../../chatcore/account/profileContent.ts';
 import { shortEncodedPubkey } from '../../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../../chatcore/ChatCoreManager.ts';
+import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
 import { ConnectStatus } from '../../../chatcore/common/network/ConnectStatus.ts';
 import { Turns } from '../../../chatcore/common/thread/Turns.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
@@ -13,8 +15,6 @@ import type { OwnProfile } from './OwnProfile.ts';
  */
 export class Introduction {
   private readonly turns = new Turns();
-  /** The time of the last profile that the relay has accepted. Relays that store none get each profile once. */
-  private acceptedTime = 0;
   /** The link of the picture, once it has been uploaded. */
   private link = '';
 
@@ -30,13 +30,14 @@ export class Introduction {
     const { account, circle, circleConfig } = this.core;
     const keep = () => this.inTurn('Keeping the profile', () => this.keep());
     keep();
-    account.whenMineChanges(['lastUpdatedTime'], keep);
+    account.whenMineChanges(['lastUpdatedTime', 'unpublishedFields'], keep);
     account.whenMineChanges(['picture'], () => {
       circleConfig.saveConfig({ awaitsPicture: false });
       if (!account.me.picture)
         this.inTurn('Forgetting the picture', () => this.keep({ isPictureRemoved: true }));
     });
     this.inTurn('Showing the last name', () => this.showLastName());
+    account.profile.published.saidElsewhere = () => this.recall();
     circle.connect.addConnectStatusListener((relay, status) => {
       if (relay === circle.relay && status === ConnectStatus.open)
         this.inTurn('Introducing the user', () => this.introduce());
@@ -53,15 +54,24 @@ export class Introduction {
   /** Publishes what the relay lacks of the profile. Fails when it does not answer; the next connection tries again. */
   private async introduce(): Promise<void> {
     const { account, circleConfig } = this.core;
-    const { profile } = account;
-    const { name, picture } = await this.ownProfile.read(account.currentPubKey);
-    const publishedTime = Math.max(await profile.readPublishedTime(), this.acceptedTime);
-    const { lastUpdatedTime } = account.me;
-    if (!publishedTime && picture && !account.me.picture)
-      circleConfig.saveConfig({ awaitsPicture: true });
-    if (publishedTime < lastUpdatedTime) await this.publish({});
-    else if (!publishedTime && name) await this.publish({ name });
+    await account.profile.published.publishRest();
+    const { picture } = await this.ownProfile.read(account.currentPubKey);
     if (picture && circleConfig.current.value.awaitsPicture) await this.addPicture(picture);
+  }
+
+  /** Returns the last profile, for a relay that has none. */
+  private async recall(): Promise<SaidElsewhere | undefined> {
+    const { account, circleConfig } = this.core;
+    const { name, picture, published, time } = await this.ownProfile.read(account.currentPubKey);
+    if (!name) return undefined;
+    const { pubKey } = account.me;
+    const last = published ?? { content: '{}', tags: [] };
+    const hasPicture = this.canAnybodyRead && profileContent.read(last.content, pubKey)?.picture;
+    const changes = hasPicture ? { name } : { name, picture: '' };
+    const said = profileContent.change(last, changes, pubKey);
+    if (hasPicture || !picture) return { ...said, createdAt: time };
+    circleConfig.saveConfig({ awaitsPicture: true });
+    return { ...said, createdAt: time && time - 1 }; // the picture follows a second later
   }
 
   /** Uploads and publishes the picture. The name was published before, so that it need not wait. */
@@ -70,38 +80,40 @@ export class Introduction {
     // The picture is uploaded once, also if the connection is lost before the relay has answered.
     this.link ||= await this.files.uploadPicture(picture);
     const { link } = this;
-    // Another device may have been quicker.
-    await account.profile.readPublishedTime();
-    if (account.me.picture) return;
     const said = await this.ownProfile.read(account.currentPubKey);
-    await this.ownProfile.keep(account.currentPubKey, { ...said, link });
-    await this.publish({ picture: link });
-  }
-
-  private async publish(changes: Partial<Profile>): Promise<void> {
-    const accepted = await this.core.account.profile.updateProfile(changes);
-    if (accepted) this.acceptedTime = accepted.lastUpdatedTime;
+    if (!account.me.picture) await this.ownProfile.keep(account.currentPubKey, { ...said, link });
+    await account.profile.published.addPicture(link);
   }
 
   /** Keeps this circle's profile for the next circle, unless a newer one is kept already. */
   private async keep({ isPictureRemoved = false } = {}): Promise<void> {
-    const { pubKey, name, picture: link, lastUpdatedTime } = this.core.account.me;
+    const { me } = this.core.account;
+    const { pubKey, name, picture: link, lastUpdatedTime, unpublishedFields } = me;
     if (!lastUpdatedTime || name === shortEncodedPubkey(pubKey)) return;
     const said = await this.ownProfile.read(pubKey);
     // Profiles that follow one another quickly are dated ahead.
-    const time = Math.min(lastUpdatedTime, currentUnixTimestampSeconds());
+    const now = currentUnixTimestampSeconds();
+    const time = unpublishedFields.length ? now : Math.min(lastUpdatedTime, now);
     if (time < said.time) return;
     const isSamePicture = link ? link === said.link : !isPictureRemoved;
-    if (isSamePicture) {
-      if (name !== said.name) await this.ownProfile.keep(pubKey, { ...said, name, time });
-      return;
-    }
+    if (isSamePicture && time === said.time && said.published) return;
+    const last = this.canAnybodyRead ? profileContent.writeOwn(me) : said.published;
+    // A new photo from a hosted circle takes the place of the one that everybody has seen.
+    const isShown = this.canAnybodyRead || isSamePicture;
+    const published = last && profileContent.change(last, isShown ? {} : { picture: '' }, pubKey);
+    await this.ownProfile.keep(pubKey, { ...said, name, time, published });
+    if (isSamePicture) return;
     // The picture may take a while, or be gone.
-    await this.ownProfile.keep(pubKey, { ...said, name });
     const picture = link
       ? await this.files.pictures.open({ url: link }, this.newAvatar)
       : undefined;
-    await this.ownProfile.keep(pubKey, { name, picture, link, time });
+    await this.ownProfile.keep(pubKey, { name, picture, link, time, published });
+  }
+
+  /** Whether the relay tells everybody. What people say about themselves in a hosted circle is for its members. */
+  private get canAnybodyRead(): boolean {
+    const { hasRelay, needs, relay } = this.core.circle;
+    return hasRelay && !isPaidRelay(relay, needs.operator);
   }
 
   private inTurn(name: string, step: () => Promise<void>): void {

@@ -1,3 +1,4 @@
+import type { WrittenProfile } from '../../../chatcore/account/profileContent.ts';
 import { asInteger, asObject, asText, parseJson } from '../../../nostr/checked.ts';
 import type { Files } from '../../../platform/Files.ts';
 import type { AccountPathManager } from '../account/AccountPathManager.ts';
@@ -12,6 +13,8 @@ interface Said {
   readonly link: string;
   /** In seconds, of the published profile; 0 before there is one. */
   readonly time: number;
+  /** The whole profile, from a circle where anybody can read it. It has no picture if a later one is in no such circle. */
+  readonly published?: WrittenProfile | undefined;
 }
 
 const NOTHING: Said = { name: '', link: '', time: 0 };
@@ -48,11 +51,12 @@ export class OwnProfile {
 
   private async readFrom(folder: string): Promise<Said> {
     const words = await this.files.read(`${folder}/${WORDS}`);
-    const { name, link, time, picture } = asObject(parseJson(await words.text()));
+    const { name, link, time, picture, published } = asObject(parseJson(await words.text()));
     return {
       name: asText(name),
       link: asText(link),
       time: asInteger(time),
+      published: published as WrittenProfile | undefined,
       picture: picture ? await this.readPicture(folder, asText(picture)) : undefined,
     };
   }
