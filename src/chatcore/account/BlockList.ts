@@ -67,10 +67,14 @@ export class BlockList {
   private async publish(): Promise<void> {
     const { account, circle } = this;
     let published: readonly string[] | undefined;
-    const { status } = await account.lists.publish(muteList, async (createdAt) => {
+    const { status } = await account.lists.publish(muteList, async (createdAt, last) => {
       const me = await account.syncMe({ blockedList: this.withoutUnblocked() });
       const { blockedList, blockedHashTags, blockedThreads, blockedWords } = me;
       published = blockedList;
+      if (last) {
+        const change = { last, people: blockedList, createdAt };
+        return Nip51.changeMutePeople(change, circle.signer);
+      }
       const list = {
         publicPeople: [],
         privatePeople: blockedList.map((pubkey) => ({ pubkey })),

@@ -13,6 +13,7 @@ import { OtherApp } from '../../../../tests/support/OtherApp.ts';
 import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
 import { Nip51 } from '../../../nostr/codecs/lists/Nip51.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
+import { Event } from '../../../nostr/Event.ts';
 import { ChatSessionUtils } from '../../../vl_common/hub/ChatSessionUtils.ts';
 import { fetchEvents } from '../../common/network/askRelays.ts';
 import { MessageDBISAR } from '../messages/MessageDBISAR.ts';
@@ -243,10 +244,15 @@ test('whom the user has blocked is known to their other apps, which do not undo 
   const people = (...keys: string[]) => keys.map((pubkey) => ({ pubkey }));
   await circle.connect.waitForRelayConnection({ relay: circle.relay });
   const theirs = { publicPeople: people('eve'), privatePeople: people('bob'), words: ['spam'] };
-  await circle.connect.sendEvent(await Nip51.createMutePeople(theirs, circle.signer));
+  const { tags, ...list } = await Nip51.createMutePeople(theirs, circle.signer);
+  const title = ['title', 'Enough'];
+  await circle.connect.sendEvent(
+    await Event.from({ ...list, tags: [...tags, title] }, circle.signer),
+  );
   const published = async () => {
     const [list] = await fetchEvents(circle.connect, { kinds: [10000] });
     const found = list && (await Nip51.getLists(list, circle.signer));
+    expect(list?.tags).toContainEqual(title);
     return [...(found?.people.map(({ pubkey }) => pubkey) ?? []), ...(found?.words ?? [])].sort();
   };
   await blockList.addToBlockList('cid');

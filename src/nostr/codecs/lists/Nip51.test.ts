@@ -42,6 +42,29 @@ test('the muted are public, or only for their owner, in a form that others read'
   });
 });
 
+test('a change of the muted leaves all else as another app has written it', async () => {
+  const tags = [
+    ['p', 'bob', 'wss://relay', 'Bob'],
+    ['title', 'Enough'],
+    ['p', 'dan'],
+  ];
+  const items = [
+    ['p', 'cid'],
+    ['a', '30023:eve:essay'],
+    ['word', 'spoiler'],
+    ['p', 'eve'],
+  ];
+  const content = nip44.encrypt(JSON.stringify(items), nip44.getConversationKey(key, me));
+  const last = await Event.from({ kind: 10000, tags, content }, ann);
+  const change = { last, people: ['bob', 'cid', 'fay'], createdAt: 100 };
+  const event = await Nip51.changeMutePeople(change, ann);
+  expect(event).toMatchObject({ kind: 10000, createdAt: 100, tags: tags.slice(0, 2) });
+  expect(JSON.parse(nip04.decrypt(key, me, event.content))).toEqual([
+    ...items.slice(0, 3),
+    ['p', 'fay', '', '', ''],
+  ]);
+});
+
 test('friends, chats and groups have lists of their own', async () => {
   const friends = { publicPeople: [], privatePeople: [{ pubkey: 'bob' }] };
   const friendList = await Nip51.createCategorizedPeople(friends, ann);

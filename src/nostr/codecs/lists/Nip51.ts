@@ -90,6 +90,21 @@ export const Nip51 = {
     return Event.from({ kind: MUTED, tags, content, createdAt }, signer);
   },
 
+  /** Writes who is muted into the last list. All else stays there, also what we don't know. */
+  async changeMutePeople(
+    { last, people, createdAt }: { last: Event; people: readonly string[] } & Required<Dated>,
+    signer: Signer,
+  ): Promise<Event> {
+    const muted = new Set(people);
+    const stays = ([name, value = '']: string[]) => name !== 'p' || muted.has(value);
+    const tags = last.tags.filter(stays);
+    const items = parseItems(await decryptContent(last.content, signer)).filter(stays);
+    const listed = new Set(allValues([...tags, ...items], 'p'));
+    const added = people.filter((pubkey) => !listed.has(pubkey)).map((pubkey) => ({ pubkey }));
+    const content = await encryptItems([...items, ...Nip51.peoplesToTags(added)], signer);
+    return Event.from({ kind: MUTED, tags, content, createdAt }, signer);
+  },
+
   async createCategorizedBookmarks(
     { publicIds, privateIds, createdAt }: { publicIds: string[]; privateIds: string[] } & Dated,
     signer: Signer,
