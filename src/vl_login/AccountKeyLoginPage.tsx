@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Nip19 } from '../nostr/codecs/identifiers/Nip19.ts';
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { KnTextField } from '../vl_common/component/input/KnTextField.tsx';
@@ -28,6 +28,7 @@ export function AccountKeyLoginPage() {
   const login = wayIn(input);
   /** The input when people have last confirmed or left the field: before that, a short one is not called wrong. */
   const [given, setGiven] = useState('');
+  useEffect(() => () => app.client.login.giveUpLogin(), [app]);
   const isWrong = input !== '' && !login && (input === given || input.length >= KEY_LENGTH);
 
   function wayIn(typed: string): (() => Promise<boolean>) | undefined {

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect } from 'vitest';
+import { test } from '../../tests/clients/clients.ts';
 import { memoryPreferences } from '../../tests/support/memoryPreferences.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
@@ -6,6 +7,22 @@ import { Localized } from '../vl_localizable/Localized.ts';
 import { OnboardingController } from './OnboardingController.ts';
 
 const noClient = {} as VLApp['client'];
+
+test('whoever makes an account gets one, also if somebody else is signed in by then', async ({
+  ann,
+}) => {
+  const { client } = ann;
+  const { login, ownProfile } = client;
+  const other = login.currentPubkey;
+  const localized = { text: () => 'Bea' } as unknown as Localized;
+  const controller = new OnboardingController({ client, localized });
+  await controller.invokeLoginAction();
+  const pubkey = login.currentPubkey;
+  expect(pubkey).not.toBe(other);
+  await controller.invokeLoginAction();
+  expect(login.currentPubkey).toBe(pubkey);
+  expect(await ownProfile.read(pubkey)).toMatchObject({ name: 'Bea', time: 0 });
+});
 
 test.each([
   [`\${firstName} \${lastName}`, 'Éva Kiss', false],

@@ -11,6 +11,7 @@ export class OnboardingController {
   readonly avatar = new ValueNotifier<File | undefined>(undefined);
   /** The same key for each attempt. */
   private readonly privateKey = generate64RandomHexChars();
+  private publicKey = '';
 
   constructor(private readonly app: Pick<VLApp, 'client' | 'localized'>) {}
 
@@ -34,13 +35,15 @@ export class OnboardingController {
   /** Makes the account, or only changes its name and photo when people come back to this step. */
   async invokeLoginAction(): Promise<void> {
     const { login, ownProfile } = this.app.client;
-    if (!login.state.value.account) {
+    // Somebody else may be signed in: a signer may have answered to a login that people have left.
+    if (!this.publicKey || login.currentPubkey !== this.publicKey) {
       const signIn = () => login.loginWithPrivateKey(this.privateKey);
       const isSignedIn = await attemptLogin(login, signIn);
       if (!isSignedIn) throw new Error('Failed to create account');
+      this.publicKey = login.currentPubkey;
     }
     const profile = { name: this.fullName, picture: this.avatar.value, link: '', time: 0 };
-    await ownProfile.keep(login.currentPubkey, profile);
+    await ownProfile.keep(this.publicKey, profile);
   }
 
   private join(firstName = '', lastName = ''): string {

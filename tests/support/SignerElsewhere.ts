@@ -19,6 +19,8 @@ export class SignerElsewhere {
   readonly confirmed: number[] = [];
   /** What it answers to a method instead of doing it. */
   answers: Record<string, Answer | Promise<Answer> | 'nothing'> = {};
+  /** In milliseconds. It does one thing after the other, and takes so long for each. */
+  delay = 0;
   /** With which key it answers. */
   voice = generateSecretKey();
   private readonly key = this.voice;
@@ -58,6 +60,7 @@ export class SignerElsewhere {
       decrypt(content, getConversationKey(this.key, pubkey)),
     );
     this.heard.push(method);
+    if (this.delay) await new Promise((resolve) => setTimeout(resolve, this.delay));
     const answer = await (this.answers[method] ?? this.answer(method, params));
     if (answer === 'nothing') return;
     const text = JSON.stringify({ id, ...answer });

@@ -13,7 +13,7 @@ test.for([
   [200, 'Hello', undefined],
 ] as const)('%i %s', async ([status, body, pubKey]) => {
   const httpFetch = vi.fn(async (_url: string) => new Response(body, { status }));
-  expect(await getDNSPubkey('a&b', 'example.org', { httpFetch })).toBe(pubKey);
+  expect(await getDNSPubkey('A&b', 'example.org', { httpFetch })).toBe(pubKey);
   expect(httpFetch.mock.lastCall?.[0]).toBe(
     'https://example.org/.well-known/nostr.json?name=a%26b',
   );

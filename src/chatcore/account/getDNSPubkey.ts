@@ -11,14 +11,16 @@ export async function getDNSPubkey(
   { httpFetch }: Pick<CoreNeeds, 'httpFetch'>,
 ): Promise<string | undefined> {
   try {
+    // Keyboards begin with a capital letter, and these names have none.
+    const localName = name.toLowerCase();
     const url = new URL('/.well-known/nostr.json', `https://${domain}`);
-    url.searchParams.set('name', name);
+    url.searchParams.set('name', localName);
     const signal = AbortSignal.timeout(LONGEST_WAIT);
     // With a redirect, another domain would answer for this one.
     const response = await httpFetch(url.href, { signal, redirect: 'error' });
     if (response.status !== 200) return undefined;
     const { names } = asObject(await response.json());
-    const pubKey = asText(asObject(names)[name]);
+    const pubKey = asText(asObject(names)[localName]);
     return isValidPubKey(pubKey) ? pubKey.toLowerCase() : undefined;
   } catch {
     return undefined;

@@ -2,38 +2,50 @@ import { generateSecretKey } from 'nostr-tools/pure';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { localOperator } from '../../../dev/localOperator.ts';
 import { type Peers, startPeers } from '../../../dev/startPeers.ts';
-import { readsIn, say, startGroup } from '../../../tests/clients/groups.ts';
+import { meet, nobody, readsIn, say, startGroup } from '../../../tests/clients/groups.ts';
 import { newDevice } from '../../../tests/clients/newDevice.ts';
 import { Person } from '../../../tests/clients/Person.ts';
+import { MoodyRelay } from '../../../tests/support/MoodyRelay.ts';
 import { newSigner } from '../../../tests/support/newSigner.ts';
+import { OtherApp } from '../../../tests/support/OtherApp.ts';
 import { SignerElsewhere } from '../../../tests/support/SignerElsewhere.ts';
 import { Client } from '../../app/Client.ts';
 import { Event } from '../../nostr/Event.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
 import { withResolvers } from '../../platform/threads/withResolvers.ts';
-import type { CoreNeeds } from '../CoreNeeds.ts';
-import { RemoteSigner } from './RemoteSigner.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { type LoginOptions, RemoteSigner } from './RemoteSigner.ts';
+import type { SignerNeeds } from './RemoteSignerSession.ts';
 
 const ann = await newSigner();
 let peers: Peers;
 let elsewhere: SignerElsewhere;
 let client: Client;
-let needs: CoreNeeds;
+let needs: SignerNeeds;
 
 beforeEach(async () => {
   peers = await startPeers();
   elsewhere = await SignerElsewhere.start(peers.relayUrl, ann);
   client = new Client(newDevice(), localOperator(peers));
-  needs = client.needs;
+  needs = { ...client.needs, signerPage: new ValueNotifier<string | undefined>(undefined) };
 });
 afterEach(async () => {
   vi.useRealTimers();
   await peers.close();
 });
 
-function logIn(publicKey?: string): Promise<RemoteSigner> {
-  const access = { uri: elsewhere.uri, clientPrivateKey: generate64RandomHexChars() };
-  return RemoteSigner.loginWithNip46URI(access, needs, publicKey);
+function logIn({
+  relayUrl = peers.relayUrl,
+  ...options
+}: LoginOptions & { relayUrl?: string } = {}): Promise<RemoteSigner> {
+  const uri = elsewhere.uri.replace(peers.relayUrl, relayUrl);
+  const access = { uri, clientPrivateKey: generate64RandomHexChars() };
+  return RemoteSigner.loginWithNip46URI(access, needs, options);
+}
+
+/** What a signer answers that wants people to approve a request on a web page. */
+function asksForPage(error: string) {
+  return { result: 'auth_url', error };
 }
 
 /** Lets people take their time, and tests none. */
@@ -119,7 +131,7 @@ test('a known account is there at once, and what it signs waits for the connecti
   const { promise: network, resolve: connect } = withResolvers();
   const { openSocket } = needs;
   needs = { ...needs, openSocket: (url) => network.then(() => openSocket(url)) };
-  const signer = await logIn(ann.publicKey);
+  const signer = await logIn({ publicKey: ann.publicKey });
   const event = Event.from({ kind: 1 }, signer);
   expect(signer.status.value).toBe('connecting');
   connect();
@@ -148,19 +160,80 @@ test('whoever comes back to the app signs at once, also when the connection has 
 });
 
 test.for([
-  ['nothing', 'nothing'],
-  ['that a page is to be opened', { result: 'auth_url', error: 'https://example.org' }],
-] as const)('somebody who never approves, while the signer says %s', async ([, answer]) => {
-  const signer = await logIn();
-  elsewhere.answers = { sign_event: answer };
-  holdClock();
-  const event = expect(Event.from({ kind: 1 }, signer)).rejects.toThrow('does not answer');
-  await vi.waitFor(() => expect(elsewhere.heard).toContain('sign_event'), 10_000);
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(signer.status.value).toBe('waitingForSigning');
-  await vi.advanceTimersByTimeAsync(120_000);
-  await event;
+  ['nothing', 'nothing', 'waitingForSigning', undefined],
+  ['to open a page', asksForPage('https://a.example'), 'connected', 'https://a.example'],
+  ['to open a page that others can read', asksForPage('http://a'), 'waitingForSigning', undefined],
+] as const)(
+  'somebody who never approves, while the signer says %s',
+  async ([, answer, status, page]) => {
+    const signer = await logIn();
+    elsewhere.answers = { sign_event: answer };
+    holdClock();
+    const event = expect(Event.from({ kind: 1 }, signer)).rejects.toThrow('does not answer');
+    await vi.waitFor(() => expect(elsewhere.heard).toContain('sign_event'), 10_000);
+    await vi.advanceTimersByTimeAsync(5000);
+    await vi.waitFor(() => expect(needs.signerPage.value).toBe(page), 10_000);
+    expect(signer.status.value).toBe(status);
+    await vi.advanceTimersByTimeAsync(120_000);
+    await event;
+    expect(needs.signerPage.value).toBeUndefined();
+    await signer.close();
+  },
+);
+
+test('a relay that ends the subscription is asked again', async () => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  let end = () => {};
+  relay.toRelay = (frame, answer) => {
+    const [type, id] = frame;
+    if (type === 'REQ') end = () => answer('CLOSED', id, 'error: too busy');
+    return frame;
+  };
+  const signer = await logIn({ relayUrl: relay.url });
+  end();
+  expect(await Event.from({ kind: 1 }, signer)).toMatchObject({ pubkey: ann.publicKey });
   await signer.close();
+});
+
+test('nobody waits for the answer to a request that the relay refuses', async () => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  const signer = await logIn({ relayUrl: relay.url });
+  relay.toRelay = (frame, answer) => {
+    const [type, event] = frame;
+    if (type !== 'EVENT') return frame;
+    answer('OK', event.id, false, 'blocked: not here');
+    return undefined;
+  };
+  await expect(Event.from({ kind: 1 }, signer)).rejects.toThrow('blocked: not here');
+  await signer.close();
+});
+
+test('old messages hold up neither what somebody writes nor their next invitation', async () => {
+  const operator = localOperator(peers);
+  const [owner, friend] = [await Person.signUp(operator), await Person.signUp(operator)];
+  const eve = await OtherApp.connect(peers.relayUrl);
+  for (let i = 1; i <= 60; i++) await eve.write([ann.publicKey], `Old ${i}`);
+  eve.close();
+  elsewhere.delay = 50;
+  expect(await owner.client.login.loginWithNostrConnect(elsewhere.uri)).toBe(true);
+  for (const person of [owner, friend]) await person.enterCircle(peers.relayUrl);
+  const { heard } = elsewhere;
+  await vi.waitFor(() => expect(heard).toContain('nip44_decrypt'), 10_000);
+
+  const before = heard.length;
+  await Event.from({ kind: 1 }, owner.signer);
+  expect(heard.length - before).toBeLessThan(10);
+  await meet(owner, friend);
+  const members = [friend, owner].map(({ signer }) => signer.publicKey);
+  await friend.core.groups.createMLSGroup(
+    { name: 'Trip', members, admins: members.slice(0, 1) },
+    nobody,
+  );
+  const invitedAt = heard.length;
+  await vi.waitFor(() => expect(owner.core.groups.groups.size).toBe(1), 20_000);
+  // A signer that takes a second for each of them is done within a minute.
+  expect(heard.length - invitedAt).toBeLessThan(50);
+  for (const person of [owner, friend]) await person.leaveCircle();
 });
 
 test('what somebody else has signed does not count', async () => {
@@ -183,7 +256,7 @@ test.for(['', 'text'])('whoever gets back "%s" has no encrypted text', async (re
 
 test('a refusal is final only from a signer that knows us', async () => {
   elsewhere.answers = { connect: { error: 'unknown' }, nip44_decrypt: { error: 'unknown' } };
-  const signer = await logIn(ann.publicKey);
+  const signer = await logIn({ publicKey: ann.publicKey });
   const read = () => signer.decryptNip44('payload', ann.publicKey).catch(({ name }) => name);
   expect(await read()).toBe('RefusedBySignerError');
   await signer.encryptNip44('text', ann.publicKey);

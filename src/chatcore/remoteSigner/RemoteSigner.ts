@@ -8,9 +8,12 @@ import { Failure } from '../../platform/Failure.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
+import { isRelayUrl } from '../common/network/isRelayUrl.ts';
+import { Turns } from '../common/thread/Turns.ts';
 import type { NIP46ConnectionStatus } from './NIP46ConnectionStatus.ts';
-import { RemoteSignerSession } from './RemoteSignerSession.ts';
+import { RemoteSignerSession, type SignerNeeds } from './RemoteSignerSession.ts';
 
+const MOST_DECRYPTIONS = 4;
 /** Some signers never answer to the greeting. */
 const LONGEST_GREETING = 10_000;
 
@@ -29,15 +32,23 @@ export interface RemoteAccess {
   clientPrivateKey: string;
 }
 
+export interface LoginOptions {
+  /** If it is known, nothing has to be asked. */
+  publicKey?: string;
+  /** Ends a login that people do not wait for any more. */
+  signal?: AbortSignal;
+}
+
 /** Signs with a program elsewhere that holds the user's key, from login to logout. */
 export class RemoteSigner extends OutsideSigner {
   /** Asks the signer whose key it holds. With a known `publicKey` it returns at once, and connects meanwhile. */
   static async loginWithNip46URI(
     { uri, clientPrivateKey }: RemoteAccess,
-    needs: Pick<CoreNeeds, 'openSocket' | 'nostr'>,
-    publicKey?: string,
+    needs: SignerNeeds,
+    { publicKey, signal }: LoginOptions = {},
   ): Promise<RemoteSigner> {
-    const connection = Nip46.parseBunkerUri(uri);
+    const { relays, ...signer } = Nip46.parseBunkerUri(uri);
+    const connection = { ...signer, relays: relays.filter(isRelayUrl) };
     if (!isValidPubKey(connection.remotePubkey) || !connection.relays.length) {
       throw new Failure('SignerLinkError', 'This is not the whole address of a signer');
     }
@@ -45,13 +56,23 @@ export class RemoteSigner extends OutsideSigner {
     const session = new RemoteSignerSession(connection, client, needs);
     const greeting = session.sendConnect();
     greeting.catch(() => {}); // each request tells its own failure
+    const giveUp = () => void session.close();
+    signal?.addEventListener('abort', giveUp);
     try {
       return new RemoteSigner(publicKey ?? (await askForKey(session, greeting)), session, needs);
     } catch (error) {
       await session.close();
       throw error;
+    } finally {
+      signal?.removeEventListener('abort', giveUp);
     }
   }
+
+  /**
+   * Old messages may come by the hundred, and nobody waits for them as for what they have just written. The last one is
+   * read first: it is new, or the second half of one that has been begun.
+   */
+  private readonly decryptions = new Turns(MOST_DECRYPTIONS);
 
   private constructor(
     publicKey: string,
@@ -85,7 +106,9 @@ export class RemoteSigner extends OutsideSigner {
   }
 
   protected convert(conversion: Conversion, text: string, peer: string): Promise<string> {
-    return this.session.sendToRemoteSigner(conversions[conversion](peer, text));
+    const ask = () => this.session.sendToRemoteSigner(conversions[conversion](peer, text));
+    const isDecryption = conversion === 'nip04_decrypt' || conversion === 'nip44_decrypt';
+    return isDecryption ? this.decryptions.run(undefined, ask, { isFirst: true }) : ask();
   }
 }
 

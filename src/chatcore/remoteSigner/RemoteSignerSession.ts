@@ -1,5 +1,6 @@
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../nostr/Event.ts';
+import { failureOf } from '../../nostr/failureOf.ts';
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
 import type { Signer } from '../../nostr/Signer.ts';
 import {
@@ -19,6 +20,7 @@ import { EventCache } from '../common/network/EventCache.ts';
 import { RelayKind } from '../common/network/RelayKind.ts';
 import { RunningWork } from '../common/thread/RunningWork.ts';
 import { NIP46ConnectionStatus } from './NIP46ConnectionStatus.ts';
+import { SignerRequest } from './SignerRequest.ts';
 
 /** In seconds. The signer's clock may be slow. */
 const CLOCK_DIFFERENCE = 600;
@@ -28,16 +30,15 @@ const PATIENCE_WITH_PEOPLE = 120_000;
 /** In milliseconds. A signer that takes longer is asking a person. */
 const QUICK = 3000;
 
-interface Request {
-  readonly event: Event;
-  answer(result: string): void;
-  fail(error: Error): void;
+export interface SignerNeeds extends Pick<CoreNeeds, 'openSocket' | 'nostr'> {
+  /** The web page on which the signer wants people to approve a request, as long as it waits for that. */
+  readonly signerPage: ValueNotifier<string | undefined>;
 }
 
 /** Requests to a remote signer and its answers, over relays that are only for this. */
 export class RemoteSignerSession {
   readonly status = new ValueNotifier<NIP46ConnectionStatus>(NIP46ConnectionStatus.connecting);
-  private readonly pendingRequests = new Map<string, Request>();
+  private readonly pendingRequests = new Map<string, SignerRequest>();
   private readonly work = new RunningWork();
   private readonly connect: Connect;
   /** The signer has answered a request. Before that, it may refuse only because it does not know us yet. */
@@ -47,11 +48,11 @@ export class RemoteSignerSession {
   constructor(
     private readonly connection: RemoteSignerConnection,
     private readonly client: Signer,
-    { openSocket, nostr }: Pick<CoreNeeds, 'openSocket' | 'nostr'>,
+    private readonly needs: SignerNeeds,
   ) {
     this.connect = new Connect({
-      openSocket,
-      readFrames: nostr.readFrames,
+      openSocket: needs.openSocket,
+      readFrames: needs.nostr.readFrames,
       signer: client,
       eventCache: new EventCache(),
       work: this.work,
@@ -75,31 +76,24 @@ export class RemoteSignerSession {
       return await this.sendToRemoteSigner(command, PATIENCE_WITH_PEOPLE);
     } finally {
       clearTimeout(hint);
-      if (this.status.value === NIP46ConnectionStatus.waitingForSigning) {
-        this.status.value = NIP46ConnectionStatus.connected;
-      }
+      this.stopWaiting();
     }
   }
 
   /** Waits for the signer's relays, and for its answer. */
   async sendToRemoteSigner(command: NIP46Command, patience = PATIENCE): Promise<string> {
+    if (this.work.signal.aborted) throw new ClosedError('You have logged out.');
     const id = generate64RandomHexChars();
     const { remotePubkey } = this.connection;
-    const event = await Nip46.encode({ id, remotePubkey, command }, this.client);
-    if (this.work.signal.aborted) throw new ClosedError('You have logged out.');
-    const result = new Promise<string>((answer, fail) => {
-      this.pendingRequests.set(id, { event, answer, fail });
-    });
-    const limit = setTimeout(() => {
-      const late = new Failure('SilentSignerError', 'The signer does not answer');
-      this.pendingRequests.get(id)?.fail(late);
-    }, patience);
-    this.send(event, this.connect.relays([RelayKind.remoteSigner]));
+    const encode = () => Nip46.encode({ id, remotePubkey, command }, this.client);
+    const request = new SignerRequest(encode, patience);
+    this.pendingRequests.set(id, request);
+    this.sendSoon(request, this.connect.relays([RelayKind.remoteSigner]));
     try {
-      return await result;
+      return await request.result;
     } finally {
-      clearTimeout(limit);
       this.pendingRequests.delete(id);
+      this.showPage();
     }
   }
 
@@ -146,13 +140,18 @@ export class RemoteSignerSession {
         },
       },
     );
-    for (const { event } of this.pendingRequests.values()) this.send(event, [relay]);
+    for (const request of this.pendingRequests.values()) this.sendSoon(request, [relay]);
   }
 
-  private send(event: Event, toRelays: string[]): void {
-    if (toRelays.length) {
-      this.work.start('Asking the signer', this.connect.sendEvent(event, { toRelays }));
-    }
+  private sendSoon(request: SignerRequest, toRelays: string[]): void {
+    if (toRelays.length) this.work.start('Asking the signer', this.send(request, toRelays));
+  }
+
+  private async send(request: SignerRequest, toRelays: string[]): Promise<void> {
+    const event = await request.getEvent();
+    request.wait();
+    const sent = await this.connect.sendEvent(event, { toRelays });
+    if (sent.isRefusal) request.fail(failureOf(sent));
   }
 
   private async receive(event: Event): Promise<void> {
@@ -160,6 +159,9 @@ export class RemoteSignerSession {
     const { id, result, error } = await Nip46.decode(event, this.client);
     const request = this.pendingRequests.get(id);
     if (result === 'auth_url') {
+      if (request && isWebPage(error)) request.page = error;
+      request?.wait(PATIENCE_WITH_PEOPLE);
+      this.showPage();
       this.showWaiting();
     } else if (typeof result === 'string' && !error) {
       this.isAccepted = true;
@@ -170,8 +172,25 @@ export class RemoteSignerSession {
     }
   }
 
+  private showPage(): void {
+    const pages = [...this.pendingRequests.values()].map(({ page }) => page);
+    this.needs.signerPage.value = pages.find(Boolean);
+    if (this.needs.signerPage.value) this.stopWaiting();
+  }
+
+  /** Says that people have to open their signer. With a page, that is where they are to go. */
   private showWaiting(): void {
     const { connected, waitingForSigning } = NIP46ConnectionStatus;
-    if (this.status.value === connected) this.status.value = waitingForSigning;
+    const hasPage = this.needs.signerPage.value !== undefined;
+    if (this.status.value === connected && !hasPage) this.status.value = waitingForSigning;
   }
+
+  private stopWaiting(): void {
+    const { connected, waitingForSigning } = NIP46ConnectionStatus;
+    if (this.status.value === waitingForSigning) this.status.value = connected;
+  }
+}
+
+function isWebPage(address = ''): boolean {
+  return URL.canParse(address) && new URL(address).protocol === 'https:';
 }

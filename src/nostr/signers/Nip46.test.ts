@@ -51,8 +51,10 @@ test.for(['"7"', '{"result":"ack"}', '{"id":"7","error":{}}', 'ack'])(
 );
 
 test.for([
-  [`bunker://key?${query}&secret=s&name=x&relay&relay=a=b`, { relays, secret: 's' }],
+  [`bunker://key?${query}&secret=s&name=x`, { relays, secret: 's' }],
   [`bunker://key?${encodeURIComponent(query)}`, { relays }],
+  ['bunker://key?secret=a+b/c==&relay=wss://a?b=c', { relays: ['wss://a?b=c'], secret: 'a+b/c==' }],
+  ['bunker://key?relay=wss%3A%2F%2Fa%3Fb%3Dc%26d', { relays: ['wss://a?b=c&d'] }],
   ['bunker://key', { relays: [] }],
 ] as const)('understands %s', ([uri, connection]) => {
   expect(Nip46.parseBunkerUri(uri)).toEqual({ remotePubkey: 'key', ...connection });
@@ -66,7 +68,7 @@ test.for([
   ['https://key', 'Invalid bunker URI format.'],
   ['bunker://', 'Missing remote signer pubkey.'],
   [`bunker://?${query}`, 'Missing remote signer pubkey.'],
-  ['bunker://key?relay=%E0%A4%A', 'URI malformed'],
+  ['bunker://%E0%A4%A', 'URI malformed'],
 ] as const)('refuses %s', ([uri, error]) => {
   expect(() => Nip46.parseBunkerUri(uri)).toThrow(error);
 });

@@ -79,20 +79,15 @@ function command(method: string, ...params: (string | null)[]): NIP46Command {
 }
 
 function parseUri(uri: string, scheme: string, error: string) {
-  // As a whole, since signers disagree about what they encode.
-  const text = decodeURIComponent(uri);
+  // Some signers encode the whole query at once. What they don't encode may have a plus in it that means no blank.
+  const text = uri.includes('=') ? uri : decodeURIComponent(uri);
   if (!text.startsWith(scheme)) throw new Failure('SignerLinkError', error);
-  const [publicKey, query = ''] = text.slice(scheme.length).split('?');
+  const [publicKey = '', ...query] = text.slice(scheme.length).split('?');
   if (!publicKey) throw new Failure('SignerLinkError', 'Missing remote signer pubkey.');
-  const items = query
-    .split('&')
-    .map((item) => item.split('='))
-    .filter(({ length }) => length === 2);
-  const valuesOf = (name: string) =>
-    items.flatMap(([key, value = '']) => (key === name ? [value] : []));
+  const values = new URLSearchParams(query.join('?').replaceAll('+', '%2B'));
   return {
     publicKey: publicKey.toLowerCase(),
-    relays: valuesOf('relay'),
-    secret: valuesOf('secret').at(-1),
+    relays: values.getAll('relay'),
+    secret: values.getAll('secret').at(-1),
   };
 }

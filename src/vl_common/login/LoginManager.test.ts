@@ -287,10 +287,27 @@ describe('an account', () => {
     const { currentPubkey } = login;
     approve({ result: 'ack' });
     expect(await waiting).toBe(false);
-    await expect.poll(() => elsewhere.heard).toContain('get_public_key');
+    expect(elsewhere.heard).toEqual(['connect']);
     expect(login.currentPubkey).toBe(currentPubkey);
     expect(onLoginFailure).not.toHaveBeenCalled();
     await login.logoutAccount();
+  });
+
+  test('is not opened any more when people have given the login up', async ({ peers }) => {
+    const signer = await newSigner();
+    const elsewhere = await SignerElsewhere.start(peers.relayUrl, signer);
+    const { login } = new Client(newDevice(), localOperator(peers));
+    const attempts = [
+      () => login.loginWithNostrConnect(elsewhere.uri),
+      () => login.loginWithPrivateKey(generate64RandomHexChars()),
+    ];
+    for (const attempt of attempts) {
+      const waiting = attempt();
+      login.giveUpLogin();
+      expect(await waiting).toBe(false);
+      expect(login.state.value).toEqual({});
+      expect(await login.autoLogin()).toBe(false);
+    }
   });
 
   test('is not opened by what is no key', async ({ peers }) => {

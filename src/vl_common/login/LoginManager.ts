@@ -40,6 +40,11 @@ export class LoginManager {
     return this.current.state;
   }
 
+  /** Where a remote signer wants people to approve something, as long as it waits for that. */
+  get signerPage(): ValueNotifier<string | undefined> {
+    return this.accounts.signers.signerPage;
+  }
+
   /** Empty when nobody is signed in. */
   get currentPubkey(): string {
     return this.state.value.account?.pubkey ?? '';
@@ -81,7 +86,7 @@ export class LoginManager {
 
   /** `privateKey` is in hexadecimal. Logins return whether somebody is signed in now; observers are told why not. */
   loginWithPrivateKey(privateKey: string): Promise<boolean> {
-    return this.logIn(() => this.accounts.loginWithPrivateKey(privateKey));
+    return this.logIn((signal) => this.accounts.loginWithPrivateKey(privateKey, signal));
   }
 
   /** `uri` is the address that a remote signer shows: "bunker://…". */
@@ -156,6 +161,11 @@ export class LoginManager {
 
   updateInvitationCode(circleId: string, invitationCode: string): Promise<void> {
     return this.inTurn(() => this.circleService.updateInvitationCode(circleId, invitationCode));
+  }
+
+  /** Ends a login for which people do not wait any more. Whoever is signed in already stays so. */
+  giveUpLogin(): void {
+    this.lastLogin.abort();
   }
 
   private stayCallBacks(circle: Circle): StayCallBacks {

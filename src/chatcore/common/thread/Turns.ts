@@ -12,9 +12,13 @@ export class Turns {
 
   constructor(private readonly most = Number.POSITIVE_INFINITY) {}
 
-  /** Without a name a task waits for no other. */
-  async run<Result>(name: string | undefined, task: () => Promise<Result>): Promise<Result> {
-    if (name === undefined) return this.runSoon(task);
+  /** Without a name a task waits for no other with the same one. With `isFirst` it goes before all that wait for a place. */
+  async run<Result>(
+    name: string | undefined,
+    task: () => Promise<Result>,
+    { isFirst = false } = {},
+  ): Promise<Result> {
+    if (name === undefined) return this.runSoon(task, isFirst);
     const last = this.lastTurns.get(name) ?? Promise.resolve();
     const turn = last.catch(() => {}).then(() => this.runSoon(task));
     this.lastTurns.set(name, turn);
@@ -25,9 +29,12 @@ export class Turns {
     }
   }
 
-  private async runSoon<Result>(task: () => Promise<Result>): Promise<Result> {
+  private async runSoon<Result>(task: () => Promise<Result>, isFirst = false): Promise<Result> {
     if (this.running === this.most)
-      await new Promise<void>((resolve) => this.waiting.push(resolve));
+      await new Promise<void>((resolve) => {
+        if (isFirst) this.waiting.unshift(resolve);
+        else this.waiting.push(resolve);
+      });
     else this.running++;
     try {
       if (++this.started % MOST_IN_A_ROW === 0) await nextTask();

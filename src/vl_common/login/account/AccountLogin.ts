@@ -35,7 +35,7 @@ type Access = Partial<AccountModel> & Pick<AccountModel, 'loginType'>;
 
 /** Signs accounts in and out. Each login returns whether it has succeeded; observers are told why not. */
 export class AccountLogin {
-  private readonly signers: AccountSigners;
+  readonly signers: AccountSigners;
 
   constructor(
     private readonly needs: LoginNeeds,
@@ -46,28 +46,32 @@ export class AccountLogin {
     this.signers = new AccountSigners(needs);
   }
 
-  loginWithPrivateKey(text: string): Promise<boolean> {
-    return this.attempt('Login failed', async () => {
+  loginWithPrivateKey(text: string, signal: AbortSignal): Promise<boolean> {
+    const login = async () => {
       const { encryptPrivateKey } = this.needs.threads.runAlgorithmTask;
       const privateKey = text.toLowerCase();
       const signer = await this.signers.withKey(privateKey);
       const defaultPassword = generateStrongPassword();
       const encryptedPrivKey = await encryptPrivateKey(privateKey, defaultPassword);
       const loginType = LoginType.nesc;
-      return this.signIn(signer, { loginType, privateKey, encryptedPrivKey, defaultPassword });
-    });
+      const access = { loginType, privateKey, encryptedPrivKey, defaultPassword };
+      return this.signIn(signer, access, signal);
+    };
+    return this.attempt('Login failed', login, signal);
   }
 
   /** `uri` is the address that a remote signer shows. */
   loginWithNostrConnect(uri: string, signal: AbortSignal): Promise<boolean> {
     const login = async () => {
       const clientPrivateKey = generate64RandomHexChars();
-      const signer = await unlessGivenUp(signal, this.signers.elsewhere({ uri, clientPrivateKey }));
-      return this.signIn(signer, {
+      const finding = this.signers.elsewhere({ uri, clientPrivateKey }, { signal });
+      const signer = await unlessGivenUp(signal, finding);
+      const access = {
         loginType: LoginType.remoteSigner,
         nostrConnectUri: uri,
         nostrConnectClientPrivkey: clientPrivateKey,
-      });
+      };
+      return this.signIn(signer, access, signal);
     };
     return this.attempt('NostrConnect login failed', login, signal);
   }
@@ -77,7 +81,7 @@ export class AccountLogin {
       const { signerApps } = this.needs;
       const signer = await unlessGivenUp(signal, signerApps.login(signerKey));
       await signerApps.remember(signer.publicKey, signerKey);
-      return this.signIn(signer, { loginType: LoginType.androidSigner });
+      return this.signIn(signer, { loginType: LoginType.androidSigner }, signal);
     };
     return this.attempt('Signer login failed', login, signal);
   }
@@ -199,12 +203,13 @@ export class AccountLogin {
   }
 
   /** Resolves once everything is stored that the next start needs: a new key exists nowhere else. */
-  private async signIn(signer: Signer, access: Access): Promise<boolean> {
+  private async signIn(signer: Signer, access: Access, signal: AbortSignal): Promise<boolean> {
     try {
       await this.signOut();
       await this.needs.keys.forgetLost();
       return await this.begin(signer.publicKey, async (database) => {
         const stored = await AccountHelper.load(database);
+        signal.throwIfAborted();
         const known = stored ?? newAccount(signer.publicKey, access.loginType);
         const account = { ...known, ...access, lastLoginAt: Date.now() };
         await AccountHelper.save(database, account);

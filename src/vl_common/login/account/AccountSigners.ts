@@ -1,13 +1,21 @@
-import type { RemoteAccess, RemoteSigner } from '../../../chatcore/remoteSigner/RemoteSigner.ts';
+import type {
+  LoginOptions,
+  RemoteAccess,
+  RemoteSigner,
+} from '../../../chatcore/remoteSigner/RemoteSigner.ts';
 import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
 import { KeySigner } from '../../../nostr/signers/KeySigner.ts';
+import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import { LoginFailure, LoginFailureType } from '../LoginFailure.ts';
 import type { LoginNeeds } from '../LoginNeeds.ts';
 import { type AccountModel, LoginType } from './AccountModel.ts';
 
 /** Makes the signer for an account: with a key here, in an app or elsewhere. */
 export class AccountSigners {
+  /** The web page on which a remote signer wants people to approve something, as long as it waits for that. */
+  readonly signerPage = new ValueNotifier<string | undefined>(undefined);
+
   constructor(private readonly needs: Pick<LoginNeeds, 'core' | 'signerApps'>) {}
 
   /** Throws LoginFailure when this is no private key. */
@@ -21,11 +29,12 @@ export class AccountSigners {
     return new KeySigner({ private: privateKey, public: publicKey }, nostr);
   }
 
-  /** Returns a remote signer. If `publicKey` is known, this needs no answer from it. */
-  async elsewhere(access: RemoteAccess, publicKey?: string): Promise<RemoteSigner> {
+  /** Returns a remote signer. */
+  async elsewhere(access: RemoteAccess, options: LoginOptions): Promise<RemoteSigner> {
     // Loaded only when it is needed, since most people have their key on this device.
     const { RemoteSigner } = await import('../../../chatcore/remoteSigner/RemoteSigner.ts');
-    return RemoteSigner.loginWithNip46URI(access, this.needs.core, publicKey);
+    const needs = { ...this.needs.core, signerPage: this.signerPage };
+    return RemoteSigner.loginWithNip46URI(access, needs, options);
   }
 
   /** `privateKey` is needed if the account has one. */
@@ -38,7 +47,8 @@ export class AccountSigners {
         return this.needs.signerApps.signerOf(pubkey);
       case LoginType.remoteSigner: {
         const clientPrivateKey = nostrConnectClientPrivkey ?? generate64RandomHexChars();
-        return this.elsewhere({ uri: nostrConnectUri, clientPrivateKey }, pubkey);
+        const access = { uri: nostrConnectUri, clientPrivateKey };
+        return this.elsewhere(access, { publicKey: pubkey });
       }
     }
   }

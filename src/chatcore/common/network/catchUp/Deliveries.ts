@@ -10,6 +10,8 @@ const MOST_AT_ONCE = 32;
 interface Arrival {
   event: Event;
   relay: string;
+  /** The event has just been sent: it is read before all that was missed, which may take a while. */
+  isNew: boolean;
 }
 
 interface DeliveriesListener {
@@ -41,17 +43,18 @@ export class Deliveries {
     return this.underWay === 0;
   }
 
-  async deliver(event: Event, relay: string): Promise<void> {
+  async deliver(arrival: Arrival): Promise<void> {
+    const { event } = arrival;
     this.underWay++;
     try {
       const name = this.feed.turnOf?.(event);
       if (name !== undefined && this.listener.isCatchingUp()) await this.olderOnes(event);
-      const failure = await this.queueOf(name)({ event, relay });
+      const failure = await this.queueOf(name)(arrival);
       if (failure) throw failure;
       this.failures.delete(event.id);
     } catch (error) {
       if (isUnreadable(error)) this.failures.delete(event.id);
-      else this.failures.set(event.id, { event, relay });
+      else this.failures.set(event.id, arrival);
       throw error;
     } finally {
       this.underWay--;
@@ -72,11 +75,13 @@ export class Deliveries {
   private async handOn(arrivals: Arrival[]): Promise<unknown[]> {
     const [relay = ''] = arrivals.map((arrival) => arrival.relay);
     const events = arrivals.map(({ event }) => event);
+    const isFirst = arrivals.some(({ isNew }) => isNew);
+    const receive = async () => {
+      this.work.signal.throwIfAborted();
+      await this.feed.receive(events, relay);
+    };
     try {
-      await this.turns.run(undefined, async () => {
-        this.work.signal.throwIfAborted();
-        await this.feed.receive(events, relay);
-      });
+      await this.turns.run(undefined, receive, { isFirst });
       return arrivals.map(() => undefined);
     } catch (error) {
       if (arrivals.length === 1) return [error];

@@ -127,7 +127,8 @@ export class Followed {
   private begin(relay: string): void {
     const last = this.rounds.get(relay);
     const round: Round = new Round(this.connect, relay, this.feed, this.feed.sources(relay), {
-      callBack: (event) => this.deliveries.deliver(event, relay),
+      missed: (event) => this.deliveries.deliver({ event, relay, isNew: false }),
+      arrived: (event) => this.deliveries.deliver({ event, relay, isNew: true }),
       ended: () => this.incomplete(relay, round),
       cut: (source, oldest) => this.marks.setStart(this.nameOf(relay, source), oldest),
     });

@@ -5,7 +5,10 @@ import type { Feed } from '../Feed.ts';
 import { notInFuture } from '../notInFuture.ts';
 
 interface RoundListener {
-  callBack: EventCallBack;
+  /** Gets what the relay has stored. */
+  missed: EventCallBack;
+  /** Gets what is sent from now on. */
+  arrived: EventCallBack;
   /** Called when the relay, or a lost connection, has ended the subscription to new events. */
   ended(): void;
   /** Called when only the newest events of a source have come: before `oldest` there may be others. */
@@ -67,7 +70,8 @@ export class Round {
 
   private follow(): Promise<void> {
     const options = { closeSubscription: false, closedCallBack: this.listener.ended };
-    return this.ask({ ...this.filter(this.sources), limit: 0 }, options);
+    const { arrived } = this.listener;
+    return this.ask({ ...this.filter(this.sources), limit: 0 }, options, arrived);
   }
 
   private fetchMissed(sources: string[], since: number): Promise<void>[] {
@@ -84,7 +88,7 @@ export class Round {
   async fetchNewest(source: string, limits: Filter): Promise<Page> {
     const page: Page = { count: 0, oldest: Number.POSITIVE_INFINITY, handling: [] };
     const callBack: EventCallBack = (event, relay) => {
-      const handling = this.listener.callBack(event, relay);
+      const handling = this.listener.missed(event, relay);
       page.handling.push(handling);
       return handling;
     };
@@ -122,7 +126,7 @@ export class Round {
   private ask(
     filter: Filter,
     options: SubscriptionOptions,
-    callBack: EventCallBack = this.listener.callBack,
+    callBack: EventCallBack = this.listener.missed,
   ): Promise<void> {
     return new Promise((resolve, reject) => {
       const eoseCallBack: SubscriptionOptions['eoseCallBack'] = ({ status }) => {
