@@ -49,10 +49,13 @@ export function AccountKeyLoginPage() {
     setGiven(input);
     return during(async () => {
       const { client, navigator } = app;
+      const isStillHere = navigator.markPlace();
       if (!login || !(await attemptLogin(client.login, login))) return;
-      if (client.login.state.value.account?.circles.length) return navigator.popToRoot();
-      chatsElsewhere.note(client);
-      await enterCircle(app);
+      const hasCircles = client.login.state.value.account?.circles.length;
+      if (!hasCircles) chatsElsewhere.note(client);
+      if (!isStillHere()) return;
+      if (hasCircles) await navigator.popToRoot();
+      else await enterCircle(app);
     });
   };
 

@@ -35,7 +35,9 @@ export function CircleSelectionPage() {
 
   const restore = () =>
     during(async () => {
+      const isStillHere = navigator.markPlace();
       const circles = await fetchCirclesToRestore(app);
+      if (!isStillHere()) return;
       if (!circles.length) {
         CommonToast.show(overlays, text('vl_usercenter.restore_private_relay_no_circles'));
         return;

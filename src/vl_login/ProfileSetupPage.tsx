@@ -39,8 +39,9 @@ export function ProfileSetupPage() {
 
   async function signUp() {
     if (!controller.hasValidProfile) return;
+    const isStillHere = navigator.markPlace();
     await VLLoading.during(overlays, () => controller.invokeLoginAction());
-    void navigator.pushPage(<CircleSelectionPage />);
+    if (isStillHere()) void navigator.pushPage(<CircleSelectionPage />);
   }
 
   return (

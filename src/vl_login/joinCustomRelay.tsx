@@ -24,8 +24,8 @@ export async function joinCustomRelay(app: VLApp): Promise<void> {
     request: text('vl_login.add_relay_description'),
     question: text('vl_login.what_is_relay'),
     belowInput: (text$) => suggestions.length > 0 && <Hint relays={suggestions} text$={text$} />,
-    async onConfirm(input) {
-      await joining.processJoinCircle(input, { supportInvite: true });
+    async onConfirm(input, signal) {
+      await joining.processJoinCircle(input, { supportInvite: true, signal });
       return true;
     },
   });

@@ -53,6 +53,15 @@ export class VLNavigator {
     return this.stack.push(page, transition, replacesTop);
   }
 
+  /**
+   * Returns a function that tells whether people are still on the page that is on top now. Ask it before you open a page
+   * after something that may take long: nothing may cover what they do by then.
+   */
+  markPlace(): () => boolean {
+    const place = this.stack.entries.value.at(-1);
+    return () => this.stack.entries.value.at(-1) === place;
+  }
+
   /** Closes the page on top. Returns false if it is the first one, which stays. */
   async pop(result?: unknown): Promise<boolean> {
     closeKeyboard();

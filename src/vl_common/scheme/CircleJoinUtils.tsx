@@ -21,6 +21,15 @@ import { ScanUtils } from './ScanUtils.ts';
 
 const meshNames = ['meshchat', 'mesh@'];
 
+interface JoinOptions {
+  /** Whether an invitation is followed, too. */
+  supportInvite?: boolean;
+  /** Whether the relay has to answer first. */
+  usePreCheck?: boolean;
+  /** Aborted when people don't want to join any more. */
+  signal?: AbortSignal;
+}
+
 /** Joins the circle that people have typed. */
 export class CircleJoinUtils {
   constructor(private readonly app: VLApp) {}
@@ -47,18 +56,18 @@ export class CircleJoinUtils {
       request: text('vl_home.join_circle_description'),
       question: text('vl_common.circle_intro_title'),
       belowInput: (text$) => suggestion && <Suggestion relay={suggestion} text$={text$} />,
-      onConfirm: async (address) => {
-        await this.processJoinCircle(address);
+      onConfirm: async (address, signal) => {
+        await this.processJoinCircle(address, { signal });
         return true;
       },
     });
     return input !== undefined;
   }
 
-  /** Joins the circle of a relay, by its address or short name. With `supportInvite` an invitation is followed, too. */
+  /** Joins the circle of a relay, by its address or short name. */
   async processJoinCircle(
     input: string,
-    { supportInvite = false, usePreCheck = true } = {},
+    { supportInvite = false, usePreCheck = true, signal }: JoinOptions = {},
   ): Promise<void> {
     const { client, localized, overlays } = this.app;
     const { login, needs } = client;
@@ -78,17 +87,19 @@ export class CircleJoinUtils {
       return;
     }
     const isKnown = login.state.value.account?.circles.some(isMeant);
-    if (usePreCheck && !isMesh && !isKnown) await this.checkRelay(relayUrl);
+    if (usePreCheck && !isMesh && !isKnown) await this.checkRelay(relayUrl, signal);
+    signal?.throwIfAborted();
     await login.joinCircle(relayUrl, isMesh ? CircleType.meshchat : CircleType.relay);
   }
 
-  private async checkRelay(relayUrl: string): Promise<void> {
+  private async checkRelay(relayUrl: string, signal?: AbortSignal): Promise<void> {
     const { needs, tor } = this.app.client;
     const { text } = this.app.localized;
     if (!/^wss?:\/\//i.test(relayUrl)) throw new Failure('NoRelayAddressError', relayUrl);
     if (!URL.canParse(relayUrl)) throw new Failure('NoHostError', relayUrl);
     if (TorNetworkHelper.isOnionUrl(relayUrl)) await tor.initialize();
     if (await PingHelper.reachable(needs, relayUrl)) return;
+    signal?.throwIfAborted();
     const joinAnyway = { label: text('vl_common.continue_anyway'), value: true };
     const goesOn = await KnAlertDialog.show(this.app.overlays, [KnAlertAction.cancel, joinAnyway], {
       title: text('vl_common.network_warning_title'),

@@ -78,7 +78,7 @@ export class ScanUtils {
   }
 
   private async openUser(identifier: string): Promise<void> {
-    const { client, localized, modules, overlays } = this.app;
+    const { client, localized, modules, navigator, overlays } = this.app;
     const { text } = localized;
     const { core } = client.login.state.value;
     if (!core) return this.complain('vl_common.str_please_sign_in');
@@ -91,9 +91,11 @@ export class ScanUtils {
       const content = text('vl_common.scan_find_not_same_hint', { relay: plainRelay(relay) });
       const actions = [KnAlertAction.cancel, { label: text('vl_common.confirm'), value: true }];
       if (!(await KnAlertDialog.show(overlays, actions, { content }))) return;
+      const isStillHere = navigator.markPlace();
       await VLLoading.during(overlays, () =>
         core.account.profile.reloadProfileFromElsewhere(pubkey, relay),
       );
+      if (!isStillHere()) return;
     }
     await modules.module('vl_chat')?.ContactUserInfoPage?.({ pubkey });
   }

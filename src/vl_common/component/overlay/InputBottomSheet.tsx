@@ -14,8 +14,8 @@ export interface InputOptions {
   title: string;
   /** What the field asks for. */
   label: string;
-  /** Gets the text without blanks around it. The sheet stays open until this returns true. */
-  onConfirm: (text: string) => Promise<boolean>;
+  /** Gets the text without blanks around it. The sheet stays open until this returns true, or people close it. */
+  onConfirm: (text: string, isClosed: AbortSignal) => Promise<boolean>;
   description?: ReactNode;
   initialValue?: string;
   /** In characters. */
@@ -24,7 +24,8 @@ export interface InputOptions {
   belowInput?: (text$: ValueNotifier<string>) => ReactNode;
 }
 
-interface InputBottomSheetProps extends InputOptions {
+interface InputBottomSheetProps extends Omit<InputOptions, 'onConfirm'> {
+  onConfirm: (text: string) => Promise<boolean>;
   close: Close<string>;
 }
 

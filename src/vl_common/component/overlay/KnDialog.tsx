@@ -16,9 +16,25 @@ export const KnDialog = {
     return overlays.show<Result>((close) => <Card label={label}>{draw(close)}</Card>);
   },
 
-  /** Asks for a line of text. Returns it when `onConfirm` has accepted it. */
-  showInputDialog(overlays: Overlays, options: InputOptions): Promise<string | undefined> {
-    return overlays.show<string>((close) => <InputBottomSheet {...options} close={close} />);
+  /**
+   * Asks for a line of text. Returns it when `onConfirm` has accepted it, also if people have closed the sheet by then and
+   * it was too late to stop.
+   */
+  async showInputDialog(overlays: Overlays, options: InputOptions): Promise<string | undefined> {
+    const closing = new AbortController();
+    let accepted: Promise<string | undefined> = Promise.resolve(undefined);
+    const onConfirm = (text: string) => {
+      const confirming = options.onConfirm(text, closing.signal);
+      accepted = confirming
+        .then((isAccepted) => (isAccepted ? text : undefined))
+        .catch(() => undefined);
+      return confirming;
+    };
+    const answer = await overlays.show<string>((close) => (
+      <InputBottomSheet {...options} onConfirm={onConfirm} close={close} />
+    ));
+    closing.abort();
+    return answer ?? accepted;
   },
 };
 

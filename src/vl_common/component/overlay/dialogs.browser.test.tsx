@@ -4,6 +4,7 @@ import { finger } from '../../../../tests/support/finger.ts';
 import { showWidget } from '../../../../tests/support/showWidget.tsx';
 import { takeIphone } from '../../../../tests/support/takeIphone.ts';
 import { Failure } from '../../../platform/Failure.ts';
+import type { InputOptions } from './InputBottomSheet.tsx';
 import { KnAlertAction } from './KnAlertAction.tsx';
 import { KnAlertDialog } from './KnAlertDialog.tsx';
 import { KnDialog } from './KnDialog.tsx';
@@ -117,7 +118,7 @@ test('a picker gives the chosen value, and goes with a swipe down', async () => 
 
 test('an input sheet stays until its text is accepted', async () => {
   const overlays = await showPage();
-  const onConfirm = vi.fn<(text: string) => Promise<boolean>>();
+  const onConfirm = vi.fn<InputOptions['onConfirm']>();
   const answer = KnDialog.showInputDialog(overlays, {
     title: 'Join a circle',
     label: 'Relay address',
@@ -147,7 +148,25 @@ test('an input sheet stays until its text is accepted', async () => {
   await expect.element(field).toHaveAttribute('readonly');
   accept(true);
   expect(await answer).toBe('wss://a');
-  expect(onConfirm).toHaveBeenLastCalledWith('wss://a');
+  expect(onConfirm.mock.lastCall?.[0]).toBe('wss://a');
+});
+
+test.for([
+  ['stops in time', undefined],
+  ['has come too far', 'wss://a'],
+] as const)('a sheet that people close tells its work, which %s', async ([end, expected]) => {
+  const overlays = await showPage();
+  const onConfirm = async (_: string, isClosed: AbortSignal) => {
+    await new Promise((resolve) => isClosed.addEventListener('abort', resolve));
+    if (end === 'stops in time') isClosed.throwIfAborted();
+    return true;
+  };
+  const options = { title: '', label: 'Relay address', initialValue: 'wss://a', onConfirm };
+  const answer = KnDialog.showInputDialog(overlays, options);
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('textbox')).toHaveAttribute('readonly');
+  await page.getByRole('button', { name: 'Close' }).click();
+  expect(await answer).toBe(expected);
 });
 
 test('after typing in a sheet the focus is marked only for who came by keyboard', async () => {
