@@ -217,6 +217,27 @@ test('a picture is uploaded once, also when the connection is lost meanwhile', a
   expect(uploading).toHaveBeenCalledTimes(1);
 });
 
+test('a name that was kept while the clock was ahead does not outlive the next one', async ({
+  peers,
+  bob,
+}) => {
+  const ann = await newAnn(peers);
+  await ann.enterCircle(peers.relayUrl);
+  const { ownProfile } = ann.client;
+  const { pubKey } = ann.core.account.me;
+  const say = async (name: string) => {
+    await ann.core.account.profile.updateProfile({ name });
+    await expect.poll(async () => (await ownProfile.read(pubKey)).name).toBe(name);
+  };
+  await say('Dr. Ann');
+  const kept = await ownProfile.read(pubKey);
+  await ownProfile.keep(pubKey, { ...kept, time: kept.time + 86_400 });
+  await say('Anna');
+  const work = await newRelay();
+  for (const person of [ann, bob]) await person.enterCircle(work);
+  await expect.poll(async () => (await seen(bob, ann))[0]).toBe('Anna');
+});
+
 test('a relay that keeps no profiles is told once', async ({ peers, relay }) => {
   const ann = await newAnn(peers);
   const told: Event[] = [];

@@ -62,16 +62,18 @@ export class Introduction {
   /** Returns the last profile, for a relay that has none. */
   private async recall(): Promise<SaidElsewhere | undefined> {
     const { account, circleConfig } = this.core;
-    const { name, picture, published, time } = await this.ownProfile.read(account.currentPubKey);
+    const said = await this.ownProfile.read(account.currentPubKey);
+    const { name, picture, published } = said;
     if (!name) return undefined;
+    const time = Math.min(said.time, currentUnixTimestampSeconds()); // relays refuse a date ahead
     const { pubKey } = account.me;
     const last = published ?? { content: '{}', tags: [] };
     const hasPicture = this.canAnybodyRead && profileContent.read(last.content, pubKey)?.picture;
     const changes = hasPicture ? { name } : { name, picture: '' };
-    const said = profileContent.change(last, changes, pubKey);
-    if (hasPicture || !picture) return { ...said, createdAt: time };
+    const profile = profileContent.change(last, changes, pubKey);
+    if (hasPicture || !picture) return { ...profile, createdAt: time };
     circleConfig.saveConfig({ awaitsPicture: true });
-    return { ...said, createdAt: time && time - 1 }; // the picture follows a second later
+    return { ...profile, createdAt: time && time - 1 }; // the picture follows a second later
   }
 
   /** Uploads and publishes the picture. The name was published before, so that it need not wait. */
@@ -94,7 +96,8 @@ export class Introduction {
     // Profiles that follow one another quickly are dated ahead.
     const now = currentUnixTimestampSeconds();
     const time = unpublishedFields.length ? now : Math.min(lastUpdatedTime, now);
-    if (time < said.time) return;
+    // What was kept while the clock was ahead counts as old: or else nothing would replace it before that day.
+    if (said.time <= now && time < said.time) return;
     const isSamePicture = link ? link === said.link : !isPictureRemoved;
     if (isSamePicture && time === said.time && said.published) return;
     const last = this.canAnybodyRead ? profileContent.writeOwn(me) : said.published;
