@@ -5,6 +5,8 @@ export const NIP46ConnectionStatus = {
   disconnected: 'disconnected',
   /** Somebody has to approve a request there. */
   waitingForSigning: 'waitingForSigning',
+  /** The relay takes no request, because this device's clock is wrong. */
+  wrongClock: 'wrongClock',
 } as const;
 export type NIP46ConnectionStatus =
   (typeof NIP46ConnectionStatus)[keyof typeof NIP46ConnectionStatus];

@@ -195,6 +195,25 @@ test('a relay that ends the subscription is asked again', async () => {
   await signer.close();
 });
 
+test('a relay has one subscription, however often the connection is lost', async () => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  const asked: string[] = [];
+  relay.toRelay = (frame) => {
+    if (frame[0] === 'REQ') asked.push(frame[1]);
+    return frame;
+  };
+  const signer = await logIn({ relayUrl: relay.url });
+  holdClock();
+  for (let connections = 2; connections <= 3; connections++) {
+    signer.resetConnection();
+    await vi.waitFor(() => expect(asked).toHaveLength(connections), 10_000);
+    await vi.advanceTimersByTimeAsync(5000);
+    await signer.encryptNip44('text', ann.publicKey);
+    expect(asked).toHaveLength(connections);
+  }
+  await signer.close();
+});
+
 test('nobody waits for the answer to a request that the relay refuses', async () => {
   const relay = await MoodyRelay.start(peers.relayUrl);
   const signer = await logIn({ relayUrl: relay.url });

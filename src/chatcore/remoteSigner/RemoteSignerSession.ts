@@ -39,6 +39,8 @@ export interface SignerNeeds extends Pick<CoreNeeds, 'openSocket' | 'nostr'> {
 export class RemoteSignerSession {
   readonly status = new ValueNotifier<NIP46ConnectionStatus>(NIP46ConnectionStatus.connecting);
   private readonly pendingRequests = new Map<string, SignerRequest>();
+  /** The newest on each relay, by its address. */
+  private readonly subscriptions = new Map<string, string>();
   private readonly work = new RunningWork();
   private readonly connect: Connect;
   /** The signer has answered a request. Before that, it may refuse only because it does not know us yet. */
@@ -126,8 +128,12 @@ export class RemoteSignerSession {
     const since = currentUnixTimestampSeconds() - CLOCK_DIFFERENCE;
     const filter = { kinds: [REMOTE_SIGNING], '#p': [this.client.publicKey], since };
     const isOpen = () => this.connect.webSockets.get(relay)?.status === ConnectStatus.open;
-    const askAgain = this.work.later(() => isOpen() && this.opened(relay), REPETITION_DELAY);
-    const id = this.connect.addSubscriptions(
+    const isNewest = () => this.subscriptions.get(relay) === id;
+    const askAgain = this.work.later(
+      () => isOpen() && isNewest() && this.opened(relay),
+      REPETITION_DELAY,
+    );
+    const id: string = this.connect.addSubscriptions(
       { [relay]: [filter] },
       (event) => this.receive(event),
       {
@@ -140,6 +146,7 @@ export class RemoteSignerSession {
         },
       },
     );
+    this.subscriptions.set(relay, id);
     for (const request of this.pendingRequests.values()) this.sendSoon(request, [relay]);
   }
 
@@ -151,12 +158,17 @@ export class RemoteSignerSession {
     const event = await request.getEvent();
     request.wait();
     const sent = await this.connect.sendEvent(event, { toRelays });
-    if (sent.isRefusal) request.fail(failureOf(sent));
+    if (!sent.isRefusal) return;
+    const failure = failureOf(sent);
+    request.fail(failure);
+    if (failure.name === 'WrongClockError') this.status.value = NIP46ConnectionStatus.wrongClock;
   }
 
   private async receive(event: Event): Promise<void> {
     if (event.pubkey !== this.connection.remotePubkey) return;
     const { id, result, error } = await Nip46.decode(event, this.client);
+    const { connected, wrongClock } = NIP46ConnectionStatus;
+    if (this.status.value === wrongClock) this.status.value = connected;
     const request = this.pendingRequests.get(id);
     if (result === 'auth_url') {
       if (request && isWebPage(error)) request.page = error;

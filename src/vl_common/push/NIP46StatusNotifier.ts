@@ -16,6 +16,7 @@ const texts = {
   [NIP46ConnectionStatus.connected]: 'vl_common.signer_connected',
   [NIP46ConnectionStatus.disconnected]: 'vl_common.signer_disconnected',
   [NIP46ConnectionStatus.waitingForSigning]: 'vl_common.signer_waiting',
+  [NIP46ConnectionStatus.wrongClock]: 'vl_common.check_date_and_time',
 };
 
 /** Shows people whether their remote signer is connected, if they have one. */
