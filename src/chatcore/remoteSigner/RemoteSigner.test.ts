@@ -181,6 +181,23 @@ test.for([
   },
 );
 
+test('what a signer says about a request that was given up changes nothing', async () => {
+  const signer = await logIn();
+  const { promise: isLate, resolve: answer } = withResolvers();
+  elsewhere.answers = { nip44_encrypt: isLate.then(() => asksForPage('https://a.example')) };
+  holdClock();
+  const text = expect(signer.encryptNip44('text', ann.publicKey)).rejects.toThrow('not answer');
+  await vi.waitFor(() => expect(elsewhere.heard).toContain('nip44_encrypt'), 10_000);
+  await vi.advanceTimersByTimeAsync(30_000);
+  await text;
+  answer();
+  elsewhere.answers = {};
+  await signer.encryptNip04('text', ann.publicKey);
+  expect(signer.status.value).toBe('connected');
+  expect(needs.signerPage.value).toBeUndefined();
+  await signer.close();
+});
+
 test('a relay that ends the subscription is asked again', async () => {
   const relay = await MoodyRelay.start(peers.relayUrl);
   let end = () => {};

@@ -170,17 +170,18 @@ export class RemoteSignerSession {
     const { connected, wrongClock } = NIP46ConnectionStatus;
     if (this.status.value === wrongClock) this.status.value = connected;
     const request = this.pendingRequests.get(id);
+    if (!request) return; // it has been answered already, or given up
     if (result === 'auth_url') {
-      if (request && isWebPage(error)) request.page = error;
-      request?.wait(PATIENCE_WITH_PEOPLE);
+      if (isWebPage(error)) request.page = error;
+      request.wait(PATIENCE_WITH_PEOPLE);
       this.showPage();
       this.showWaiting();
     } else if (typeof result === 'string' && !error) {
       this.isAccepted = true;
-      request?.answer(result);
+      request.answer(result);
     } else {
       const cause = new Failure('RefusedBySignerError', 'The signer refuses to do this');
-      request?.fail(this.isAccepted ? new Unreadable(cause.message, { cause }) : cause);
+      request.fail(this.isAccepted ? new Unreadable(cause.message, { cause }) : cause);
     }
   }
 
