@@ -65,19 +65,18 @@ export class AccountProfile {
   async reloadProfileFromRelay(pubKey: string, relays?: string[]): Promise<UserDBISAR | undefined> {
     const user = await this.account.getUserInfo(pubKey);
     if (!user) return undefined;
-    const isMe = user.pubKey === this.account.currentPubKey;
-    await this.fetch(isMe ? this.ownNews() : [this.profilesOf([user.pubKey])], relays);
+    await this.reload(user.pubKey, relays);
     return this.account.getUserNotifier(user.pubKey).value;
   }
 
-  /** Asks a relay that the circle does not use. Returns whether it can be reached. */
+  /** Asks a relay that the circle does not use. Returns whether it has answered. */
   async reloadProfileFromElsewhere(pubKey: string, relay: string): Promise<boolean> {
     const { connect } = this.circle;
     return connect.forErrand([relay], async () => {
       if (connect.webSockets.get(relay)?.status !== ConnectStatus.open) return false;
-      await this.reloadProfileFromRelay(pubKey, [relay]);
+      const isAnswered = await this.reload(pubKey, [relay]);
       if (pubKey === this.account.currentPubKey) this.published.publishSoon();
-      return true;
+      return isAnswered;
     });
   }
 
@@ -126,6 +125,12 @@ export class AccountProfile {
     const reload = this.reloadProfileFromRelay(this.account.currentPubKey, [relay]);
     this.circle.work.start('Reading the own profile', reload);
     this.queue.sync();
+  }
+
+  /** Returns whether a relay has sent all that it has. */
+  private reload(pubKey: string, relays?: string[]): Promise<boolean> {
+    const isMe = pubKey === this.account.currentPubKey;
+    return this.fetch(isMe ? this.ownNews() : [this.profilesOf([pubKey])], relays);
   }
 
   private profilesOf(authors: string[]): Filter {

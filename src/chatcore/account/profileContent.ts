@@ -12,8 +12,8 @@ export type Profile = Pick<
 /** What the event of a profile says. */
 export type WrittenProfile = Pick<Event, 'content' | 'tags'>;
 
-/** Where apps look for a name. Each has its own order. */
-const NAMES = ['name', 'display_name', 'displayName', 'username'];
+/** Where apps look for the name that they show. Some take the first of these, others the last. */
+const NAMES = ['name', 'display_name', 'displayName'];
 
 /** How profiles are written in events: in JSON. */
 export const profileContent = {
