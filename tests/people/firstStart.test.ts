@@ -138,6 +138,26 @@ test('whoever has a key finds their circles on a new device', async ({ person })
   await expect(home(recent)).toBeVisible();
 });
 
+test('a circle service that is silent holds nobody up, and covers nothing later', async ({
+  person,
+}) => {
+  const page = await person(async (phone) => {
+    await phone.route('**/api/relay-address*', () => {});
+  });
+  await page.clock.install();
+  const key = nip19.nsecEncode(Buffer.from(generate64RandomHexChars(), 'hex'));
+  const asked = () => page.waitForRequest(/relay-address/);
+  const choice = page.getByRole('heading', { name: 'Join a circle' });
+  await Promise.all([asked(), logIn(page, key)]);
+  await page.goBack();
+  await expect(page.getByRole('heading', { name: 'Join your first circle' })).toBeVisible();
+  await page.clock.runFor(5000);
+  await expect(choice).toHaveCount(0);
+  await Promise.all([asked(), page.getByRole('button', { name: 'Join a circle' }).click()]);
+  await page.clock.runFor(5000);
+  await expect(choice).toBeVisible();
+});
+
 test('a mistyped key is no way in', async ({ person }) => {
   const page = await person();
   const key = nip19.nsecEncode(Buffer.from(generate64RandomHexChars(), 'hex'));

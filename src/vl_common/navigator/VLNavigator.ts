@@ -58,8 +58,9 @@ export class VLNavigator {
    * after something that may take long: nothing may cover what they do by then.
    */
   markPlace(): () => boolean {
-    const place = this.stack.entries.value.at(-1);
-    return () => this.stack.entries.value.at(-1) === place;
+    const { stack } = this;
+    const place = stack.entries.value.at(-1);
+    return () => !stack.isMoving && stack.entries.value.at(-1) === place;
   }
 
   /** Closes the page on top. Returns false if it is the first one, which stays. */

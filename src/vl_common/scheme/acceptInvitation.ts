@@ -50,7 +50,9 @@ async function meetPerson(link: PersonLink, app: VLApp): Promise<void> {
   if (!(await mayEnter(link.relay, app)) || !(await enter(link.relay, app))) return;
   const { core } = state.value;
   if (!core) throw new Error('The circle has been left');
+  const isStillHere = app.navigator.markPlace();
   const pubkey = await VLLoading.during(app.overlays, () => takeKeyPackage(link, core));
+  if (!isStillHere()) return;
   await app.navigator.popToRoot();
   await app.modules.module('vl_chat')?.ContactUserInfoPage?.({ pubkey });
 }
