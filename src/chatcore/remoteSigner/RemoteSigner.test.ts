@@ -231,6 +231,20 @@ test('a relay has one subscription, however often the connection is lost', async
   await signer.close();
 });
 
+test('a busy relay gets a request again', async () => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  const signer = await logIn({ relayUrl: relay.url });
+  relay.toRelay = (frame, answer) => {
+    const [type, event] = frame;
+    if (type !== 'EVENT') return frame;
+    relay.toRelay = (next) => next;
+    answer('OK', event.id, false, 'rate-limited: slow down');
+    return undefined;
+  };
+  expect(await Event.from({ kind: 1 }, signer)).toMatchObject({ pubkey: ann.publicKey });
+  await signer.close();
+});
+
 test('nobody waits for the answer to a request that the relay refuses', async () => {
   const relay = await MoodyRelay.start(peers.relayUrl);
   const signer = await logIn({ relayUrl: relay.url });

@@ -158,8 +158,16 @@ export class RemoteSignerSession {
     const event = await request.getEvent();
     request.wait();
     const sent = await this.connect.sendEvent(event, { toRelays });
-    if (!sent.isRefusal) return;
-    const failure = failureOf(sent);
+    if (sent.isRefusal) this.refused(request, failureOf(sent));
+    const sendAgain = () => {
+      if (request.isSettled) return;
+      this.work.start('Asking the signer again', this.connect.sendEvent(event, { toRelays }));
+    };
+    // A busy relay has dropped it.
+    if (sent.isUnanswered) this.work.later(sendAgain, REPETITION_DELAY)();
+  }
+
+  private refused(request: SignerRequest, failure: Error): void {
     request.fail(failure);
     if (failure.name === 'WrongClockError') this.status.value = NIP46ConnectionStatus.wrongClock;
   }

@@ -12,7 +12,7 @@ export class SignerRequest {
   fail: (error: Error) => void = () => {};
   /** The page on which the signer wants somebody to approve the request. */
   page: string | undefined;
-  private isSettled = false;
+  isSettled = false;
   private limit: ReturnType<typeof setTimeout> | undefined;
   private last: { event: Promise<Event>; time: number } | undefined;
 
