@@ -4,6 +4,7 @@ import { startPeers } from '../../../dev/startPeers.ts';
 import { test as base } from '../../../tests/clients/clients.ts';
 import { Person } from '../../../tests/clients/Person.ts';
 import { eventually } from '../../../tests/support/eventually.ts';
+import { MoodyRelay } from '../../../tests/support/MoodyRelay.ts';
 import { OtherApp } from '../../../tests/support/OtherApp.ts';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import type { Profile } from './profileContent.ts';
@@ -97,6 +98,32 @@ test('a second relay gets the same profile, and it counts less than the first on
   expect(content).toEqual({ ...known, about: 'Sings' });
 });
 
+test('a relay that takes nothing old is told who somebody is, too', async ({ peers, operator }) => {
+  const year = 365 * 86_400;
+  const now = currentUnixTimestampSeconds();
+  const app = await OtherApp.connect(peers.relayUrl);
+  await app.publish({ kind: 0, content: JSON.stringify(known), created_at: now - 4 * year });
+  const elsewhere = await startElsewhere(app);
+  const strict = await MoodyRelay.start(elsewhere.relayUrl);
+  strict.toRelay = (frame, answer) => {
+    const [type, event] = frame;
+    if (type !== 'EVENT' || event.created_at > now - 3 * year) return frame;
+    answer('OK', event.id, false, 'invalid: created_at too early');
+    return undefined;
+  };
+  const ann = await Person.signUp(operator, bytesToHex(app.key));
+  onTestFinished(() => ann.leaveCircle());
+  await ann.enterCircle(peers.relayUrl);
+  await eventually(() => expect(ann.core.account.me.about).toBe('Sails'));
+  await ann.enterCircle(strict.url);
+  await eventually(async () => {
+    const { content, created_at = now } = (await elsewhere.app.readProfile()) ?? {};
+    expect(content).toEqual(known);
+    expect(created_at).toBeLessThan(now - year);
+  });
+  app.close();
+});
+
 test('nothing is lost that an earlier version has not stored', async ({ app, peers, signUp }) => {
   const ann = await signUp();
   await ann.enterCircle(peers.relayUrl);
@@ -122,7 +149,7 @@ test('a refused change is said to be refused, and goes out once it can', async (
   });
   relay.toRelay = refusing;
   const save = () => ann.core.account.profile.updateProfile({ about: 'Sings' });
-  await expect(save()).rejects.toThrow(expect.objectContaining({ name: 'RefusedByRelayError' }));
+  await expect(save()).rejects.toThrow('created_at too late');
   expect(ann.core.account.me).toMatchObject({ about: 'Sings', lastUpdatedTime: LONG_AGO });
   relay.toRelay = (frame) => frame;
   ann.core.circle.connect.resetConnection();

@@ -16,6 +16,8 @@ import { type Profile, profileContent, type WrittenProfile } from './profileCont
 /** In milliseconds. */
 const LONGEST_WAIT = 10_000;
 const REPETITION_DELAY = 30_000;
+/** In seconds: two years. Many relays take nothing that is older than three. */
+const OLDEST = 63_072_000;
 
 /** What the user has said in another circle, and when; 0 when no relay has it yet. */
 export type SaidElsewhere = WrittenProfile & Pick<Event, 'createdAt'>;
@@ -108,8 +110,19 @@ export class PublishedProfile {
     const knownTime = account.me.lastUpdatedTime || (await this.recall());
     if (account.me.unpublishedFields.length)
       await this.publish(Math.max(currentUnixTimestampSeconds(), publishedTime + 1));
-    // This one says what another one said: it is dated before that, so that it never counts more in other apps.
-    else if (publishedTime < knownTime - 1) await this.publish(knownTime - 1);
+    else if (publishedTime < knownTime - 1) await this.repeat(knownTime - 1);
+  }
+
+  /** Says here what another profile said. It is dated before that one, so that it never counts more in other apps. */
+  private async repeat(createdAt: number): Promise<void> {
+    const oldest = currentUnixTimestampSeconds() - OLDEST;
+    try {
+      await this.publish(createdAt);
+    } catch (error) {
+      const isSilent = error instanceof Error && error.name === 'SilentRelayError';
+      if (isSilent || createdAt >= oldest) throw error;
+      await this.publish(oldest);
+    }
   }
 
   /** Takes over what the user has said elsewhere. Returns the time of that profile, or 0 if no relay has one. */
