@@ -9,7 +9,7 @@ import type { VLApp } from '../vl_common/VLApp.ts';
 export function tellNews(app: VLApp): void {
   const { client, localized, overlays } = app;
   new NIP46StatusNotifier(client.login.state, overlays, localized);
-  tellSignerPage(client.login.signerPage, overlays, localized);
+  tellSignerPage(client.login, overlays, localized);
   tellFullDevice(client.login.state, overlays, localized);
   client.login.addObserver({
     onLoginSuccess: () => void signerCheck(app).catch(console.error),
