@@ -21,6 +21,8 @@ export class SignerElsewhere {
   answers: Record<string, Answer | Promise<Answer> | 'nothing'> = {};
   /** In milliseconds. It does one thing after the other, and takes so long for each. */
   delay = 0;
+  /** Where its owner has to approve each request before it is done, and when they have. */
+  approval: { page: string; isGiven: Promise<void> } | undefined;
   /** With which key it answers. */
   voice = generateSecretKey();
   private readonly key = this.voice;
@@ -61,11 +63,15 @@ export class SignerElsewhere {
     );
     this.heard.push(method);
     if (this.delay) await new Promise((resolve) => setTimeout(resolve, this.delay));
+    const reply = (answer: Answer) => {
+      const text = JSON.stringify({ id, ...answer });
+      const payload = encrypt(text, getConversationKey(this.voice, pubkey));
+      this.client.send('EVENT', sign(this.voice, REMOTE_SIGNING, [['p', pubkey]], payload));
+    };
+    if (this.approval) reply({ result: 'auth_url', error: this.approval.page });
+    await this.approval?.isGiven;
     const answer = await (this.answers[method] ?? this.answer(method, params));
-    if (answer === 'nothing') return;
-    const text = JSON.stringify({ id, ...answer });
-    const payload = encrypt(text, getConversationKey(this.voice, pubkey));
-    this.client.send('EVENT', sign(this.voice, REMOTE_SIGNING, [['p', pubkey]], payload));
+    if (answer !== 'nothing') reply(answer);
   }
 
   private async answer(
