@@ -31,8 +31,6 @@ export class PublishedProfile {
   saidElsewhere: () => Promise<SaidElsewhere | undefined> = async () => undefined;
   private readonly inTurn = oneAfterTheOther();
   private readonly publishLater: () => void;
-  /** The time of the profile that the relay had when it first answered in this stay; 0 when it had none. */
-  private firstTime: number | undefined;
   /** The time of the last profile that the relay has taken. Relays that store none get each profile once. */
   private acceptedTime = 0;
 
@@ -67,15 +65,6 @@ export class PublishedProfile {
   }
 
   /**
-   * Returns the time of the profile that the relay had when this stay began, before the app has said anything; 0 when it
-   * had none. Fails when the relay does not answer.
-   */
-  async readFirstTime(): Promise<number> {
-    if (this.firstTime === undefined) await this.inTurn(() => this.readTime());
-    return this.firstTime ?? 0;
-  }
-
-  /**
    * Returns whether nothing is known of the user here, and a public relay may know more. It learns then who is in this
    * circle, so people are asked first.
    */
@@ -83,7 +72,8 @@ export class PublishedProfile {
     const { hasRelay, needs, relay } = this.circle;
     const isKnown = () => this.account.me.lastUpdatedTime > 0;
     if (isKnown() || !hasRelay || isPublicRelay(relay, needs.operator)) return false;
-    await this.readFirstTime().catch(() => {}); // a relay that does not answer knows nothing either
+    // A relay that does not answer knows nothing either.
+    await this.inTurn(() => this.readTime()).catch(() => {});
     return !isKnown() && !(await this.saidElsewhere());
   }
 
@@ -156,7 +146,6 @@ export class PublishedProfile {
     if (published && !account.me.publishedProfile)
       await account.syncMe({ publishedProfile: profileContent.store(published) });
     const { createdAt = 0 } = published ?? {};
-    this.firstTime ??= createdAt;
     return Math.max(createdAt, this.acceptedTime);
   }
 
