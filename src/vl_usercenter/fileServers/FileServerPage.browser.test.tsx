@@ -81,6 +81,13 @@ test('a server is chosen once it has been checked, and what was typed stays unti
   await tap('Remove');
   await expect.element(page.getByRole('radio', { name: 'Automatic' })).toBeChecked();
   expect(saveConfig).toHaveBeenLastCalledWith({ selectedFileServerUrl: '' });
+
+  for (const address of [SERVER, `${SERVER}/2`]) {
+    await tap('Add file server');
+    await tap('Blossom');
+    await type(address);
+    await expect.element(page.getByRole('radio', { name: address }).last()).toBeChecked();
+  }
 });
 
 test('a double tap removes one server, not the next one too', async () => {

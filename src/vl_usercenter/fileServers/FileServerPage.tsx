@@ -27,16 +27,17 @@ export function FileServerPage() {
   const core = useCore();
   const { fileServers } = client.filesOf(core);
   const [servers, setServers] = useState<readonly FileServerModel[]>([]);
-  const [wantsToEdit, setWantsToEdit] = useState(false);
+  const [isEditing, setEditing] = useState(false);
   const [, during] = useOneAtATime();
   const [chosen$] = useState(
     () => new ValueNotifier(core.circleConfig.current.value.selectedFileServerUrl),
   );
-  const isEditing = wantsToEdit && servers.length > 0;
 
   const load = useCallback(async () => {
     const stored = await fileServers.fetch();
     setServers(stored);
+    // While people edit the list, nothing can be added to it.
+    if (!stored.length) setEditing(false);
     if (!stored.some(({ url }) => url === chosen$.value)) chosen$.value = AUTOMATIC;
   }, [fileServers, chosen$]);
   useEffect(() => {
@@ -80,7 +81,7 @@ export function FileServerPage() {
     },
   };
   const edit = (
-    <KnButton.text onTap={() => setWantsToEdit(!isEditing)}>
+    <KnButton.text onTap={() => setEditing(!isEditing)}>
       {text(isEditing ? 'vl_common.complete' : 'vl_usercenter.edit')}
     </KnButton.text>
   );
