@@ -1,5 +1,6 @@
 import { EDMessage } from '../nostr/codecs/chats/EDMessage.ts';
 import type { Event } from '../nostr/Event.ts';
+import type { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { Account } from './account/Account.ts';
 import { NotificationHelper } from './account/NotificationHelper.ts';
 import { Relays } from './account/Relays.ts';
@@ -9,8 +10,10 @@ import { Calling } from './chat/calls/Calling.ts';
 import { Channels } from './chat/channels/Channels.ts';
 import { Contacts } from './chat/contacts/Contacts.ts';
 import { giveUpUnsent } from './chat/mesh/giveUpUnsent.ts';
+import { globalChatOf } from './chat/mesh/globalChat.ts';
 import type { MeshChatService } from './chat/mesh/MeshChatService.ts';
 import { Messages } from './chat/messages/Messages.ts';
+import type { GroupDBISAR } from './chat/privateGroups/GroupDBISAR.ts';
 import { Groups } from './chat/privateGroups/Groups.ts';
 import { RelayGroup } from './chat/relayGroups/RelayGroup.ts';
 import { RelayGroupActions } from './chat/relayGroups/RelayGroupActions.ts';
@@ -56,6 +59,7 @@ export class ChatCoreManager {
   readonly contacts: Contacts;
   readonly channels: Channels;
   readonly relayGroups: RelayGroup;
+  readonly globalChat: ValueNotifier<GroupDBISAR>;
   readonly zaps: Zaps;
   private readonly config: Config;
   private nearby: MeshChatService | undefined;
@@ -82,6 +86,7 @@ export class ChatCoreManager {
     this.config = new Config(circle);
     this.accountCircle = new AccountCircle(circle);
     this.circleConfig = new CircleConfig(circle);
+    this.globalChat = globalChatOf(this.circleConfig);
     this.circleMembers = new CircleMemberService(circle, this.accountCircle);
     this.tenant = new Tenant(circle, this.accountCircle, this.circleMembers, callBacks.stay);
     this.account = new Account(circle);

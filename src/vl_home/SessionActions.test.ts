@@ -2,8 +2,10 @@ import { expect, vi } from 'vitest';
 import { test } from '../../tests/clients/clients.ts';
 import { appOf } from '../../tests/clients/openChat.ts';
 import { chatModule } from '../../tests/support/chatModule.ts';
+import { GLOBAL } from '../chatcore/chat/mesh/globalChat.ts';
 import { ChatType } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { getDefaultSession } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { kindOf } from '../vl_common/hub/chatKinds.ts';
 import { SessionActions } from './SessionActions.ts';
 
 test('a chat opens once, however often people tap while its page is loaded', async ({ ann }) => {
@@ -20,4 +22,11 @@ test('a chat opens once, however often people tap while its page is loaded', asy
   await opened;
   void actions.open(chat);
   expect(ChatMessagePage).toHaveBeenCalledTimes(2);
+});
+
+test('the chat with everybody nearby can be muted, and stays so', async ({ ann }) => {
+  const crowd = getDefaultSession(ChatType.meshChannel, GLOBAL, ann.signer.publicKey);
+  new SessionActions(appOf(ann), ann.core).toggleMute(crowd);
+  await ann.restartApp();
+  expect(kindOf(crowd).muterOf(crowd, ann.core).value.mute).toBe(true);
 });

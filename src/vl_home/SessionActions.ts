@@ -102,7 +102,7 @@ export class SessionActions {
     const { core } = this;
     const kind = kindOf(session);
     const { mute } = kind.muterOf(session, core).value;
-    const muting = Promise.resolve(kind.setMute?.(session, !mute, core));
+    const muting = Promise.resolve(kind.setMute(session, !mute, core));
     core.circle.work.start('Muting a chat', muting);
   }
 

@@ -36,12 +36,6 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
   const isSelf = isSelfChat(session, names.account.currentPubKey);
   const name = isSelf ? text('vl_chat.file_transfer_assistant') : ChatSessionUtils.nameOf(entity);
 
-  const muteItem = {
-    id: 'mute',
-    label: text(mute ? 'vl_chat.un_mute_item' : 'vl_chat.mute_item'),
-    icon: mute ? 'volume_up' : 'volume_off',
-    onTap: () => actions?.toggleMute(session),
-  } as const;
   const menu = [
     {
       id: 'pin',
@@ -55,7 +49,12 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
       icon: 'archive',
       onTap: () => actions?.toggleArchive(session),
     },
-    ...(kind.setMute ? [muteItem] : []),
+    {
+      id: 'mute',
+      label: text(mute ? 'vl_chat.un_mute_item' : 'vl_chat.mute_item'),
+      icon: mute ? 'volume_up' : 'volume_off',
+      onTap: () => actions?.toggleMute(session),
+    },
     {
       id: 'delete',
       label: text(kind.isAlwaysThere ? 'vl_chat.clear_history' : 'vl_chat.delete'),

@@ -1,5 +1,6 @@
 import { newUser } from '../chatcore/account/UserDBISAR.ts';
 import { newChannel } from '../chatcore/chat/channels/ChannelDBISAR.ts';
+import { GLOBAL } from '../chatcore/chat/mesh/globalChat.ts';
 import { newGroup } from '../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { newRelayGroup } from '../chatcore/chat/relayGroups/RelayGroupDBISAR.ts';
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
@@ -10,6 +11,9 @@ import type { Names } from '../vl_common/hub/Names.ts';
 export function namesIn({ owner, users, groups, channels, relayGroups }: ShownChats): Names {
   const getUserNotifier = notifiers((pubKey) => ({ ...newUser(pubKey), ...users[pubKey] }));
   const getUserInfo = async (pubKey: string) => getUserNotifier(pubKey).value;
+  const getPrivateGroupNotifier = notifiers((privateGroupId) =>
+    newGroup({ privateGroupId, ...groups[privateGroupId] }),
+  );
   const infosOf = (pubKeys: readonly string[]) => pubKeys.map((one) => getUserNotifier(one).value);
   return {
     account: {
@@ -19,9 +23,7 @@ export function namesIn({ owner, users, groups, channels, relayGroups }: ShownCh
       getUserInfos: async (pubKeys) => new Map(infosOf(pubKeys).map((user) => [user.pubKey, user])),
     },
     groups: {
-      getPrivateGroupNotifier: notifiers((privateGroupId) =>
-        newGroup({ privateGroupId, ...groups[privateGroupId] }),
-      ),
+      getPrivateGroupNotifier,
       getAllGroupMembers: async (groupId) => infosOf(groups[groupId]?.members ?? []),
     },
     channels: {
@@ -34,6 +36,7 @@ export function namesIn({ owner, users, groups, channels, relayGroups }: ShownCh
         newRelayGroup({ groupId, relay: '', ...relayGroups[groupId] }),
       ),
     },
+    globalChat: getPrivateGroupNotifier(GLOBAL),
   };
 }
 

@@ -11,5 +11,7 @@ export const CircleConfigISAR = recordType('CircleConfigISAR', 'circleId', {
   allowReceiveNotification: 'truth?',
   /** Whether people here know the user by name only until the picture is uploaded. */
   awaitsPicture: 'truth?',
+  /** Whether the chat with everybody nearby is muted. */
+  isGlobalMuted: 'truth?',
 });
 export type CircleConfigISAR = RecordWith<typeof CircleConfigISAR.fields>;

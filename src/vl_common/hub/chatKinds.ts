@@ -1,7 +1,6 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { ChannelDBISAR } from '../../chatcore/chat/channels/ChannelDBISAR.ts';
-import { globalChat } from '../../chatcore/chat/mesh/globalChat.ts';
 import { ChatType } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import type { RelayGroupDBISAR } from '../../chatcore/chat/relayGroups/RelayGroupDBISAR.ts';
@@ -23,8 +22,7 @@ interface ChatKind {
   entityOf(session: ChatSessionModelISAR, names: Names): ChatEntityNotifier;
   /** The record whose `mute` says whether the chat is muted. */
   muterOf(session: ChatSessionModelISAR, names: Names): ChatEntityNotifier;
-  /** A chat without it cannot be muted. */
-  setMute?(
+  setMute(
     session: ChatSessionModelISAR,
     mute: boolean,
     core: ChatCoreManager,
@@ -80,8 +78,9 @@ const chatKinds: Record<ChatType, ChatKind> = {
     canDeleteForAll: false,
   },
   [ChatType.meshChannel]: {
-    entityOf: () => globalChat,
-    muterOf: () => globalChat,
+    entityOf: (_, { globalChat }) => globalChat,
+    muterOf: (_, { globalChat }) => globalChat,
+    setMute: (_, mute, { circleConfig }) => circleConfig.saveConfig({ isGlobalMuted: mute }),
     isAlwaysThere: true,
     canWrite: true,
     isPublic: true,
