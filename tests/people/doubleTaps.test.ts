@@ -38,7 +38,7 @@ test('nothing dangerous happens by a double tap, and its question stays', async 
     await button('Settings').click();
     await button('Circle settings').click();
     await doubleTap(button('More'), pause);
-    await doubleTap(button('Delete circle'), pause);
+    await doubleTap(button('Leave circle'), pause);
     await leave(question);
     await button('Back').click();
     await ada.getByRole('button', { name: /npub1/ }).click();

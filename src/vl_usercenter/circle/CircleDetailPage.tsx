@@ -18,10 +18,10 @@ import { NamedHeader } from '../../vl_common/widgets/NamedHeader.tsx';
 import { FileServerPage } from '../fileServers/FileServerPage.tsx';
 import { CircleBadge } from './CircleBadge.tsx';
 import { deleteFiles, renameCircle } from './circleActions.ts';
-import { deleteCircle } from './deleteCircle.tsx';
+import { leaveCircle } from './leaveCircle.tsx';
 import { useMembers } from './useMembers.tsx';
 
-/** Shows the circle that the user is in: its name, its servers and its members. People can delete it here. */
+/** Shows the circle that the user is in: its name, its servers and its members. People can leave it here. */
 export function CircleDetailPage({ circle: opened }: { circle: Circle }) {
   const text = useText();
   const app = useApp();
@@ -82,7 +82,7 @@ export function CircleDetailPage({ circle: opened }: { circle: Circle }) {
             <KnButton.icon
               icon="more_vert"
               label={text('vl_common.more')}
-              onTap={() => during(() => deleteCircle(app, circle))}
+              onTap={() => during(() => leaveCircle(app, core, circle))}
             />
           }
         />

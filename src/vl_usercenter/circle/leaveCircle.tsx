@@ -1,0 +1,82 @@
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import type { Circle } from '../../chatcore/circle/Circle.ts';
+import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
+import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
+import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
+import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
+import type { VLApp } from '../../vl_common/VLApp.ts';
+
+/** For the administrator of a hosted circle, and as long as nobody knows who that is. */
+const deleting = {
+  button: 'vl_usercenter.delete_circle',
+  title: 'vl_usercenter.delete_circle_confirm_title',
+  content: 'vl_usercenter.delete_circle_confirm_content',
+};
+/** For the members of a hosted circle. */
+const leaving = {
+  button: 'vl_usercenter.leave_circle',
+  title: 'vl_usercenter.leave_circle_title',
+  content: 'vl_usercenter.leave_circle_content',
+};
+/** For a circle whose relay keeps no list of members. */
+const leavingRelay = { ...leaving, content: 'vl_usercenter.leave_relay_content' };
+
+/** Asks the user, then leaves a circle, which ends with its administrator. Closes all pages once it is gone from here. */
+export async function leaveCircle(
+  app: VLApp,
+  core: ChatCoreManager,
+  { id }: Circle,
+): Promise<void> {
+  const { client, localized, navigator, overlays } = app;
+  const { text } = localized;
+  const ending = endingOf(core);
+  const action = { label: text(ending.button), value: true, isDestructive: true };
+  if (!(await KnPicker.show(overlays, [action]))) return;
+  const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, action], {
+    title: text(ending.title),
+    content: text(ending.content),
+  });
+  if (!isSure) return;
+  const removeHere = () =>
+    VLLoading.during(overlays, () => client.login.removeCircleFromDevice(id));
+  let isGone: boolean;
+  try {
+    isGone =
+      ending === deleting
+        ? await VLLoading.during(overlays, () => client.login.deleteCircle(id))
+        : await removeHere();
+  } catch (error) {
+    if (ending !== deleting) throw error;
+    if (!(await wantsToRemoveHere(app, error))) return;
+    isGone = await removeHere();
+  }
+  if (!isGone) throw new Error('The circle is still on this device');
+  await navigator.popToRoot();
+}
+
+/** Returns the texts for the way in which a circle ends for the user. */
+function endingOf({ circle, tenant }: ChatCoreManager): typeof leaving {
+  if (!isPaidRelay(circle.relay, circle.needs.operator)) return leavingRelay;
+  return tenant.info.value && !tenant.isAdministrator ? leaving : deleting;
+}
+
+/** Tells why the circle could not be deleted, and offers to remove it from this device only. */
+async function wantsToRemoveHere({ localized, overlays }: VLApp, reason: unknown) {
+  const { text } = localized;
+  const removal = {
+    label: text('vl_usercenter.remove_circle_here'),
+    value: true,
+    isDestructive: true,
+  };
+  return KnAlertDialog.showWithWidget(
+    overlays,
+    <>
+      <p>{explainFailure(reason, text)}</p>
+      <p>{text('vl_usercenter.remove_circle_here_content')}</p>
+    </>,
+    [KnAlertAction.cancel, removal],
+    { title: text('vl_usercenter.remove_circle_here_title') },
+  );
+}
