@@ -1,5 +1,6 @@
 import { keptText } from '../vl_common/hub/keptText.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
+import { tellGroupEnd } from './groups/tellGroupEnd.tsx';
 import { UnsentFiles } from './handler/UnsentFiles.ts';
 import { ChatDraftManager } from './manager/ChatDraftManager.ts';
 import { sessionMessageText } from './message/messagePreviewText.ts';
@@ -11,6 +12,12 @@ export function followChats(app: Pick<VLApp, 'client' | 'localized' | 'overlays'
   const { hub, login } = client;
   hub.sessionMessageTextBuilder = (message) => sessionMessageText(message, keptText.write);
   followSentLinks(client);
+  hub.addObserver({
+    didGroupEnd: (group, endedBy) => {
+      const { core } = login.state.value;
+      if (core) tellGroupEnd(app, core, group, endedBy).catch(console.error);
+    },
+  });
   let last = login.state.value.core;
   login.state.subscribe(() => {
     const { core } = login.state.value;

@@ -29,6 +29,15 @@ export class ChatDraftManager {
     return draft?.text;
   }
 
+  /** Returns what somebody has written in a chat, whether it is open or not. The row is read at once: it may be going. */
+  async getDraft(chatId: string): Promise<string> {
+    const [kept, row] = await Promise.all([
+      this.getTempDraft(chatId),
+      this.hub.sessions?.getSessionModel(chatId),
+    ]);
+    return kept ?? row?.draft ?? '';
+  }
+
   /** Saves a draft within a moment, also while people go on typing. */
   updateTempDraft(chatId: string, text: string): void {
     this.circle.database.saveToDB(ChatDraftISAR, { chatId, text });

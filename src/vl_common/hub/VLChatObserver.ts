@@ -1,5 +1,6 @@
 import type { CallSignal } from '../../chatcore/chat/calls/CallSignal.ts';
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
 
 /** What happens in the chats of the circle. Each function is called once the change is in the database. */
@@ -17,6 +18,8 @@ export interface VLChatObserver {
   /** For other modules: nobody here listens to it yet. */
   didContactUpdatedCallBack?(): void;
   didGroupsUpdatedCallBack?(): void;
+  /** Somebody else has ended a group. Its row is still there. */
+  didGroupEnd?(group: GroupDBISAR, endedBy: string): void;
 
   didSessionUpdate?(session: ChatSessionModelISAR): void;
   deleteSessionCallback?(chatIds: string[]): void;

@@ -1,8 +1,7 @@
 import type { Account } from '../../chatcore/account/Account.ts';
 import { type NoticeKind, noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
-import { getUserShowName } from '../utils/getUserShowName.ts';
-import { listNames } from '../utils/listNames.ts';
+import { namePeople } from '../utils/namePeople.ts';
 import { shorten } from '../utils/shorten.ts';
 
 const texts: Record<NoticeKind, string> = {
@@ -24,7 +23,6 @@ const texts: Record<NoticeKind, string> = {
   openPublicGroup: 'vl_chat.group_is_open_public',
   deletedByAdmin: 'vl_chat.group_deleted_by_admin',
 };
-const MOST_NAMES = 5;
 const LONGEST_NAME = 40;
 
 type People = Pick<Account, 'getUserNotifier'>;
@@ -34,13 +32,9 @@ export function describeNotice(content: string, text: Localized['text'], account
   const notice = noticeContent.read(content);
   if (!notice) return content;
   const { kind, people = [], groupName = '' } = notice;
-  const names = people
-    .slice(0, MOST_NAMES)
-    .map((pubKey) => shorten(getUserShowName(account.getUserNotifier(pubKey).value), LONGEST_NAME));
-  const userName = listNames(names, text);
   // A newer version of the app may have stored a kind that this one does not know.
   return text(texts[kind] ?? 'vl_common.message_type_unknown', {
-    userName: people.length > MOST_NAMES ? `${userName}…` : userName,
+    userName: namePeople(people, text, account),
     groupName: shorten(groupName, LONGEST_NAME),
   });
 }

@@ -5,6 +5,7 @@ import type { NotificationHelper } from '../../account/NotificationHelper.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import type { MessageDBISAR } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
+import type { GroupDBISAR } from './GroupDBISAR.ts';
 import type { GroupRecords } from './GroupRecords.ts';
 import type { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
 import type { MemberKeyPackages } from './keyPackages/MemberKeyPackages.ts';
@@ -17,6 +18,8 @@ export interface GroupsCallBacks {
   groupMessageCallBack(message: MessageDBISAR): void;
   /** `replacedId` is the id that the message had before. Mostly it is the same. */
   groupMessageUpdateCallBack(message: MessageDBISAR, replacedId: string): void;
+  /** Somebody else has ended the group, so it is about to be gone. */
+  groupEndedCallBack(group: GroupDBISAR, endedBy: string): void;
   /** The group and its messages are gone. */
   groupDeletedCallBack(privateGroupId: string): void;
 }

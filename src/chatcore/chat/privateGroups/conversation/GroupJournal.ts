@@ -19,8 +19,10 @@ export class GroupJournal {
   ): Promise<ProcessAnswer[]> {
     const news = new GroupNews(this.parts, privateGroupId, isLive);
     const answers = await operation((answers) => news.writesFor(answers));
-    if (news.isOver) await this.deleteMLSGroup(privateGroupId);
-    else news.tell();
+    if (news.isOver) {
+      news.tellEnd();
+      await this.deleteMLSGroup(privateGroupId);
+    } else news.tell();
     return answers;
   }
 

@@ -21,8 +21,8 @@ import { notice } from './notices.ts';
  */
 export class GroupNews {
   private hasLeft = false;
-  /** The group has ended: its last admin has left, or one of two. */
-  private hasEnded = false;
+  /** The member with whom the group has ended: its last admin has left, or one of two. */
+  private endedBy: string | undefined;
   private readonly added = new Map<string, MessageDBISAR>();
   private readonly deleted: MessageDBISAR[] = [];
   private arrived: MessageDBISAR[] = [];
@@ -40,7 +40,7 @@ export class GroupNews {
 
   /** Whether the chat is to be deleted, with its messages. */
   get isOver(): boolean {
-    return this.hasLeft || this.hasEnded;
+    return this.hasLeft || this.endedBy !== undefined;
   }
 
   async writesFor(answers: ProcessAnswer[]): Promise<Write[]> {
@@ -54,6 +54,14 @@ export class GroupNews {
     await this.findOwn(answers);
     await this.handleOthers();
     return this.parts.circle.database.alongside(...this.writes());
+  }
+
+  /** Is called before the group is deleted, while its name is still known. */
+  tellEnd(): void {
+    const { account, callBacks } = this.parts;
+    const { endedBy } = this;
+    if (endedBy && endedBy !== account.currentPubKey && !this.hasLeft)
+      callBacks.groupEndedCallBack(this.group, endedBy);
   }
 
   tell(): void {
@@ -151,6 +159,7 @@ export class GroupNews {
     await this.takeBack(undone_changes);
     const me = account.currentPubKey;
     const wasOfTwo = this.group.isDirectMessage;
+    const admins = adminsOf(this.group);
     const { members, name, about, adminPubkeys, groupId, epoch } = fromGroupAnswer(after);
     const isDirectMessage = wasOfTwo && members.length < 3;
     const isUnanswered = isDirectMessage && this.group.isUnanswered;
@@ -174,10 +183,11 @@ export class GroupNews {
     if (renamed_by) add({ kind: 'renamed', people: [renamed_by], groupName: name });
     if (added.length) add({ kind: 'joined', people: added });
     // This is set with each change, since a later one may replace the one that ended the group.
-    const isSomebodyGone = removed.length > 0 || leaving.length > 0;
-    this.hasEnded = isSomebodyGone && !removed.includes(me) && (wasOfTwo || !hasAdmin);
+    const gone = [...removed, ...leaving];
+    const isOver = !removed.includes(me) && (wasOfTwo || !hasAdmin);
+    this.endedBy = isOver ? (gone.find((one) => admins.includes(one)) ?? gone[0]) : undefined;
     if (removed.includes(me)) add({ kind: 'removed' });
-    else if (removed.length && !this.hasEnded) add({ kind: 'left', people: removed });
+    else if (removed.length && !this.endedBy) add({ kind: 'left', people: removed });
   }
 
   /** Notes that something could not be read, or that what comes now can be read again. */
