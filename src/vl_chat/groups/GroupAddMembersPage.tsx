@@ -41,7 +41,7 @@ export function GroupAddMembersPage({ groupId }: { groupId: string }) {
       }));
       if (answer) {
         const { group } = answer;
-        if (!group) return toast(text('vl_chat.create_group_fail_tips'));
+        if (!group) return starter.tellWhoCannot(pubkeys);
         const refused = describeRefused(group, pubkeys, text, core.account);
         toast(refused ?? text('vl_chat.add_member_success_tips'));
       }
@@ -58,7 +58,6 @@ export function GroupAddMembersPage({ groupId }: { groupId: string }) {
       title={chosen.length ? `${title} (${chosen.length})` : title}
       selected$={chosen$}
       fill={fill}
-      emptyText={text('vl_chat.no_contacts_added')}
       actions={
         chosen.length > 0 && (
           <KnButton.text onTap={isBusy ? undefined : () => during(add)}>

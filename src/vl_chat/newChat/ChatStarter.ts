@@ -19,6 +19,7 @@ import {
 import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { getPublicName, getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { namePeople } from '../../vl_common/utils/namePeople.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { describeRefused } from './describeRefused.ts';
 import { KeyPackageSelectionDialog } from './KeyPackageSelectionDialog.tsx';
@@ -105,7 +106,7 @@ export class ChatStarter {
   private async create(
     { name, members }: Omit<NewGroup, 'admins'>,
     again: () => Promise<void>,
-    whenSomebodyCannot = async () => this.toast('vl_chat.create_group_fail_tips'),
+    whenSomebodyCannot = () => this.tellWhoCannot(members),
   ): Promise<GroupDBISAR | undefined> {
     const { account, groups } = this.core;
     const group = { name, members, admins: [account.currentPubKey] };
@@ -122,6 +123,17 @@ export class ChatStarter {
       await this.explain(error, again);
       return undefined;
     }
+  }
+
+  /** Says who of those chosen has no key for groups yet, so that the others can be chosen without them. */
+  async tellWhoCannot(chosen: readonly string[]): Promise<void> {
+    const { account, groups } = this.core;
+    const reachable = await groups.keyPackages.store.getAllUsersWithLocalKeyPackages();
+    const missing = chosen.filter((pubkey) => !reachable.includes(pubkey));
+    if (!missing.length) return; // people have chosen none of somebody's keys
+    const { text } = this.app.localized;
+    const userName = namePeople(missing, text, account);
+    CommonToast.show(this.app.overlays, text('vl_chat.create_group_fail_tips', { userName }));
   }
 
   /** Tells people why somebody could not be invited. Calls `again` when they have mended that. */
@@ -188,10 +200,6 @@ export class ChatStarter {
   private async ask(label: string, question: { title: string; content: string }): Promise<boolean> {
     const actions = [KnAlertAction.cancel, { label: this.text(label), value: true }];
     return (await KnAlertDialog.show(this.app.overlays, actions, question)) === true;
-  }
-
-  private toast(key: string): void {
-    CommonToast.show(this.app.overlays, this.text(key));
   }
 
   private text(key: string): string {

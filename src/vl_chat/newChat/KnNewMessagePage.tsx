@@ -3,8 +3,6 @@ import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import type { DrawingName, IconName } from '../../vl_common/component/image/images.ts';
 import { KnSearch } from '../../vl_common/component/input/KnSearch.tsx';
 import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx';
-import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
-import { KnText } from '../../vl_common/component/KnText.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
 import type { ListViewItem } from '../../vl_common/component/list/ListViewItem.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
@@ -16,12 +14,12 @@ import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useLocalized, useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
-import { peopleRows, peopleSections } from '../../vl_common/widgets/peopleSections.tsx';
+import { FoundPeople } from '../../vl_common/widgets/FoundPeople.tsx';
+import { peopleSections } from '../../vl_common/widgets/peopleSections.tsx';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
 import { ContactUserInfoPage } from '../contacts/ContactUserInfoPage.tsx';
 import { SelectGroupMembersPage } from '../groups/SelectGroupMembersPage.tsx';
 import { ChatStarter } from './ChatStarter.ts';
-import styles from './KnNewMessagePage.module.css';
 import { loadPeople, whoCanBeReached } from './loadPeople.ts';
 
 /** Lets people choose whom to write to: somebody known, somebody new, or several. */
@@ -54,7 +52,7 @@ export function KnNewMessagePage() {
           />
         }
       >
-        {query ? <SearchResults list={list} /> : <People list={list} />}
+        {query ? <FoundPeople list={list} toRow={toRow} /> : <People list={list} />}
       </KnScaffold>
     </LoseFocusWrap>
   );
@@ -97,27 +95,6 @@ function useMenu(): ListViewItem[] {
   );
   if (!isHosted) return [newGroup, addFriends, invite, notes];
   return tenant.isAdministrator ? [newGroup, inviteToCircle, notes] : [newGroup, notes];
-}
-
-function SearchResults({ list }: { list: UserList }) {
-  const { results, state } = useNotifier(list.result);
-  const query = useNotifier(list.query);
-  const text = useText();
-  if (results.length) return <KnSectionListView items={[{ items: peopleRows(results, toRow) }]} />;
-  if (state === 'searching')
-    return (
-      <div className={styles.center}>
-        <KnProgressIndicator.circular />
-      </div>
-    );
-  if (state !== 'completed') return null;
-  return (
-    <div className={styles.center}>
-      <KnText.bodyLarge textAlign="center">
-        {text('vl_chat.no_results_for', { query })}
-      </KnText.bodyLarge>
-    </div>
-  );
 }
 
 const toRow = (user: User) => <PersonRow user={user} />;

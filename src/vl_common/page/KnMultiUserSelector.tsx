@@ -14,7 +14,8 @@ import { useNotifier } from '../utils/useNotifier.ts';
 import { useLocalized, useText } from '../utils/useText.ts';
 import { useCore } from '../VLApp.ts';
 import { EmptyList } from '../widgets/EmptyList.tsx';
-import { peopleRows, peopleSections } from '../widgets/peopleSections.tsx';
+import { FoundPeople } from '../widgets/FoundPeople.tsx';
+import { peopleSections } from '../widgets/peopleSections.tsx';
 import { UserRow } from '../widgets/UserRow.tsx';
 import { VLUserAvatar } from '../widgets/VLUserAvatar.tsx';
 import styles from './KnMultiUserSelector.module.css';
@@ -27,20 +28,17 @@ interface KnMultiUserSelectorProps {
   selected$: ValueNotifier<readonly User[]>;
   /** Puts the people into the list who can be chosen. */
   fill: (list: UserList) => Promise<void>;
-  /** Is shown if there is nobody to choose. */
-  emptyText?: string;
 }
 
 /** A page for choosing several people. */
 export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
-  const { title, actions, selected$, fill, emptyText } = props;
+  const { title, actions, selected$, fill } = props;
   const text = useText();
   const locale = useLocalized().localeNotifier.value;
   const core = useCore();
   const [list] = useState(() => new UserList(core));
   const users = useNotifier(list.users);
   const query = useNotifier(list.query);
-  const { results } = useNotifier(list.result);
   const selected = useNotifier(selected$);
   const [isFilled, setFilled] = useState(false);
 
@@ -65,9 +63,13 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
       onTap={() => toggle(user)}
     />
   );
-  const sections = query
-    ? [{ items: peopleRows(results, toRow) }]
-    : peopleSections(users, toRow, locale);
+
+  const isNobodyThere = isFilled && !users.length;
+  const everybody = isNobodyThere ? (
+    <EmptyList icon="icon_new_group">{text('vl_chat.no_contacts_added')}</EmptyList>
+  ) : (
+    <KnSectionListView items={peopleSections(users, toRow, locale)} />
+  );
 
   return (
     <LoseFocusWrap>
@@ -89,11 +91,7 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
           />
         }
       >
-        {emptyText && isFilled && !query && !users.length ? (
-          <EmptyList icon="icon_new_group">{emptyText}</EmptyList>
-        ) : (
-          <KnSectionListView items={sections} />
-        )}
+        {query ? <FoundPeople list={list} toRow={toRow} /> : everybody}
       </KnScaffold>
     </LoseFocusWrap>
   );
