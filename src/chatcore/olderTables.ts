@@ -4,6 +4,7 @@ import { ChannelDBISAR } from './chat/channels/ChannelDBISAR.ts';
 import { SecretSessionDBISAR } from './chat/contacts/SecretSessionDBISAR.ts';
 import { ChatType, MessageDBISAR, MessageStatus } from './chat/messages/MessageDBISAR.ts';
 import { MessageType } from './chat/messages/MessageType.ts';
+import { readOlderNotice } from './chat/messages/olderNotices.ts';
 import { GroupDBISAR } from './chat/privateGroups/GroupDBISAR.ts';
 import { JoinRequestDBISAR } from './chat/relayGroups/JoinRequestDBISAR.ts';
 import { ModerationDBISAR } from './chat/relayGroups/ModerationDBISAR.ts';
@@ -61,8 +62,9 @@ export const olderTables: OlderTable[] = [
       groupId: "iif(groupId <> '', groupId, sessionId)",
       receiver: "iif(groupId <> '' OR sessionId <> '', '', receiver)",
       type: `iif(type <> '', type, '${MessageType.text}')`,
-      // Nobody sends them any more.
-      status: `iif(status IN (${MessageStatus.sending}, ${MessageStatus.failed}),
+      decryptContent: `iif(type = '${MessageType.system}', ${readOlderNotice('decryptContent')}, decryptContent)`,
+      // Nobody sends them any more. Notices were never sent.
+      status: `iif(type <> '${MessageType.system}' AND status IN (${MessageStatus.sending}, ${MessageStatus.failed}),
         ${MessageStatus.failed}, ${MessageStatus.sent})`,
       // The oldest messages don't say it.
       chatType: `CASE

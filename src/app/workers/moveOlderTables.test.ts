@@ -18,6 +18,7 @@ import {
   MessageStatus,
   newMessage,
 } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
 import { GroupDBISAR, newGroup } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { JoinRequestDBISAR } from '../../chatcore/chat/relayGroups/JoinRequestDBISAR.ts';
 import { ModerationDBISAR } from '../../chatcore/chat/relayGroups/ModerationDBISAR.ts';
@@ -166,6 +167,36 @@ test('every chat is in the list, also those of the oldest messages, which do not
   const withBob = await ann.core.messages.loadMessagesFromDB({ receiver: BOB });
   const { failed, sent } = MessageStatus;
   expect(withBob.map(({ status }) => status)).toEqual([failed, sent]);
+});
+
+test('a notice of an earlier version follows the language from now on', async ({ ann }) => {
+  const sentences = {
+    'Private chat created!': { kind: 'chatStarted' },
+    'note to self chat created': { kind: 'selfChatStarted' },
+    'Private chat created!!': undefined,
+    'Bob  joined the group': { kind: 'joined', name: 'Bob' },
+    'Who left the group joined the group!': { kind: 'joined', name: 'Who left the group' },
+    'Bob invite you to join the private Group': { kind: 'invitedToGroup', name: 'Bob' },
+    'Bob invites you to join the private group': undefined,
+    ' joined the group': undefined,
+  };
+  const write = (type: string) => (text: string, i: number) => ({
+    ...olderRows.MessageDB,
+    messageId: `${type} ${i}`,
+    type,
+    status: MessageStatus.sending,
+    decryptContent: text,
+  });
+  const texts = Object.keys(sentences);
+  const older = [...texts.map(write('system')), ...texts.map(write('text'))];
+  await bring(ann, createOlder('MessageDB'), addOlder('MessageDB', ...older));
+  const moved = await ann.core.circle.database.find(MessageDBISAR, 'ORDER BY id');
+  const read = moved.map(({ decryptContent }) => noticeContent.read(decryptContent));
+  expect(read).toEqual([...Object.values(sentences), ...texts.map(() => undefined)]);
+  const { failed, sent } = MessageStatus;
+  expect(moved.map(({ status }) => status)).toEqual(
+    older.map(({ type }) => (type === 'text' ? failed : sent)),
+  );
 });
 
 test('a secret chat is a chat of its own, and what was read of it does not come again', async ({

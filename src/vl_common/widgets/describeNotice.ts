@@ -31,10 +31,10 @@ type People = Pick<Account, 'getUserNotifier'>;
 export function describeNotice(content: string, text: Localized['text'], account: People): string {
   const notice = noticeContent.read(content);
   if (!notice) return content;
-  const { kind, people = [], groupName = '' } = notice;
+  const { kind, people = [], name, groupName = '' } = notice;
   // A newer version of the app may have stored a kind that this one does not know.
   return text(texts[kind] ?? 'vl_common.message_type_unknown', {
-    userName: namePeople(people, text, account),
+    userName: name ? shorten(name, LONGEST_NAME) : namePeople(people, text, account),
     groupName: shorten(groupName, LONGEST_NAME),
   });
 }

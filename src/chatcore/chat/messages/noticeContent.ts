@@ -22,6 +22,8 @@ export interface Notice {
   readonly kind: NoticeKind;
   /** The public keys of those whom it names. */
   readonly people?: readonly string[];
+  /** In the place of `people`: earlier versions stored names without keys. */
+  readonly name?: string;
   /** The group's, where the notice tells of it. */
   readonly groupName?: string;
 }
