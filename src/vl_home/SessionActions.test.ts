@@ -1,9 +1,13 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../tests/clients/clients.ts';
-import { appOf } from '../../tests/clients/openChat.ts';
+import { say, startGroup } from '../../tests/clients/groups.ts';
+import { appOf, keepChats } from '../../tests/clients/openChat.ts';
 import { chatModule } from '../../tests/support/chatModule.ts';
 import { GLOBAL } from '../chatcore/chat/mesh/globalChat.ts';
 import { ChatType } from '../chatcore/chat/messages/MessageDBISAR.ts';
+import type { GroupDBISAR } from '../chatcore/chat/privateGroups/GroupDBISAR.ts';
+import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
+import { KnPicker } from '../vl_common/component/overlay/KnPicker.tsx';
 import { getDefaultSession } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { kindOf } from '../vl_common/hub/chatKinds.ts';
 import { SessionActions } from './SessionActions.ts';
@@ -29,4 +33,24 @@ test('the chat with everybody nearby can be muted, and stays so', async ({ ann }
   new SessionActions(appOf(ann), ann.core).toggleMute(crowd);
   await ann.restartApp();
   expect(kindOf(crowd).muterOf(crowd, ann.core).value.mute).toBe(true);
+});
+
+test('whoever deletes a chat with somebody keeps no empty one with the same name', async ({
+  ann,
+  bob,
+  cid,
+}) => {
+  keepChats(ann);
+  const chats = [await startGroup(ann, [bob]), await startGroup(bob, [ann])];
+  const other = await startGroup(ann, [cid]);
+  const [written] = chats as [GroupDBISAR];
+  await say(ann, written, 'Hello');
+  const list = () => ann.client.hub.sessions?.sessions.value ?? [];
+  await vi.waitFor(() => expect(list()).toHaveLength(3));
+  const row = list().find(({ chatId }) => chatId === written.privateGroupId);
+  if (!row) throw new Error('The chat has no row');
+  vi.spyOn(KnPicker, 'show').mockResolvedValueOnce('singleDeleteForMe');
+  vi.spyOn(KnAlertDialog, 'show').mockResolvedValueOnce(true);
+  await new SessionActions(appOf(ann), ann.core).delete(row);
+  expect(list().map(({ chatId }) => chatId)).toEqual([other.privateGroupId]);
 });

@@ -1,11 +1,17 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
+import { MessageDBISAR } from '../chatcore/chat/messages/MessageDBISAR.ts';
+import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import { GroupRole } from '../chatcore/chat/privateGroups/GroupRole.ts';
 import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnPicker } from '../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
-import { type ChatSessionModelISAR, isSelfChat } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import {
+  type ChatSessionModelISAR,
+  getOtherPubkey,
+  isSelfChat,
+} from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { ChatSessionUtils } from '../vl_common/hub/ChatSessionUtils.ts';
 import { kindOf } from '../vl_common/hub/chatKinds.ts';
 import { explainFailure } from '../vl_common/utils/explainFailure.ts';
@@ -177,10 +183,31 @@ export class SessionActions {
       return this.sessions?.deleteSession(chatId);
     }
     const isIn = this.core.groups.checkInMyGroupList(groupId);
-    if (action !== 'singleDeleteForMe' && isIn)
-      return ChatSessionUtils.leaveGroup(groupId, this.app);
-    await this.sessions?.deleteSession(chatId);
-    if (!isIn) await this.core.groups.deleteInvitation(groupId);
+    if (action !== 'singleDeleteForMe' && isIn) {
+      await ChatSessionUtils.leaveGroup(groupId, this.app);
+    } else {
+      await this.sessions?.deleteSession(chatId);
+      if (!isIn) await this.core.groups.deleteInvitation(groupId);
+    }
+    if (session.isSingleChat) await this.deleteEmptyChats(session);
+  }
+
+  /**
+   * Deletes the other chats with the same person in which nobody has written: two who begin at once have one too many, and
+   * it would look like the deleted one. When something comes there, it is back.
+   */
+  private async deleteEmptyChats(deleted: ChatSessionModelISAR): Promise<void> {
+    const { account, circle, groups } = this.core;
+    const otherIn = (row: ChatSessionModelISAR) => getOtherPubkey(row, account.currentPubKey);
+    const rows = (await this.sessions?.sessionList()) ?? [];
+    for (const row of rows) {
+      const { chatId, draft, groupId = '', isSingleChat } = row;
+      const isSame = isSingleChat && otherIn(row) === otherIn(deleted);
+      if (!isSame || draft || !groups.checkInMyGroupList(groupId)) continue;
+      const isWritten = `WHERE groupId = ? AND type <> '${MessageType.system}' LIMIT 1`;
+      const written = await circle.database.find(MessageDBISAR, isWritten, [groupId]);
+      if (!written.length) await this.sessions?.deleteSession(chatId);
+    }
   }
 
   /** The list of this circle, or nothing once the user has left it. */
