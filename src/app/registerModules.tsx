@@ -67,6 +67,10 @@ export async function registerModules(app: VLApp): Promise<void> {
         const { openQRCodePage } = await import('../vl_usercenter/invite/openQRCodePage.tsx');
         await openQRCodePage(app, circle);
       },
+      async FileServerPage() {
+        const { FileServerPage } = await import('../vl_usercenter/fileServers/FileServerPage.tsx');
+        await navigator.pushPage(<FileServerPage />);
+      },
     }),
   ]);
 }

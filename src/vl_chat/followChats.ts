@@ -7,7 +7,9 @@ import { sessionMessageText } from './message/messagePreviewText.ts';
 import { followSentLinks } from './preview/followSentLinks.ts';
 
 /** What conversations have to do while none is open. */
-export function followChats(app: Pick<VLApp, 'client' | 'localized' | 'overlays'>): void {
+export function followChats(
+  app: Pick<VLApp, 'client' | 'localized' | 'modules' | 'overlays'>,
+): void {
   const { client } = app;
   const { hub, login } = client;
   hub.sessionMessageTextBuilder = (message) => sessionMessageText(message, keptText.write);

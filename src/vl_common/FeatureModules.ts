@@ -78,5 +78,7 @@ export interface FeatureModules {
     settingSliderBuilder(): ReactNode;
     /** An invitation into the hosted circle, or into a chat with the user. */
     QRCodeDisplayPage(circle?: Circle): Promise<void>;
+    /** Where the circle's photos and files go. */
+    FileServerPage(): Promise<void>;
   };
 }

@@ -6,6 +6,8 @@ import type { Person } from '../../../tests/clients/Person.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { DiskFullError } from '../../platform/SqlStore.ts';
 import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { FileServerType, newFileServer } from '../../vl_common/files/FileServerModel.ts';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 import { ChatMediaSender } from './ChatMediaSender.ts';
 
@@ -148,6 +150,25 @@ test('photos wait for a busy file server, but not for ever', async ({ ann, bob }
   await vi.waitFor(() => expect(statusesIn(anns)[0]).toBe('error'));
   expect(uploading).toHaveBeenCalledTimes(7);
   expect(log).toHaveBeenCalledWith(expect.objectContaining({ name: 'BusyFileServerError' }));
+});
+
+test('whoever has chosen a file server themselves reads that it is the one that fails', async ({
+  ann,
+  bob,
+}) => {
+  const { anns } = await startChat(ann, bob);
+  vi.spyOn(console, 'info').mockReturnValue();
+  const telling = vi.spyOn(KnAlertDialog, 'show').mockResolvedValue(undefined);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const url = 'http://127.0.0.1:1';
+  const { fileServers } = ann.client.filesOf(ann.core);
+  await fileServers.create(newFileServer({ type: FileServerType.blossom, url }));
+  ann.core.circleConfig.saveConfig({ selectedFileServerUrl: url });
+  await choose(anns, 'lake');
+  await vi.waitFor(() => expect(statusesIn(anns)).toEqual(['error']), PATIENCE);
+  const content = expect.stringContaining('server_is_unreachable');
+  const question = { title: '127.0.0.1:1', content };
+  expect(telling.mock.calls.map(([, , options]) => options)).toEqual([question]);
 });
 
 test('a photo that the relay has refused keeps its key when it is sent again', async ({

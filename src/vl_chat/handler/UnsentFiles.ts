@@ -11,6 +11,8 @@ import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { Turns } from '../../chatcore/common/thread/Turns.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
+import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { linkLocked, nameOfStill, uploadLocked } from '../../vl_common/files/lockedFiles.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
@@ -19,7 +21,7 @@ import { generateUrlWithInfo } from '../message/generateUrlWithInfo.ts';
 import { messageKinds } from '../message/messageKinds.ts';
 import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
 
-type App = Pick<VLApp, 'client' | 'localized' | 'overlays'>;
+type App = Pick<VLApp, 'client' | 'localized' | 'modules' | 'overlays'>;
 
 const REPETITION_DELAY = 30_000;
 const SILENT_SERVER = 'SilentFileServerError';
@@ -97,7 +99,7 @@ export class UnsentFiles {
         await this.markAsFailed(isSilence(error) ? [next, ...others] : [next]);
       }
     }
-    if (failure) this.tell(failure);
+    if (failure) this.tell(failure).catch(console.error);
   }
 
   private async send(message: MessageDBISAR): Promise<void> {
@@ -134,14 +136,28 @@ export class UnsentFiles {
     }
   }
 
-  private tell({ error, message }: { error: unknown; message: MessageDBISAR }): void {
+  private async tell({ error, message }: { error: unknown; message: MessageDBISAR }) {
     const { localized, overlays } = this.app;
+    const { selectedFileServerUrl: ownServer } = this.core.circleConfig.current.value;
     const notTaken = heldFileOf(message)?.notTaken;
+    const isSilent = nameOf(error) === SILENT_SERVER;
+    const silence = ownServer ? 'vl_usercenter.server_is_unreachable' : notTaken;
     const words =
-      notTaken && nameOf(error) === SILENT_SERVER
-        ? localized.text(notTaken)
+      silence && isSilent
+        ? localized.text(silence)
         : explainFailure(error, localized.text, notTaken);
-    CommonToast.show(overlays, words);
+    if (ownServer && isAboutServer(error)) await this.leadToServers(new URL(ownServer).host, words);
+    else CommonToast.show(overlays, words);
+  }
+
+  /** Names the server that the user has chosen, and leads to where they can choose another one. */
+  private async leadToServers(server: string, words: string): Promise<void> {
+    const { localized, modules, overlays } = this.app;
+    const choose = { label: localized.text('vl_usercenter.file_server_setting'), value: 'choose' };
+    const ok = { ...KnAlertAction.ok, value: 'ok' };
+    const question = { title: server, content: words };
+    if ((await KnAlertDialog.show(overlays, [ok, choose], question)) === 'choose')
+      await modules.module('vl_usercenter')?.FileServerPage();
   }
 
   /**
@@ -182,6 +198,12 @@ function chatOf({ groupId, receiver }: MessageDBISAR): string {
 
 function isSilence(error: unknown): boolean {
   return [SILENT_SERVER, 'SilentSignerError'].includes(nameOf(error));
+}
+
+/** Whether a file server is to blame. Without words of its own its answer is a plain error; that of a signer has a cause. */
+function isAboutServer(error: unknown): boolean {
+  const name = nameOf(error);
+  return name.endsWith('FileServerError') || (name === 'Error' && !Object(error).cause);
 }
 
 function nameOf(error: unknown): string {

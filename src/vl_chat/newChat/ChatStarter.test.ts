@@ -68,6 +68,7 @@ test('without a key package people are asked to invite the other one', async ({ 
   await app.modules.registerFeatureModule('vl_usercenter', {
     settingSliderBuilder: () => null,
     QRCodeDisplayPage,
+    FileServerPage: async () => {},
   });
   const [bobsKey = ''] = keysOf([bob]);
   await starter.createSecretChatWithConfirmation(ann.core.account.getUserNotifier(bobsKey).value);
