@@ -1,6 +1,6 @@
-import { useRef } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
-import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
+import { KnPicker, type KnPickerItem } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
@@ -19,8 +19,13 @@ import { useSaveProfile } from './useSaveProfile.ts';
 
 type AvatarAction = 'gallery' | 'camera' | 'remove';
 
+interface AvatarDisplayPageProps {
+  /** Whether people have come to change the photo, and not to look at it. */
+  isForEditing?: boolean;
+}
+
 /** Shows the user's own photo large, and lets them choose another one. */
-export function AvatarDisplayPage() {
+export function AvatarDisplayPage({ isForEditing }: AvatarDisplayPageProps) {
   const text = useText();
   const app = useApp();
   const { client, overlays } = app;
@@ -40,12 +45,17 @@ export function AvatarDisplayPage() {
   }
 
   async function edit() {
+    const removal: KnPickerItem<AvatarAction> = {
+      label: text('vl_usercenter.removePhoto'),
+      value: 'remove',
+      isDestructive: true,
+    };
     const action = await KnPicker.show<AvatarAction>(
       overlays,
       [
         { label: text('vl_common.str_album'), value: 'gallery' },
         { label: text('vl_usercenter.camera'), value: 'camera' },
-        { label: text('vl_usercenter.removePhoto'), value: 'remove', isDestructive: true },
+        ...(me.picture ? [removal] : []),
       ],
       text('vl_common.edit_photo'),
     );
@@ -61,6 +71,11 @@ export function AvatarDisplayPage() {
     );
     await save({ picture });
   }
+
+  const begin = useEffectEvent(() => {
+    if (isForEditing) void during(edit);
+  });
+  useEffect(() => begin(), []);
 
   return (
     <div className={styles.dark} data-dark>

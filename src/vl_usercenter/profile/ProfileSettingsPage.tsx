@@ -28,7 +28,8 @@ export function ProfileSettingsPage() {
   const { logout, deletion } = useWaysOut();
   const { currentCircle } = login;
   const { hasRelay } = useCore().circle;
-  const editPhoto = () => void navigator.pushPage(<AvatarDisplayPage />, 'opacity');
+  const openPhoto = (isForEditing: boolean) => () =>
+    void navigator.pushPage(<AvatarDisplayPage isForEditing={isForEditing} />, 'opacity');
   const isHosted = currentCircle && isPaidRelay(currentCircle.relayUrl, needs.operator);
   const refresh = hasRelay && !isHosted && (
     <KnButton.icon
@@ -61,10 +62,12 @@ export function ProfileSettingsPage() {
             <VLUserAvatar
               user={user}
               size={Adapt.px(80)}
-              onTap={hasRelay ? editPhoto : undefined}
+              onTap={hasRelay ? openPhoto(false) : undefined}
             />
             {hasRelay && (
-              <KnButton.tonal onTap={editPhoto}>{text('vl_common.edit_photo')}</KnButton.tonal>
+              <KnButton.tonal onTap={openPhoto(true)}>
+                {text('vl_common.edit_photo')}
+              </KnButton.tonal>
             )}
           </div>
         }
