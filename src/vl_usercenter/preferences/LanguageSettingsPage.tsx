@@ -30,7 +30,7 @@ export function LanguageSettingsPage() {
   }));
   return (
     <KnScaffold appBar={<KnAppBar title={text('vl_usercenter.language')} />}>
-      <KnSectionListView items={[{ items }]} />
+      <KnSectionListView items={[{ items }]} opensAtChosen />
     </KnScaffold>
   );
 }

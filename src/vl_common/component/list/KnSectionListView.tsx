@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode } from 'react';
+import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { ColorToken } from '../../../vl_theme/ColorToken.ts';
 import { KnButton } from '../button/KnButton.tsx';
 import { KnDescription } from '../KnDescription.tsx';
@@ -32,12 +32,18 @@ interface KnSectionListViewProps {
   padding?: string;
   /** As high as its sections, for a place that scrolls by itself. */
   shrinkWrap?: boolean;
+  /** For a long list of choices: the chosen one is in the middle of the screen. */
+  opensAtChosen?: boolean;
 }
 
 export function KnSectionListView(props: KnSectionListViewProps) {
-  const { items, headerWidget, footerWidget, padding, shrinkWrap } = props;
+  const { items, headerWidget, footerWidget, padding, shrinkWrap, opensAtChosen } = props;
+  const list = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (opensAtChosen && list.current) scrollToChosen(list.current);
+  }, [opensAtChosen]);
   return (
-    <div className={shrinkWrap ? undefined : styles.scrolling} style={{ padding }}>
+    <div ref={list} className={shrinkWrap ? undefined : styles.scrolling} style={{ padding }}>
       {headerWidget}
       {items.map((section, index) => (
         <Fragment key={index}>
@@ -48,6 +54,13 @@ export function KnSectionListView(props: KnSectionListViewProps) {
       {footerWidget}
     </div>
   );
+}
+
+/** The page may still be sliding in, so `scrollIntoView` would move the pages, too. */
+function scrollToChosen(list: HTMLElement): void {
+  const chosen = list.querySelector('[role="radio"][aria-checked="true"]')?.getBoundingClientRect();
+  const place = list.getBoundingClientRect();
+  if (chosen) list.scrollTop += chosen.top - place.top - (place.height - chosen.height) / 2;
 }
 
 function Rows({ items, header, headerWidget, footer, isEditing, onDelete }: RowSection) {
