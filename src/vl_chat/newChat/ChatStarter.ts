@@ -198,7 +198,8 @@ export class ChatStarter {
   }
 
   private async ask(label: string, question: { title: string; content: string }): Promise<boolean> {
-    const actions = [KnAlertAction.cancel, { label: this.text(label), value: true }];
+    const goOn = { label: this.text(label), value: true, isDefault: true };
+    const actions = [KnAlertAction.cancel, goOn];
     return (await KnAlertDialog.show(this.app.overlays, actions, question)) === true;
   }
 

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import type { DrawingName, IconName } from '../../vl_common/component/image/images.ts';
 import { KnSearch } from '../../vl_common/component/input/KnSearch.tsx';
@@ -19,6 +19,7 @@ import { peopleSections } from '../../vl_common/widgets/peopleSections.tsx';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
 import { ContactUserInfoPage } from '../contacts/ContactUserInfoPage.tsx';
 import { SelectGroupMembersPage } from '../groups/SelectGroupMembersPage.tsx';
+import { hasMouse } from '../session/hasMouse.ts';
 import { ChatStarter } from './ChatStarter.ts';
 import { loadPeople, whoCanBeReached } from './loadPeople.ts';
 
@@ -28,6 +29,11 @@ export function KnNewMessagePage() {
   const core = useCore();
   const [list] = useState(() => new UserList(core, (found) => whoCanBeReached(found, core)));
   const query = useNotifier(list.query);
+
+  const search = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    if (hasMouse()) search.current?.focus({ preventScroll: true });
+  }, []);
 
   useEffect(() => {
     loadPeople(list, core).catch((error) => console.error('Error loading users:', error));
@@ -42,6 +48,7 @@ export function KnNewMessagePage() {
             title={text('vl_chat.str_title_new_message')}
             bottom={
               <KnSearch
+                ref={search}
                 text$={list.query}
                 placeholder={text('vl_common.search_npub_or_username')}
                 padding={`${Adapt.px(8)} var(--edge)`}

@@ -22,10 +22,13 @@ const texts = {
   circle: {
     title: 'vl_chat.join_circle_title',
     notice: 'vl_chat.find_people_join_circle_notice',
+    // Mostly it is the code of an invitation, without its link.
+    complaint: 'vl_common.invalid_invite_link_missing_relay',
   },
   friend: {
     title: 'vl_chat.add_friends_to_chat',
     notice: 'vl_chat.find_people_privacy_notice',
+    complaint: 'vl_common.user_not_found',
   },
 };
 
@@ -41,10 +44,9 @@ export function FindPeoplePage({ wanted }: { wanted: keyof typeof texts }) {
 
   async function follow(words: string) {
     const isInvitation = InviteLink.isOne(words, app.client.needs.operator.webOrigin);
-    const complaint =
-      isInvitation || wanted === 'circle'
-        ? text('vl_common.failed_to_process_invite_link')
-        : text('vl_common.user_not_found');
+    const complaint = text(
+      isInvitation ? 'vl_common.failed_to_process_invite_link' : texts[wanted].complaint,
+    );
     try {
       const isUnderstood = await new ScanUtils(app, setError).analysis(words);
       if (!isUnderstood) setError(complaint);

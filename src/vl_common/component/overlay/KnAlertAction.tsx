@@ -7,6 +7,8 @@ export interface KnAlertAction<Value> {
   /** The dialog returns it when the button is tapped. */
   value: Value;
   isDestructive?: boolean;
+  /** The dialog opens with the focus on this button: Enter is enough. Without one it is on the first. */
+  isDefault?: boolean;
 }
 
 const Ok = () => useText()('vl_common.ok');

@@ -53,9 +53,11 @@ function Alert<Value>(props: AlertProps<Value>) {
   const text = useText();
   const titleLine = title ?? text('vl_common.alert');
   const modal = useModal();
-  const firstAction = useRef<HTMLButtonElement>(null);
-  // Before the first touch the browser would draw a frame around the first button, as if it were the right answer.
-  const focusUnseen = () => firstAction.current?.focus({ focusVisible: false });
+  const defaultAction = actions.findIndex(({ isDefault }) => isDefault);
+  const focused = useRef<HTMLButtonElement>(null);
+  // Before the first touch the browser would draw a frame around the button, as if it were the right answer.
+  const focusUnseen = () => focused.current?.focus({ focusVisible: false });
+  const focus = defaultAction >= 0 ? focused : undefined;
   return (
     <Dialog.Root {...modal} disablePointerDismissal={!barrierDismissible}>
       <Dialog.Portal>
@@ -64,7 +66,7 @@ function Alert<Value>(props: AlertProps<Value>) {
           role="alertdialog"
           aria-label={titleLine ? undefined : text('vl_common.alertDialogLabel')}
           className={styles.dialog}
-          initialFocus={navigator.userActivation.hasBeenActive ? undefined : focusUnseen}
+          initialFocus={navigator.userActivation.hasBeenActive ? focus : focusUnseen}
           finalFocus={false}
         >
           {titleLine && <Dialog.Title className={styles.title}>{titleLine}</Dialog.Title>}
@@ -77,7 +79,7 @@ function Alert<Value>(props: AlertProps<Value>) {
             {actions.map((action, index) => (
               <button
                 key={index}
-                ref={index === 0 ? firstAction : undefined}
+                ref={index === Math.max(0, defaultAction) ? focused : undefined}
                 type="button"
                 className={`${styles.action} ${action.isDestructive ? styles.destructive : ''}`}
                 onClick={() => close(action.value)}

@@ -22,9 +22,12 @@ async function showPage() {
 
 test('an alert answers with the chosen action, or with nothing', async () => {
   const overlays = await showPage();
-  const actions = [KnAlertAction.cancel, KnAlertAction.ok];
   const dialog = page.getByRole('alertdialog', { name: 'One moment' });
-  async function answerAfter(leave: () => unknown) {
+  const preferred = [KnAlertAction.cancel, { ...KnAlertAction.ok, isDefault: true }];
+  async function answerAfter(
+    leave: () => unknown,
+    actions = [KnAlertAction.cancel, KnAlertAction.ok],
+  ) {
     const answer = KnAlertDialog.show(overlays, actions, { content: 'Really?' });
     await expect.element(dialog).toBeVisible();
     await leave();
@@ -35,6 +38,7 @@ test('an alert answers with the chosen action, or with nothing', async () => {
 
   expect(await answerAfter(() => page.getByText('OK').click())).toBe(true);
   expect(await answerAfter(() => userEvent.keyboard('{Enter}'))).toBe(false); // the first action has the focus
+  expect(await answerAfter(() => userEvent.keyboard('{Enter}'), preferred)).toBe(true);
   expect(await answerAfter(() => userEvent.keyboard('{Escape}'))).toBeUndefined();
   expect(await answerAfter(() => finger.tap(BESIDE))).toBeUndefined();
   expect(await answerAfter(() => overlays.closeTop())).toBeUndefined();
