@@ -193,8 +193,7 @@ inBothLooks('everybody can use the settings and invitations (%s)', async (look, 
   await visitor.open('Keys', 'This key is your account');
   await visitor.open('Show private key', /^nsec1/);
   await visitor.tap('Back');
-  await visitor.open('Edit photo', 'Edit photo');
-  await visitor.open('Edit photo', 'Remove photo');
+  await visitor.open('Edit photo', 'Camera');
   await visitor.leave();
   await visitor.tap('Back');
   await visitor.open('Update profile', 'latest name and photo');
