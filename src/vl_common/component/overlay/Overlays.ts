@@ -20,6 +20,15 @@ export interface HeadsUp {
   readonly text?: string;
 }
 
+interface HeldTaps {
+  readonly milliseconds: number;
+  /** Without it, taps are held where the last one was. */
+  readonly place?: Element | undefined;
+}
+
+/** The longest time between the two halves of a double tap, in milliseconds. */
+const DOUBLE_TAP = 500;
+
 /**
  * All that lies above the pages. Controllers get this object and show dialogs with it; `OverlaysView` draws them.
  * The navigator asks `closeTop` first when the phone's back is pressed.
@@ -27,8 +36,8 @@ export interface HeadsUp {
 export class Overlays {
   readonly shown = new ValueNotifier<readonly ShownOverlay[]>([]);
   readonly headsUp = new ValueNotifier<HeadsUp | undefined>(undefined);
-  /** Counts how often something new has appeared where a finger may just have tapped. */
-  readonly arrivals = new ValueNotifier(0);
+  /** The last place where taps are held. */
+  readonly heldTaps = new ValueNotifier<HeldTaps>({ milliseconds: 0 });
   private readonly closers: (() => void)[] = [];
   private lastId = 0;
 
@@ -63,9 +72,13 @@ export class Overlays {
     };
   }
 
-  /** Is called when something new appears under the finger: an overlay, a page, or the next row after a deleted one. */
-  holdSecondTap(): void {
-    this.arrivals.value++;
+  /**
+   * Is called when something new appears under the finger: an overlay, a page, the next row after a deleted one, or
+   * another button in the place of the one that was tapped. For so many milliseconds a second tap there does nothing.
+   * With `place` no tap on the place of that element does anything, whether there was a first one or not.
+   */
+  holdSecondTap(milliseconds = DOUBLE_TAP, place?: Element): void {
+    this.heldTaps.value = { milliseconds, place };
   }
 
   get isAnyOpen(): boolean {

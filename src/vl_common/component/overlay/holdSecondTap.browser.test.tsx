@@ -64,6 +64,32 @@ test('the second half of a double tap presses nothing on the page that the first
   await expect.poll(() => onCreate).toHaveBeenCalledOnce();
 });
 
+test('taps that come late press nothing in the place of a button that has gone', async () => {
+  const { overlays, draw } = await showWidget(null);
+  const onTap = vi.fn();
+  const button = <button type="button" style={everywhere} onClick={onTap} />;
+  draw(button);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const [tapped, beside] = [{ x: 200, y: 200 }, new DOMRect(0, 100, 50, 50)];
+  await finger.tap(tapped);
+  overlays.holdSecondTap(1000);
+  overlays.holdSecondTap(); // a page comes as well, and is there sooner
+  const gone = document.createElement('div');
+  vi.spyOn(gone, 'getBoundingClientRect').mockReturnValue(beside);
+  overlays.holdSecondTap(1000, gone);
+  const places = [tapped, centreOf(beside)];
+  onTap.mockClear();
+
+  vi.advanceTimersByTime(999);
+  for (const place of places) await finger.tap(place);
+  await finger.tap({ x: 200, y: 300 });
+  await expect.poll(() => onTap).toHaveBeenCalledOnce();
+  vi.advanceTimersByTime(1);
+  for (const place of places) await finger.tap(place);
+  await expect.poll(() => onTap).toHaveBeenCalledTimes(3);
+  vi.useRealTimers();
+});
+
 function centreOf({ x, y, width, height }: DOMRect) {
   return { x: x + width / 2, y: y + height / 2 };
 }
