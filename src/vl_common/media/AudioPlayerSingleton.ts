@@ -1,6 +1,7 @@
 import { Failure } from '../../platform/Failure.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { oneForEachStay } from '../utils/oneForEachStay.ts';
+import { beginInTap } from './beginInTap.ts';
 import type { MediaTurn } from './MediaTurn.ts';
 
 interface Playing {
@@ -33,13 +34,17 @@ export class AudioPlayerSingleton {
     player.onended = this.stop;
   }
 
-  /** Plays a voice, or goes on where it was paused. Fails when it cannot be loaded, or during a call. */
+  /**
+   * Plays a voice, or goes on where it was paused. To be called in a tap. Fails when the voice cannot be loaded, or during
+   * a call.
+   */
   async play(id: string, load: () => Promise<Blob>): Promise<void> {
     if (!this.turn.take(this.pause)) throw new Failure('CallIsOnError', 'The call has the speaker');
     const isCurrent = () => this.playing.value?.id === id;
     try {
       if (!isCurrent()) {
         this.stop();
+        beginInTap(this.player);
         this.playing.value = { id, isPaused: false };
         const file = await load();
         if (!isCurrent()) return; // people have chosen another one meanwhile

@@ -1,3 +1,5 @@
+import { whenThereIsTime } from '../utils/whenThereIsTime.ts';
+
 /** Times are in seconds, pitches in hertz. */
 interface PromptTone {
   /** After this time the tone is repeated. */
@@ -22,24 +24,65 @@ const VOLUME = 0.2;
 /** Each note fades in and out: without that it would click. */
 const FADING = 0.02;
 
-/** Plays one tone at a time, which is computed: there are no sound files. Browsers are silent before the first tap. */
+/** On an iPhone a tap beside all buttons is no `click`. */
+const TAPS = ['touchend', 'click', 'keydown'];
+
+/**
+ * Plays one tone at a time, which is computed: there are no sound files. Browsers let a page sound only after a tap, and
+ * Safari asks for one for each new context. So there is one context, which wakes up in the first tap anywhere on the page
+ * and sleeps while nothing sounds. A tone that is still silent begins with the next tap.
+ */
 export class PromptToneManager {
   private context: AudioContext | undefined;
+  private hasBeenAwake = false;
+  private source: AudioBufferSourceNode | undefined;
+
+  constructor() {
+    const onTap = () => {
+      if (!this.hasBeenAwake || this.source) this.wake();
+    };
+    for (const type of TAPS) addEventListener(type, onTap, { capture: true, passive: true });
+    whenThereIsTime(() => {
+      this.makeContext(); // it may take a tenth of a second, for which no tap should wait
+      this.sleep();
+    });
+  }
 
   /** Repeats the tone until `stopPlay`. */
   play(tone: PromptTone): void {
-    this.stopPlay();
-    this.context = new AudioContext();
-    const source = this.context.createBufferSource();
-    source.buffer = record(tone, this.context);
-    source.loop = true;
-    source.connect(this.context.destination);
-    source.start();
+    this.source?.stop();
+    const context = this.wake();
+    this.source = context.createBufferSource();
+    this.source.buffer = record(tone, context);
+    this.source.loop = true;
+    this.source.connect(context.destination);
+    this.source.start();
   }
 
   stopPlay(): void {
-    this.context?.close().catch(console.error);
-    this.context = undefined;
+    this.source?.stop();
+    this.source = undefined;
+    this.sleep();
+  }
+
+  private makeContext(): AudioContext {
+    this.context ??= new AudioContext();
+    return this.context;
+  }
+
+  private wake(): AudioContext {
+    const context = this.makeContext();
+    const onAwake = () => {
+      this.hasBeenAwake = true;
+      this.sleep();
+    };
+    context.resume().then(onAwake, console.error);
+    return context;
+  }
+
+  /** Unless something sounds. */
+  private sleep(): void {
+    if (!this.source) this.context?.suspend().catch(console.error);
   }
 }
 
