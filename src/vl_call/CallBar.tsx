@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { useStatusBarColor } from '../vl_common/navigator/useStatusBarColor.ts';
@@ -5,12 +6,15 @@ import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
-import { useCore } from '../vl_common/VLApp.ts';
+import { useApp, useCore } from '../vl_common/VLApp.ts';
 import { KnPlatformStyle } from '../vl_theme/KnPlatformStyle.ts';
 import type { Call } from './Call.ts';
 import styles from './CallBar.module.css';
 import { useCallStatus } from './useCallStatus.ts';
 import { useCallTime } from './useCallTime.ts';
+
+/** In milliseconds. */
+const LATEST_TAP = 700;
 
 interface CallBarProps {
   call: Call;
@@ -21,14 +25,31 @@ interface CallBarProps {
 /** Lies above all pages during a call, while the user does something else. */
 export function CallBar({ call, onTap }: CallBarProps) {
   const text = useText();
+  const { overlays } = useApp();
+  const bar = useRef<HTMLButtonElement>(null);
   const user = useNotifier(useCore().account.getUserNotifier(call.needs.peer));
   const time = useCallTime(call);
   const status = useCallStatus(call);
   const isVideo = call.needs.media === 'video';
   const color = KnPlatformStyle.isMaterial ? '#6750a4' : '#23803a';
   useStatusBarColor(color);
+
+  // At the end of the call the page moves up, and its own call buttons may come under a finger that was meant for the bar.
+  useLayoutEffect(() => {
+    const place = bar.current ?? undefined;
+    return () => {
+      if (call.isOver) overlays.holdSecondTap(LATEST_TAP, place);
+    };
+  }, [call, overlays]);
+
   return (
-    <button type="button" className={styles.bar} style={{ background: color }} onClick={onTap}>
+    <button
+      ref={bar}
+      type="button"
+      className={styles.bar}
+      style={{ background: color }}
+      onClick={onTap}
+    >
       <span role="img" aria-label={text(isVideo ? 'vl_chat.video_call' : 'vl_chat.voice_call')}>
         <KnIcon icon={isVideo ? 'videocam' : 'call'} size={Adapt.px(20)} color="currentColor" />
       </span>

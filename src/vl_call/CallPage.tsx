@@ -7,6 +7,7 @@ import { useModal } from '../vl_common/component/overlay/OverlaysView.tsx';
 import { useStatusBarColor } from '../vl_common/navigator/useStatusBarColor.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
+import { useApp } from '../vl_common/VLApp.ts';
 import type { Call } from './Call.ts';
 import { CallContentArea } from './CallContentArea.tsx';
 import { CallControlBar } from './CallControlBar.tsx';
@@ -17,6 +18,11 @@ import { useScreenOn } from './useScreenOn.ts';
 
 /** In milliseconds: how long people can read that the call has ended. */
 const FAREWELL = 500;
+/**
+ * In milliseconds after that. Often both people hang up at once: the late tap of one of them must not fall on what lies
+ * below the button, which may be the line that calls again.
+ */
+const LATEST_TAP = 1500;
 
 interface CallPageProps {
   /** It changes when both people have called at once: one call gives way to the other, and the page stays. */
@@ -59,23 +65,37 @@ function ShownCall({ call, accept, close }: ShownCallProps) {
   const time = useCallTime(call);
   const isOver = useNotifier(call.state) === 'ended';
   const controls = useControls(call);
+  const { overlays } = useApp();
+  const bottom = useRef<HTMLDivElement>(null);
   useStatusBarColor('#1c1c1e');
   useScreenOn(call.needs.media === 'video');
 
   useEffect(() => {
     if (!isOver) return;
-    const timer = setTimeout(close, FAREWELL);
+    const timer = setTimeout(() => {
+      // Only their circles: the field for the next message may lie where the labels are.
+      const buttons = bottom.current?.querySelectorAll('button') ?? [];
+      for (const { firstElementChild: circle } of buttons)
+        if (circle) overlays.holdSecondTap(LATEST_TAP, circle);
+      close();
+    }, FAREWELL);
     return () => clearTimeout(timer);
-  }, [isOver, close]);
+  }, [isOver, overlays, close]);
+
+  /** The bar that leads back to this page, or another page's "Back", comes where this button was. */
+  function leave() {
+    overlays.holdSecondTap();
+    close();
+  }
 
   return (
     <>
       <CallContentArea call={call} onPictureTap={controls.toggle} />
       <div className={`${styles.top} ${controls.areShown ? '' : styles.hidden}`}>
-        <KnIconButton icon="icon_arrow_down" label={text('vl_common.back')} onTap={() => close()} />
+        <KnIconButton icon="icon_arrow_down" label={text('vl_common.back')} onTap={leave} />
         <span className={styles.time}>{time}</span>
       </div>
-      <div className={`${styles.bottom} ${controls.areShown ? '' : styles.hidden}`}>
+      <div ref={bottom} className={`${styles.bottom} ${controls.areShown ? '' : styles.hidden}`}>
         <CallControlBar call={call} accept={accept} />
       </div>
     </>

@@ -7,6 +7,9 @@ import { CallBar } from './CallBar.tsx';
 import type { CallManager } from './CallManager.ts';
 import { playSound } from './playSound.ts';
 
+/** In milliseconds. "Hang up" may appear where "Accept" was, and a second tap must not end the call. */
+const CHANGE_OF_BUTTONS = 1500;
+
 /** Shows the call that the user is in: its page, or the bar that leads back to it. */
 export class CallService {
   /** Resolves when the page has closed. */
@@ -52,8 +55,12 @@ export class CallService {
   private async showPage(): Promise<void> {
     const { CallPage } = await import('./CallPage.tsx');
     const { current } = this.calls;
-    const accept = () => void this.orExplain(current.value?.accept());
-    await this.app.overlays.show<void>((close) => (
+    const { overlays } = this.app;
+    const accept = () => {
+      overlays.holdSecondTap(CHANGE_OF_BUTTONS);
+      void this.orExplain(current.value?.accept());
+    };
+    await overlays.show<void>((close) => (
       <CallPage call$={current} accept={accept} close={close} />
     ));
   }

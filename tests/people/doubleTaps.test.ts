@@ -1,5 +1,5 @@
 import { setTimeout } from 'node:timers/promises';
-import type { Locator } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { meet, openChat } from './chatting.ts';
 import { expect, test } from './people.ts';
 
@@ -51,15 +51,56 @@ test('nothing dangerous happens by a double tap, and its question stays', async 
   }
 });
 
+test.for([150, 700, 1400])(
+  'a thumb that taps once more after %i ms neither ends a call nor begins one',
+  async (pause, { person }) => {
+    const [ada, ben] = await Promise.all([person(), person()]);
+    await meet(ada, ben, 'Hello');
+    const button = (page: Page, name: string) =>
+      page.getByRole('button', { name, exact: true }).last();
+    /** The taps of one end the call of the other, whose thumb is on its way already. */
+    async function both(adas: string, bens: string) {
+      const places = await Promise.all([placeOf(button(ada, adas)), placeOf(button(ben, bens))]);
+      await Promise.all([tapTwice(ada, places[0], pause), tapTwice(ben, places[1], pause)]);
+    }
+    const linesOn = (page: Page) =>
+      page
+        .getByRole('main')
+        .last()
+        .getByRole('button', { name: /^Voice call./ });
+
+    await doubleTap(button(ada, 'Voice call'), pause);
+    await doubleTap(button(ben, 'Accept'), pause);
+    for (const page of [ada, ben])
+      await expect(page.getByRole('dialog').getByText('00:02')).toBeVisible();
+    await both('Hang up', 'Hang up');
+    for (const page of [ada, ben]) await expect(linesOn(page)).toHaveText([/Duration/]);
+
+    await button(ada, 'Voice call').click();
+    await both('Cancel', 'Decline');
+    for (const page of [ada, ben]) {
+      await expect(linesOn(page)).toHaveCount(2);
+      await expect(page.getByRole('dialog')).toHaveCount(0);
+    }
+  },
+);
+
 async function doubleTap(button: Locator, pause: number): Promise<void> {
-  await button.click({ trial: true }); // waits until it stands still, and can be reached
+  await tapTwice(button.page(), await placeOf(button), pause);
+}
+
+/** Returns the middle of a button, once it stands still and can be reached. */
+async function placeOf(button: Locator): Promise<[x: number, y: number]> {
+  await button.click({ trial: true });
   const box = await button.boundingBox();
   if (!box) throw new Error('The button has gone');
-  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
-  const { touchscreen } = button.page();
-  const first = touchscreen.tap(x, y); // a busy page answers late, and no thumb waits for it
+  return [box.x + box.width / 2, box.y + box.height / 2];
+}
+
+async function tapTwice({ touchscreen }: Page, place: [number, number], pause: number) {
+  const first = touchscreen.tap(...place); // a busy page answers late, and no thumb waits for it
   await setTimeout(pause);
-  await Promise.all([first, touchscreen.tap(x, y)]);
+  await Promise.all([first, touchscreen.tap(...place)]);
 }
 
 /** It has outlived the second tap: one that was answered would be on its way out. */
