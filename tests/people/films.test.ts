@@ -58,14 +58,17 @@ test('a film that was sent while the app was killed arrives once, plays with one
   await expect(stillsIn(ben)).toHaveCount(1);
 });
 
-test('a film waits while somebody calls', async ({ person }) => {
+test('a film waits while somebody calls, and does not hide who it is in full screen', async ({
+  person,
+}) => {
   const [ada, ben] = await Promise.all([person(), person()]);
   await meet(ada, ben, '1: Hello');
   await attach(ada, 'Videos', [await takeFilm(ada, { seconds: 20 })]);
   await stillsIn(ben).tap();
   await expect.poll(() => placeIn(ben)).toBeGreaterThan(0.5);
+  await ben.getByRole('button', { name: 'Full screen' }).click();
   await ada.getByRole('button', { name: 'Voice call' }).click();
-  await expect(ben.getByRole('button', { name: 'Accept' })).toBeVisible();
+  await ben.getByRole('button', { name: 'Accept' }).click({ trial: true });
   const isResting = () =>
     ben.evaluate(() => {
       const player = document.querySelector('video');

@@ -1,4 +1,5 @@
 import type { FilmSource } from '../files/Films.ts';
+import { beginInTap } from '../media/beginInTap.ts';
 import type { VLApp } from '../VLApp.ts';
 
 export interface VideoOptions {
@@ -11,9 +12,12 @@ export interface VideoOptions {
 }
 
 export const CommonVideoPage = {
-  /** Shows a film on the whole screen. Resolves when the page is closed. */
+  /** Shows a film on the whole screen. To be called in a tap. Resolves when the page is closed. */
   async show({ navigator }: VLApp, film: FilmSource, options: VideoOptions = {}): Promise<void> {
+    const player = document.createElement('video');
+    beginInTap(player);
     const { VideoPlayer } = await import('./VideoPlayer.tsx');
-    await navigator.pushPage(<VideoPlayer film={film} {...options} />, 'fullscreenDialog');
+    const page = <VideoPlayer player={player} film={film} {...options} />;
+    await navigator.pushPage(page, 'fullscreenDialog');
   },
 };

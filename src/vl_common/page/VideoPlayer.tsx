@@ -17,42 +17,47 @@ import { VideoControls } from './VideoControls.tsx';
 import styles from './VideoPlayer.module.css';
 
 interface VideoPlayerProps extends VideoOptions {
+  /** Has begun in the tap that opens the page. */
+  player: HTMLVideoElement;
   film: FilmSource;
 }
 
 /** See `CommonVideoPage`. The page is dark in both themes, like the gallery of photos. */
-export function VideoPlayer({ film, isLooping, ...options }: VideoPlayerProps) {
+export function VideoPlayer({ player, film, isLooping = false, ...options }: VideoPlayerProps) {
   const text = useText();
   const app = useApp();
   const core = useCore();
   const closePage = useContext(ClosePageContext);
-  const page = useRef<HTMLDivElement>(null);
-  const [player, setPlayer] = useState<HTMLVideoElement | null>(null);
+  const place = useRef<HTMLDivElement>(null);
   const [state, setState] = useState<FilmState>('loading');
   const [hasBegun, setBegun] = useState(false);
   if (state === 'ready' && !hasBegun) setBegun(true);
   useStatusBarColor('#000');
 
   useEffect(() => {
-    if (player) return playFilm(player, app.client.filesOf(core), film, setState);
-  }, [player, app, core, film]);
+    player.playsInline = true;
+    player.loop = isLooping;
+    place.current?.append(player);
+    return playFilm(player, app.client.filesOf(core), film, setState);
+  }, [player, isLooping, app, core, film]);
 
   useEffect(() => {
-    const giveWay = () => player?.pause();
+    const giveWay = () => player.pause();
     const begin = () => {
       if (app.client.mediaTurn.take(giveWay)) return;
       giveWay();
       CommonToast.show(app.overlays, app.localized.text('vl_chat.wait_for_call'));
     };
-    player?.addEventListener('play', begin);
-    return () => player?.removeEventListener('play', begin);
+    player.addEventListener('play', begin);
+    return () => player.removeEventListener('play', begin);
   }, [player, app]);
 
   useEffect(() => () => void leaveFullScreen(), []);
 
   async function toggleFullScreen() {
     if (document.fullscreenElement) return leaveFullScreen();
-    await page.current?.requestFullscreen();
+    // Not only this page: a call that comes now lies beside it.
+    await document.documentElement.requestFullscreen();
     await turnScreen();
   }
 
@@ -60,15 +65,8 @@ export function VideoPlayer({ film, isLooping, ...options }: VideoPlayerProps) {
   const save = () => void saveFilm(app, core, film);
   const close = () => closePage?.();
   return (
-    <div ref={page} className={styles.page} data-dark>
-      {/* biome-ignore lint/a11y/useMediaCaption: nobody writes subtitles for what they send to a friend */}
-      <video
-        ref={setPlayer}
-        className={styles.film}
-        hidden={hasFailed}
-        loop={isLooping}
-        playsInline
-      />
+    <div className={styles.page} data-dark>
+      <div ref={place} className={styles.film} hidden={hasFailed} />
       {state === 'loading' && (
         <div className={styles.notice}>
           <KnProgressIndicator.circular size={Adapt.px(30)} />
@@ -85,7 +83,7 @@ export function VideoPlayer({ film, isLooping, ...options }: VideoPlayerProps) {
           )}
         </div>
       )}
-      {player && hasBegun && !hasFailed ? (
+      {hasBegun && !hasFailed ? (
         <VideoControls {...options} player={player} onClose={close} onSave={save} />
       ) : (
         <button
