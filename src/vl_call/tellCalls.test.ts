@@ -31,4 +31,14 @@ test('whoever looks at something else reads who calls, also in a muted chat, unt
   await eventually(() => expect(kit.texts).toEqual([notice]));
   phone.current.value?.hangUp();
   await eventually(() => expect(kit.texts).toEqual([]));
+
+  // It rings already when they put the app aside.
+  page.visibilityState = 'visible';
+  await phone.startCall('video', privateGroupId, bob.signer.publicKey);
+  await eventually(() => expect(calls.current.value?.state.value).toBe('ringing'));
+  expect(kit.texts).toEqual([]);
+  page.visibilityState = 'hidden';
+  page.dispatchEvent(new Event('visibilitychange'));
+  const videoNotice = ['Ann', 'vl_chat.call_invites_you_to_video_call'];
+  await eventually(() => expect(kit.texts).toEqual([videoNotice]));
 });

@@ -1,11 +1,15 @@
 import { oneAfterTheOther } from '../platform/threads/oneAfterTheOther.ts';
+import { whenHidden } from '../platform/whenHidden.ts';
 import { CALL_THREAD, type KnPushIntegration } from '../vl_common/push/KnPushIntegration.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import type { Call } from './Call.ts';
 import type { CallManager } from './CallManager.ts';
 
-const texts = { audio: 'vl_chat.call_invites_you_to_voice_call', video: 'vl_chat.video_call' };
+const texts = {
+  audio: 'vl_chat.call_invites_you_to_voice_call',
+  video: 'vl_chat.call_invites_you_to_video_call',
+};
 
 /** Shows who calls, as long as it rings, to people who look at something else. */
 export function tellCalls(
@@ -22,12 +26,14 @@ export function tellCalls(
     const title = user ? getUserShowName(user) : '';
     return notices.showNow({ thread: CALL_THREAD, title, body: localized.text(texts[media]) });
   };
-  current.subscribe(() => {
+  /** One after the other, or a notice could come after its call has ended. */
+  const followSoon = () => {
     const { value: call } = current;
-    if (!call) return;
-    // One after the other, or a notice could come after its call has ended.
-    const followSoon = () => void inTurn(() => follow(call)).catch(console.error);
-    call.state.subscribe(followSoon);
+    if (call) inTurn(() => follow(call)).catch(console.error);
+  };
+  current.subscribe(() => {
+    current.value?.state.subscribe(followSoon);
     followSoon();
   });
+  whenHidden(followSoon);
 }

@@ -4,11 +4,14 @@ import { meet, nobody } from '../../../tests/clients/groups.ts';
 import { appOf, keepChats } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { MadeUpPushKit } from '../../../tests/support/MadeUpPushKit.ts';
+import { CallMessageState, callContent } from '../../chatcore/chat/calls/CallMessage.ts';
 import {
   ChatType,
   type MessageDBISAR,
   newMessage,
 } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import type { CallMedia } from '../../platform/CallLine.ts';
 import { KnPushIntegration } from './KnPushIntegration.ts';
 import { KnUserPushNotificationManager } from './KnUserPushNotificationManager.ts';
 
@@ -104,6 +107,18 @@ test('a notice has the beginnings of names and texts, and never the key of a fil
   expect(photo).toContain('message_type_image');
   expect(photo).not.toContain('f00d');
   expect(text).toMatch(/^c{200}…$/);
+});
+
+test('people read in the notice which call they have missed', async ({ ann }) => {
+  const { kit } = follow(ann);
+  const call = { type: MessageType.call, read: false };
+  const decryptContent = (media: CallMedia) =>
+    callContent.write({ state: CallMessageState.cancel, media });
+  receive(ann, bob, { ...call, decryptContent: decryptContent('audio') });
+  receive(ann, cid, { ...call, decryptContent: decryptContent('video') });
+  await pass(1000);
+  const texts = kit.texts.map(([, text]) => text);
+  expect(texts).toEqual(['vl_common.missed_voice_call', 'vl_common.missed_video_call']);
 });
 
 test('people hear of an invitation', async ({ ann, bob }) => {

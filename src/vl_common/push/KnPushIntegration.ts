@@ -1,4 +1,5 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { callContent } from '../../chatcore/chat/calls/CallMessage.ts';
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import { noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
@@ -22,7 +23,7 @@ export const CALL_THREAD = 'call';
 
 /** Messages of one chat that came in quick succession. */
 interface Burst {
-  readonly messageIds: Set<string>;
+  readonly messages: Map<string, MessageDBISAR>;
   /** Until the notice is shown. */
   timer?: ReturnType<typeof setTimeout>;
 }
@@ -58,8 +59,8 @@ export class KnPushIntegration implements VLChatObserver {
     if (!core || !isHidden() || !isNews(message, me)) return;
     const chatId = chatIdOf(message, me);
     const last = this.bursts.get(chatId);
-    const burst: Burst = last?.timer ? last : { messageIds: new Set() };
-    burst.messageIds.add(message.messageId);
+    const burst: Burst = last?.timer ? last : { messages: new Map() };
+    burst.messages.set(message.messageId, message);
     this.bursts.set(chatId, burst);
     this.showSoon(chatId, burst);
   }
@@ -67,8 +68,8 @@ export class KnPushIntegration implements VLChatObserver {
   didMessageDeleteCallBack(messages: MessageDBISAR[]): void {
     for (const { messageId } of messages) {
       for (const [chatId, burst] of this.bursts) {
-        if (!burst.messageIds.delete(messageId)) continue;
-        if (!burst.messageIds.size) this.forget(chatId);
+        if (!burst.messages.delete(messageId)) continue;
+        if (!burst.messages.size) this.forget(chatId);
         // The notice waits again, since the chat's row may still have the deleted text.
         else if (burst.timer) this.showSoon(chatId, burst);
       }
@@ -104,22 +105,25 @@ export class KnPushIntegration implements VLChatObserver {
     if (!core || !row?.unreadCount || !isCurrent()) return;
     const { mute } = kindOf(row).muterOf(row, core).value;
     if (mute || !this.settings.allowReceiveNotification) return;
-    const texts = this.compose(row, burst.messageIds.size, core);
+    const texts = this.compose(row, [...burst.messages.values()], core);
     await this.kit.showInstant({ thread: chatId, ...texts });
     if (!isCurrent()) await this.kit.cancel(chatId);
   }
 
-  private compose(row: ChatSessionModelISAR, count: number, core: ChatCoreManager) {
+  private compose(row: ChatSessionModelISAR, news: MessageDBISAR[], core: ChatCoreManager) {
     const { text } = this.app.localized;
-    if (count > 1)
+    const [message] = news;
+    if (news.length > 1)
       return {
         title: text('vl_common.new_message'),
-        body: text('vl_common.new_messages_content', { count: String(count) }),
+        body: text('vl_common.new_messages_content', { count: String(news.length) }),
       };
     const name = ChatSessionUtils.nameOf(kindOf(row).entityOf(row, core).value);
+    const missed = message && missedCall(message);
+    const body = missed ? text(missed) : describeSession(row, text, core.account);
     return {
       title: shorten(name, LONGEST_NAME),
-      body: describeSession(row, text, core.account) || text('vl_common.new_message_content'),
+      body: body || text('vl_common.new_message_content'),
     };
   }
 
@@ -140,6 +144,13 @@ export class KnPushIntegration implements VLChatObserver {
   private cancelAll(): void {
     this.kit.cancelAll().catch(console.error);
   }
+}
+
+/** Returns the name of the text about a call: an unread one was missed. */
+function missedCall({ decryptContent, type }: MessageDBISAR): string | undefined {
+  if (type !== MessageType.call) return undefined;
+  const isVideo = callContent.read(decryptContent)?.media === 'video';
+  return isVideo ? 'vl_common.missed_video_call' : 'vl_common.missed_voice_call';
 }
 
 /** Whether a message makes its chat unread. Lines about invitations do, although this device has written them. */
