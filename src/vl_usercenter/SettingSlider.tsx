@@ -139,7 +139,11 @@ async function switchCircle({ client, localized, overlays }: VLApp, circle: Circ
   const { text } = localized;
   const confirm = { label: text('vl_common.switch_circle'), value: true };
   const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, confirm], {
-    title: text('vl_usercenter.switch_circle_confirm_title'),
+    title: text(
+      client.mediaTurn.isCallOn.value
+        ? 'vl_common.call_will_end'
+        : 'vl_usercenter.switch_circle_confirm_title',
+    ),
     content: text('vl_usercenter.switch_circle_confirm_content'),
   });
   if (isSure) await VLLoading.during(overlays, () => client.login.switchToCircle(circle));

@@ -88,8 +88,10 @@ async function mayEnter(relayUrl: string, app: VLApp, isElsewhere = false): Prom
   return confirm(text('vl_common.join_circle'), content, app);
 }
 
-async function confirm(title: string, content: string, { overlays }: VLApp): Promise<boolean> {
-  const actions = [KnAlertAction.cancel, { label: title, value: true }];
+async function confirm(label: string, content: string, app: VLApp): Promise<boolean> {
+  const { client, localized, overlays } = app;
+  const title = client.mediaTurn.isCallOn.value ? localized.text('vl_common.call_will_end') : label;
+  const actions = [KnAlertAction.cancel, { label, value: true }];
   return (await KnAlertDialog.show(overlays, actions, { title, content })) === true;
 }
 
