@@ -29,6 +29,8 @@ export interface LineListener {
   /** An address was found after `describe`. */
   candidateFound(candidate: Candidate): void;
   streamCame(stream: MediaStream): void;
+  /** Whether anything comes from the other side. A line counts as interrupted only some seconds after nothing does. */
+  flowChanged(isFlowing: boolean): void;
   /** An interrupted line may be connected again, a lost one is not. */
   stateChanged(state: 'connected' | 'interrupted' | 'lost'): void;
 }

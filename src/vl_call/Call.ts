@@ -37,6 +37,10 @@ export class Call {
   readonly isMicrophoneOn = new ValueNotifier(true);
   readonly isCameraOn: ValueNotifier<boolean>;
   readonly hasSeveralCameras = new ValueNotifier(false);
+  /** Whether anything comes from the other one. It turns false before the call is `reconnecting`. */
+  readonly isFlowing = new ValueNotifier(true);
+  /** Both wanted to talk, but no network has let their devices find each other. */
+  hasFoundNoWay = false;
   private line: Promise<CallLine> | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private connectedAt: number | undefined;
@@ -123,7 +127,9 @@ export class Call {
 
   /** Handles a signal from the other device. */
   async receive({ body, state }: CallSignal): Promise<void> {
-    if (state === 'disconnect') this.happen('disconnect');
+    // Of the two devices that look for each other, one gives up first.
+    const isGivenUp = this.state.value === 'connecting' && body.reason === 'error';
+    if (state === 'disconnect') this.happen(isGivenUp ? 'lost' : 'disconnect');
     if (state === 'candidate') await (await this.meeting).addCandidate(body);
     if (state !== 'answer' || !this.happen('answer')) return;
     await this.orEnd(async () => {
@@ -139,6 +145,8 @@ export class Call {
     if (!next) return false;
     const isOver = typeof next === 'object';
     if (isOver) this.endedAt = performance.now();
+    const isWayMissing = event === 'lost' || event === 'timeout';
+    this.hasFoundNoWay = this.state.value === 'connecting' && isWayMissing;
     if (next === 'connected' && !this.connectedAt) {
       this.connectedAt = performance.now();
       this.needs.connected();
@@ -147,8 +155,9 @@ export class Call {
     this.startTimer();
     if (isOver) this.line?.then((line) => line.close()).catch(() => {}); // there may be no camera
     const { media } = this.needs;
+    const duration = Math.round(this.duration) || undefined;
     if (isOver && next.tell)
-      this.needs.send('disconnect', { reason: next.tell, media }).catch(() => {});
+      this.needs.send('disconnect', { reason: next.tell, media, duration }).catch(() => {});
     return true;
   }
 
@@ -164,6 +173,9 @@ export class Call {
         candidateFound: (candidate) => void this.send('candidate', candidate).catch(() => {}),
         streamCame: (stream) => {
           this.stream.value = stream;
+        },
+        flowChanged: (isFlowing) => {
+          this.isFlowing.value = isFlowing;
         },
         stateChanged: (state) => this.happen(state),
       })
@@ -196,7 +208,7 @@ export class Call {
     try {
       await work();
     } catch (error) {
-      if (this.happen('lost')) throw error;
+      if (this.happen('failed')) throw error;
     }
   }
 }

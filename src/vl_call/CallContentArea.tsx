@@ -9,7 +9,7 @@ import type { Call } from './Call.ts';
 import styles from './CallContentArea.module.css';
 import { Film } from './Film.tsx';
 import { OwnPicture } from './OwnPicture.tsx';
-import { useCallStatus } from './useCallStatus.ts';
+import { useCallStatus, useIsInterrupted } from './useCallStatus.ts';
 import { useMoves } from './useMoves.ts';
 
 interface CallContentAreaProps {
@@ -45,15 +45,14 @@ function VideoCallContent({ call, onPictureTap }: CallContentAreaProps) {
 function OtherPicture({ call }: { call: Call }) {
   const film = useRef<HTMLVideoElement>(null);
   const isMoving = useMoves(film);
-  const isOver = useNotifier(call.state) === 'ended';
+  const isUnseen = useNotifier(call.state) === 'ended' || !isMoving;
+  const isInterrupted = useIsInterrupted(call);
+  const person = <OtherPerson call={call} avatarSize={Adapt.px(80)} />;
   return (
     <>
       <Film ref={film} stream={useNotifier(call.stream)} />
-      {(!isMoving || isOver) && (
-        <div className={styles.unseen}>
-          <OtherPerson call={call} avatarSize={Adapt.px(80)} />
-        </div>
-      )}
+      {isInterrupted && person}
+      {isUnseen && !isInterrupted && <div className={styles.unseen}>{person}</div>}
     </>
   );
 }

@@ -41,6 +41,14 @@ export class CallManager {
     await call.start();
   }
 
+  /** Ends the call that is on in this chat, if there is one. Resolves when the chat has its line. */
+  async endCallIn(chatId: string): Promise<void> {
+    const { busyWith } = this;
+    if (busyWith?.needs.privateGroupId !== chatId) return;
+    busyWith.hangUp();
+    await this.client.login.state.value.core?.calling.areNoted();
+  }
+
   private enter(call: Call): void {
     const { isCallOn } = this.client.mediaTurn;
     isCallOn.value = true;
@@ -95,7 +103,7 @@ export class CallManager {
     const isMutual = own?.happen('outranked') ?? false;
     if (isMutual) own?.needs.forget();
     // Somebody who calls again during a call has lost it: their app was closed in the middle.
-    else own?.happen('lost');
+    else own?.happen('failed');
     if (busyWith && !own) {
       needs.send('disconnect', { reason: 'inCalling', media }).catch(() => {});
       return;

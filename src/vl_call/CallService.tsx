@@ -1,3 +1,4 @@
+import { Failure } from '../platform/Failure.ts';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import type { CallWish } from '../vl_common/FeatureModules.ts';
@@ -22,12 +23,17 @@ export class CallService {
     const { current } = calls;
     void app.modules.registerFeatureModule('vl_call', {
       startCall: (call) => this.startCall(call),
+      endCallIn: (chatId) => calls.endCallIn(chatId),
     });
     current.subscribe(() => {
       const { value: call } = current;
       if (!call) return;
       playSound(call);
-      call.state.subscribe(() => this.updateBar());
+      call.state.subscribe(() => {
+        this.updateBar();
+        if (call.hasFoundNoWay)
+          void this.explain(new Failure('NoWayError', 'No network lets the call through'));
+      });
       this.openPage();
     });
   }
@@ -78,10 +84,14 @@ export class CallService {
     try {
       await beginning;
     } catch (error) {
-      const { localized, overlays } = this.app;
-      const content = explainFailure(error, localized.text);
-      await this.page;
-      await KnAlertDialog.show(overlays, [KnAlertAction.ok], { title: '', content });
+      await this.explain(error);
     }
+  }
+
+  private async explain(error: unknown): Promise<void> {
+    const { localized, overlays } = this.app;
+    const content = explainFailure(error, localized.text);
+    await this.page;
+    await KnAlertDialog.show(overlays, [KnAlertAction.ok], { title: '', content });
   }
 }

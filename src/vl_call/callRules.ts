@@ -26,6 +26,8 @@ export type CallEvent =
   | 'connected'
   | 'interrupted'
   | 'lost'
+  // something else: there is no camera, the relay is silent, or the other one begins anew
+  | 'failed'
   // none of these, for too long
   | 'timeout';
 
@@ -34,12 +36,17 @@ type EndReason = 'hangUp' | 'reject' | 'timeout' | 'error';
 type Next = CallState | { tell?: EndReason };
 
 const end = (tell?: EndReason): Next => ({ tell });
-const always = { hangUp: end('hangUp'), disconnect: end(), lost: end('error') };
+const always = {
+  hangUp: end('hangUp'),
+  disconnect: end(),
+  lost: end('error'),
+  failed: end('error'),
+};
 const calling = { ...always, answer: 'connecting', outranked: end() } as const;
 
 /** What may happen in each state, and where it leads. Everything else changes nothing. */
 export const callRules: Record<CallState, Partial<Record<CallEvent, Next>>> = {
-  initiating: { offer: 'offering', hangUp: end(), lost: end(), outranked: end() },
+  initiating: { offer: 'offering', hangUp: end(), failed: end(), outranked: end() },
   offering: { ...calling, offered: 'calling' },
   calling: { ...calling, timeout: end('timeout') },
   ringing: { ...always, accept: 'connecting', timeout: end('timeout'), hangUp: end('reject') },

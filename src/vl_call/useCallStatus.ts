@@ -14,12 +14,21 @@ const texts: Record<CallState, string | undefined> = {
   ended: 'vl_chat.call_ended',
 };
 
-/** How a call stands, in words. Nothing while the two talk. */
-export function useCallStatus({ needs, state: state$ }: Call): string | undefined {
+/** How a call stands, in words. Nothing while the two talk, or where a dialog says why the call has ended. */
+export function useCallStatus(call: Call): string | undefined {
   const text = useText();
-  const state = useNotifier(state$);
-  const isVideo = needs.media === 'video';
+  const state = useNotifier(call.state);
+  const isInterrupted = useIsInterrupted(call);
+  const isVideo = call.needs.media === 'video';
   if (isVideo && state === 'ringing') return text('vl_chat.call_invites_you_to_video_call');
-  const key = texts[state];
+  if (call.hasFoundNoWay) return undefined;
+  const key = texts[isInterrupted ? 'reconnecting' : state];
   return key && text(key);
+}
+
+/** Returns whether the two have heard each other, and don't at this moment. */
+export function useIsInterrupted(call: Call): boolean {
+  const state = useNotifier(call.state);
+  const isFlowing = useNotifier(call.isFlowing);
+  return state === 'reconnecting' || (state === 'connected' && !isFlowing);
 }

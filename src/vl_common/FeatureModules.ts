@@ -72,6 +72,8 @@ export interface FeatureModules {
   vl_call: {
     /** Starts a call, or returns to the one that is on. If there is a problem, the screen says it. */
     startCall(call: CallWish): Promise<void>;
+    /** Ends the call that is on in this chat, if there is one. Resolves when the chat has its line. */
+    endCallIn(chatId: string): Promise<void>;
   };
   vl_usercenter: {
     /** The drawer beside the chats. */

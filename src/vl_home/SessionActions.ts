@@ -178,6 +178,8 @@ export class SessionActions {
       kind.giveUpOlder?.(chatId, this.core);
       return this.sessions?.clearHistory(chatId);
     }
+    // The line of a call that ends later would bring the chat back.
+    await this.app.modules.module('vl_call')?.endCallIn(groupId);
     if (action === 'unfollow') {
       await kind.unfollow?.(chatId, this.core);
       return this.sessions?.deleteSession(chatId);

@@ -5,9 +5,15 @@ export class MadeUpLines {
   /** Whose camera and microphone are on. */
   readonly open = new Set<MadeUpLine>();
 
+  /** No network lets this device through to others. */
+  areApart = false;
+
   /** For the device of one person. */
-  readonly openLine: OpenLine = async (_media, _servers, listener) =>
-    new MadeUpLine(this.open, listener);
+  readonly openLine: OpenLine = async (_media, _servers, listener) => {
+    const line = new MadeUpLine(this.open, listener);
+    if (this.areApart) line.addCandidate = async () => {};
+    return line;
+  };
 
   /** The network does something to all of them. */
   tell(state: 'connected' | 'interrupted' | 'lost'): void {

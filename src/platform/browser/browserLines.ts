@@ -11,6 +11,8 @@ const PATIENCE = 50;
  * there.
  */
 const FADING = 200;
+/** How often the line looks whether anything has come, in milliseconds. Sound comes fifty times in a second. */
+const HEARTBEAT = 1000;
 
 const states: Partial<Record<RTCPeerConnectionState, 'connected' | 'interrupted' | 'lost'>> = {
   connected: 'connected',
@@ -38,6 +40,8 @@ export function browserLines(configuration: RTCConfiguration = {}): OpenLine {
 class BrowserLine implements CallLine {
   private isDescribed = false;
   private isCaller = true;
+  private received = 0;
+  private readonly heartbeat = setInterval(() => void this.lookForNews(), HEARTBEAT);
   private readonly leaveNetwork = whenNetworkChanges(() => this.renew());
   private readonly picture: RTCRtpSender | undefined;
   private readonly inTurn = oneAfterTheOther();
@@ -57,6 +61,7 @@ class BrowserLine implements CallLine {
       const state = states[connection.connectionState];
       if (state) listener.stateChanged(state);
       if (state === 'interrupted') this.renew();
+      if (state === 'connected') this.noticeEnd();
     };
     connection.onnegotiationneeded = () => {
       if (this.isDescribed) this.describeAnew().catch(console.error);
@@ -148,6 +153,24 @@ class BrowserLine implements CallLine {
     else if (connection.signalingState === 'stable') connection.restartIce();
   }
 
+  /** A browser says goodbye when the other side closes the line or its page. Without that, looking for it takes long. */
+  private noticeEnd(): void {
+    const [transport] = this.connection.getSenders().map((sender) => sender.transport);
+    if (!transport) return;
+    transport.onstatechange = () => {
+      if (transport.state === 'closed') this.listener.stateChanged('lost');
+    };
+  }
+
+  private async lookForNews(): Promise<void> {
+    const { connection, listener, received } = this;
+    if (connection.connectionState !== 'connected') return;
+    const stats = [...(await connection.getStats()).values()];
+    const streams = stats.filter(({ type }) => type === 'inbound-rtp');
+    this.received = streams.reduce((sum, { packetsReceived }) => sum + packetsReceived, 0);
+    if (received) listener.flowChanged(this.received !== received);
+  }
+
   private async describeAnew(): Promise<void> {
     const { connection, listener } = this;
     await connection.setLocalDescription();
@@ -156,6 +179,7 @@ class BrowserLine implements CallLine {
 
   close(): void {
     this.leaveNetwork();
+    clearInterval(this.heartbeat);
     this.devices.close();
     this.connection.close();
   }

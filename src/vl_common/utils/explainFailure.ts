@@ -31,6 +31,7 @@ const TEXTS: Record<string, string> = {
   LateChangeError: 'vl_common.change_goes_later',
   NoBucketError: 'vl_usercenter.str_bucket__name_tips_text',
   NoNip96ServerError: 'vl_usercenter.str_nip96_tips_text',
+  NoWayError: 'vl_chat.call_finds_no_way',
   PrivateStorageError: 'vl_usercenter.storage_is_private',
   RefusedByFileServerError: 'vl_common.file_server_refuses',
   RefusedByRelayError: 'vl_common.relay_refuses',

@@ -80,8 +80,13 @@ export class CallJournal {
       : line && fromLine(line);
     const now = currentUnixTimestampSeconds();
     const next = signals.reduce((call, signal) => followSignal(call, signal, now), known);
+    const ownDuration = line ? durationIn(line) : this.durationOf(offerId);
+    const isHere = (signal: CallSignal) => signal.privateGroupId === known?.call.privateGroupId;
+    const duration = ownDuration && shortest(ownDuration, signals.filter(isHere));
+    const isShorter = line !== undefined && duration !== ownDuration;
 
-    if (!next || next === known) return { isNew: false, writes: [], tell: () => {} };
+    if (!next || (next === known && !isShorter))
+      return { isNew: false, writes: [], tell: () => {} };
     if (!next.isOver) {
       const { state } = next.call;
       // The user may hang up at this moment and delete the call: an update does not bring it back.
@@ -90,7 +95,8 @@ export class CallJournal {
         : put(CallMessage, next.call);
       return { isNew: !known, writes: [write], tell: () => {} };
     }
-    const { decryptContent, ...others } = this.newLine(next, await this.timeOf(signals));
+    const time = await this.timeOf(signals);
+    const { decryptContent, ...others } = this.newLine(next, time, duration);
     const ended = { ...others, ...line, decryptContent };
     return {
       isNew: false,
@@ -114,12 +120,20 @@ export class CallJournal {
     return this.groups.chat.nextTime(last.privateGroupId);
   }
 
-  private newLine({ call, isMissed }: KnownCall, createTime: number): MessageDBISAR {
+  /** In milliseconds, until now. */
+  private durationOf(offerId: string): number | undefined {
+    const since = this.connectedSince.get(offerId);
+    return since && Math.round(performance.now() - since);
+  }
+
+  private newLine(
+    { call, isMissed }: KnownCall,
+    createTime: number,
+    duration?: number,
+  ): MessageDBISAR {
     const { offerId, privateGroupId, sender } = call;
     const media = call.media as CallMedia;
     const state = call.state as CallMessageState;
-    const since = this.connectedSince.get(offerId);
-    const duration = since && Math.round(performance.now() - since);
     return newMessage({
       messageId: offerId,
       sender,
@@ -132,6 +146,20 @@ export class CallJournal {
       chatType: ChatType.privateGroup,
     });
   }
+}
+
+function durationIn({ decryptContent, type }: MessageDBISAR): number | undefined {
+  return type === MessageType.call ? callContent.read(decryptContent)?.duration : undefined;
+}
+
+/**
+ * Each device tells at the end how long it has heard the other one. The one without a network has counted on, so the
+ * shortest time is right.
+ */
+function shortest(duration: number, signals: CallSignal[]): number {
+  const ends = signals.filter(({ state }) => state === 'disconnect');
+  const told = ends.map(({ body }) => Number(body.duration)).filter((one) => one > 0);
+  return Math.min(duration, ...told);
 }
 
 /** Another message may have the call's id. It counts as a call that is over, so that no signal changes it. */

@@ -72,6 +72,11 @@ export class Calling implements GroupEventHandler {
     this.inTurn(() => this.journal.forget(offerId));
   }
 
+  /** Resolves when all that this device has done so far is written down. */
+  areNoted(): Promise<void> {
+    return this.noteInTurn(async () => {});
+  }
+
   /** Sends signals one after the other, so that a hang-up never overtakes the signals before it. */
   async send(place: CallPlace, state: SignalingState, body: object): Promise<OKEvent> {
     const { circle, groups } = this;
