@@ -1,4 +1,5 @@
-import type { Locator, Page } from 'playwright';
+import type { BrowserContext, Locator, Page } from 'playwright';
+import { call, tap } from './calling.ts';
 import { attach, expectConversation, meet, openChat, write } from './chatting.ts';
 import { expect, test } from './people.ts';
 import { takePhotos } from './takePhotos.ts';
@@ -10,7 +11,7 @@ test('two people see each other, write meanwhile, and find the call once in each
 }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
   await meet(ada, ben, '1: Hello');
-  await call(ada, ben);
+  await callAndSee(ada, ben);
 
   await tap(ada, 'Back');
   await write(ada, '2: Can you hear me?');
@@ -45,7 +46,7 @@ test('two people see each other, write meanwhile, and find the call once in each
 test('a call ends for whoever is left alone in it, and both read of it', async ({ person }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
   await meet(ada, ben, '1: Hello');
-  await call(ada, ben);
+  await callAndSee(ada, ben);
 
   const session = await ada.context().newCDPSession(ada);
   session.send('Page.crash').catch(() => {}); // nobody answers
@@ -77,6 +78,43 @@ test('whoever has no camera reads so: called, it is over for both; calling, noth
   for (const page of [ada, ben]) await expectLine(page, 'Video call');
 });
 
+test('a phone that nobody has touched since it was loaded rings from the first tap on', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person(tellSounds)]);
+  await meet(ada, ben, '1: Hello');
+  const sounds: string[] = [];
+  ben.on('console', (line) => sounds.push(line.text()));
+  await ben.reload();
+  // From here on only fingers: whatever else a test does on a page counts as a tap.
+  await tap(ada, 'Voice call');
+  await expect.poll(() => sounds).toContain('A tone begins');
+  expect(sounds).not.toContain('The sound is running');
+  await ben.touchscreen.tap(200, 300);
+  await expect.poll(() => sounds).toContain('The sound is running');
+  await tap(ada, 'Cancel');
+  await expect.poll(() => sounds.at(-1)).toBe('The sound is suspended');
+  await tap(ada, 'Voice call');
+  await expect.poll(() => sounds.at(-1)).toBe('The sound is running');
+});
+
+/** Writes to the console when the phone makes a sound. */
+async function tellSounds(phone: BrowserContext): Promise<void> {
+  await phone.addInitScript(() => {
+    globalThis.AudioContext = class extends AudioContext {
+      constructor() {
+        super();
+        this.addEventListener('statechange', () => console.log(`The sound is ${this.state}`));
+      }
+
+      override createBufferSource() {
+        console.log('A tone begins');
+        return super.createBufferSource();
+      }
+    };
+  });
+}
+
 /** Refuses camera and microphone as a browser does, with an error of this name. */
 async function refuseDevices(page: Page, name: string): Promise<void> {
   await page.evaluate((reason) => {
@@ -87,18 +125,9 @@ async function refuseDevices(page: Page, name: string): Promise<void> {
 }
 
 /** Calls somebody, who answers. Resolves when both see each other. */
-async function call(caller: Page, called: Page): Promise<void> {
-  await tap(caller, 'Video call');
-  await tap(called, 'Accept');
-  for (const page of [caller, called]) {
-    await expect(page.getByRole('dialog').getByText(/^00:\d\d$/)).toBeVisible();
-    await expectMoving(filmOn(page));
-  }
-}
-
-/** Taps a button. Of several with that name it is the one on top. */
-async function tap(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name, exact: true }).last().click();
+async function callAndSee(caller: Page, called: Page): Promise<void> {
+  await call(caller, called);
+  for (const page of [caller, called]) await expectMoving(filmOn(page));
 }
 
 /** The film from the other one's camera. */

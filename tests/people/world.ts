@@ -27,12 +27,16 @@ declare module 'vitest' {
   }
 }
 
+/** As for people, nothing sounds on a page that nobody has tapped. */
+const AUTOPLAY = '--autoplay-policy=document-user-activation-required';
+
 /** The app as users get it, its servers and one browser, shared by all tests with people. */
 export default async function startWorld(project: TestProject) {
   const peers = await startPeers();
   const built = mkdtempSync(join(tmpdir(), 'app-'));
   const app = await serveBuilt(peers, 0, built, FOLDER ? [markedTexts()] : []);
-  const browser = await chromium.launchServer({ ...chromiumOptions, host: '127.0.0.1' });
+  const args = [...chromiumOptions.args, AUTOPLAY];
+  const browser = await chromium.launchServer({ ...chromiumOptions, args, host: '127.0.0.1' });
 
   project.provide('appUrl', app.url);
   project.provide('appFolder', built);
