@@ -1,5 +1,7 @@
 import { meet, openChat, write } from './chatting.ts';
 import { expect, test } from './people.ts';
+import { signUp } from './signUp.ts';
+import { fingerOn } from './talk.ts';
 
 test('whoever comes back to many messages begins where they stopped reading', async ({
   person,
@@ -24,4 +26,48 @@ test('whoever comes back to many messages begins where they stopped reading', as
   await jump.click();
   await expect(message(1)).toBeInViewport();
   await expect(jump).toBeHidden();
+});
+
+test('an older message stays on the screen, whatever people do with it', async ({ person }) => {
+  const ada = await person();
+  await signUp(ada, 'Ada');
+  await ada.getByRole('button', { name: 'New message' }).click();
+  await ada.getByRole('button', { name: 'Note to self' }).click();
+  await ada.getByRole('button', { name: 'Continue' }).click();
+  for (let i = 1; i <= 15; i++) await write(ada, `Note ${i} of 15${'\n…'.repeat(6)}`);
+  const field = ada.getByRole('textbox', { name: 'Message' });
+  const note = (i: number) => ada.locator('[data-id]').filter({ hasText: `Note ${i} of 15` });
+  const choose = async (entry: string) => {
+    const leave = await fingerOn(ada, note(5).getByText('Note 5 of 15'));
+    await expect(ada.getByRole('menuitem', { name: entry })).toBeVisible();
+    await leave();
+    await ada.getByRole('menuitem', { name: entry }).tap();
+  };
+
+  await note(5).scrollIntoViewIfNeeded();
+  await note(5).tap();
+  await expect(field).not.toBeFocused();
+  await field.tap();
+  await expect(note(15)).toBeInViewport();
+  await note(5).scrollIntoViewIfNeeded();
+  await choose('Copy');
+  await expect(ada.getByText('Copied')).toBeVisible();
+  await expect(note(5)).toBeInViewport();
+  await choose('Delete');
+  await expect(ada.getByRole('dialog', { name: 'Delete' })).toBeVisible();
+  await expect(note(5)).toBeInViewport();
+  await ada.keyboard.press('Escape');
+  const leave = await fingerOn(ada, note(5).getByText('Note 5 of 15'));
+  await expect(ada.getByRole('menu')).toBeVisible();
+  await leave();
+  await ada.touchscreen.tap(20, 780);
+  await expect(ada.getByRole('menu')).toBeHidden();
+  await expect(note(5)).toBeInViewport();
+
+  await choose('Reply');
+  await expect(field).toBeFocused();
+  await ada.setViewportSize({ width: 390, height: 480 }); // the keyboard has come
+  await expect(note(5)).toBeInViewport({ ratio: 0.9 });
+  await write(ada, 'Done');
+  await expect(ada.locator('[data-id]').filter({ hasText: 'Done' })).toBeInViewport();
 });

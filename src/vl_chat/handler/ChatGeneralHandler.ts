@@ -106,7 +106,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.replyHandler = new ChatReplyHandler(session.chatId, hub);
     this.highlightMessageHandler = new ChatHighlightMessageHandler(core, chatTypeKey);
     this.sender = new ChatMessageSender(this);
-    this.gestures = new ChatGestureHandler(this, () => this.chatState?.inputFocus());
+    this.gestures = new ChatGestureHandler(this, () => this.chatState);
     this.menu = new ChatMenuHandler(this);
     this.inputMore = new ChatInputMoreHandler(this, this.scrollToNewestMessage);
     this.voice = new ChatVoiceHandler(this, this.scrollToNewestMessage);

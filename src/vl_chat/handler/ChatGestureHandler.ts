@@ -1,4 +1,5 @@
 import type { CallMedia } from '../../platform/CallLine.ts';
+import type { ChatState } from '../../vl_chat_ui/chat/Chat.tsx';
 import {
   type UICustomMessage,
   type UIMessage,
@@ -31,7 +32,7 @@ import type { ChatParts } from './ChatParts.ts';
 export class ChatGestureHandler {
   constructor(
     private readonly chat: ChatParts,
-    private readonly focusInput: () => void,
+    private readonly chatState: () => ChatState | null,
   ) {}
 
   readonly messagePressHandler = (message: UIMessage): void => {
@@ -133,7 +134,9 @@ export class ChatGestureHandler {
 
   /** Lets the next text answer this message. */
   readonly quoteMenuItemPressHandler = (message: UIMessage): void => {
-    this.focusInput();
+    const chatState = this.chatState();
+    chatState?.holdMessage(message.id);
+    chatState?.inputFocus();
     this.chat.replyHandler.updateReplyMessage(message);
   };
 

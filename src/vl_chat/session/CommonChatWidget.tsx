@@ -8,6 +8,7 @@ import { ChatHighlightMessageWidget } from './ChatHighlightMessageWidget.tsx';
 import { ChatTitle } from './ChatTitle.tsx';
 import { chatUIConfig } from './chatUIConfig.tsx';
 import { HeardMessage } from './HeardMessage.tsx';
+import { hasMouse } from './hasMouse.ts';
 import { MentionUserList } from './MentionUserList.tsx';
 import { ReplyMessageWidget } from './ReplyMessageWidget.tsx';
 
@@ -31,10 +32,7 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
     [chat, actions],
   );
   useLayoutEffect(() => {
-    // People with a mouse have a keyboard that covers nothing. The focus would lead away from an anchor.
-    // lead away from it.
-    const hasMouse = matchMedia('(hover: hover) and (pointer: fine)').matches;
-    if (chat.isForWriting || (hasMouse && !chat.anchorMsgId)) chat.chatState?.inputFocus();
+    if (chat.isForWriting || hasMouse()) chat.chatState?.inputFocus();
   }, [chat]);
   // People nearby take nothing but texts.
   const files = core.circle.hasRelay && {
@@ -76,7 +74,10 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
 function fixedParts(chat: ChatGeneralHandler) {
   return {
     uiConfig: chatUIConfig(chat),
-    onInputFocusGained: () => void chat.scrollToNewestMessage(),
+    onInputFocusGained() {
+      // People see what they answer while they write. What they send scrolls down by itself.
+      if (!chat.replyHandler.repliedMessage.value) void chat.scrollToNewestMessage();
+    },
     onMessagesSeen: chat.highlightMessageHandler.sees,
     highlightMessageWidget: <ChatHighlightMessageWidget chat={chat} />,
     mentionListWidget: <MentionUserList mentionHandler={chat.mentionHandler} />,

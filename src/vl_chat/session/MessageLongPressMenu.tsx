@@ -7,6 +7,7 @@ import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { pictureIn } from '../message/pictureMessage.ts';
+import { hasMouse } from './hasMouse.ts';
 import { MessageDetailPage } from './MessageDetailPage.tsx';
 
 interface MessageLongPressMenuProps {
@@ -50,8 +51,12 @@ export function MessageLongPressMenu({ chat, message, children }: MessageLongPre
     isDestructive: true,
     onTap: () => void menu.delete(message),
   });
+  /** Closes the phone's keyboard, which would come back with the focus when the menu closes. */
+  function onOpen() {
+    if (!hasMouse()) chat.chatState?.inputField?.blur();
+  }
   return (
-    <KnPopupMenu trigger="longPress" items={items}>
+    <KnPopupMenu trigger="longPress" items={items} onOpen={onOpen}>
       {children}
     </KnPopupMenu>
   );

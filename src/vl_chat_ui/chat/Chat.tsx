@@ -66,6 +66,7 @@ export function Chat(props: ChatProps) {
   useImperativeHandle(ref, () => ({
     scrollToMessage: (id) => list.current?.scrollToMessage(id),
     scrollToNewestMessage: () => list.current?.scrollToNewestMessage(),
+    holdMessage: (id) => list.current?.holdMessage(id),
     inputFocus: () => input.current?.focus(),
     changeInputType(type) {
       inputType$.value = type;

@@ -12,6 +12,7 @@ import type { ChatUIConfig } from './ChatUIConfig.ts';
 import { calculateChatMessages } from './calculateChatMessages.ts';
 import { useAnchor } from './useAnchor.ts';
 import { useFewAtATime } from './useFewAtATime.ts';
+import { useHeldRow } from './useHeldRow.ts';
 import { type OnScreenProps, useOnScreen } from './useOnScreen.ts';
 import { type PagesProps, usePages } from './usePages.ts';
 import { type PlaceProps, usePlace } from './usePlace.ts';
@@ -23,6 +24,8 @@ export interface ChatListState {
   /** Scrolls one of the `messages` to the middle of the screen and highlights it. */
   scrollToMessage(id: string): void;
   scrollToNewestMessage(): void;
+  /** Keeps one of the `messages` on the screen while the keyboard opens. */
+  holdMessage(id: string): void;
 }
 
 export interface ChatListProps extends PagesProps, PlaceProps, OnScreenProps {
@@ -36,12 +39,14 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
   const scroller = useRef<HTMLDivElement>(null);
   const { isLoadingOlder$, isNearOldest, loadWhatIsNear } = usePages(scroller, props);
   useAnchor(scroller);
+  const { hold: holdMessage, release, releaseWhenGone } = useHeldRow(scroller);
   const { onScroll, findTarget, scrollToMessage, scrollToNewestMessage } = usePlace(
     scroller,
     props,
+    release,
   );
   useOnScreen(scroller, props);
-  useImperativeHandle(ref, () => ({ scrollToMessage, scrollToNewestMessage }));
+  useImperativeHandle(ref, () => ({ scrollToMessage, scrollToNewestMessage, holdMessage }));
 
   const items = useMemo(
     () => calculateChatMessages(messages, showAuthorNames),
@@ -57,6 +62,7 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
       className={styles.scroller}
       onScroll={() => {
         onScroll();
+        releaseWhenGone();
         loadWhatIsNear();
       }}
     >

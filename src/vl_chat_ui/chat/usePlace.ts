@@ -16,8 +16,13 @@ export interface PlaceProps {
 /**
  * Moves the list to a message or to its newest end. The scroller is reversed: at the newest end `scrollTop` is zero, and
  * the list moves with new messages. Anywhere else the browser or `useAnchor` keep what is on the screen in its place.
+ * `onMove` is called before each move.
  */
-export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlaceProps) {
+export function usePlace(
+  scroller: RefObject<HTMLElement | null>,
+  props: PlaceProps,
+  onMove: () => void,
+) {
   const { messages, atNewestMessage, anchorMsgId, onScrolledAwayChanged } = props;
   const newest = messages[0];
   const target = useRef(anchorMsgId);
@@ -47,6 +52,7 @@ export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlacePr
   }
 
   function scrollTo(top: number) {
+    onMove();
     scroller.current?.scrollTo({ top });
     notePlace();
   }
@@ -70,6 +76,7 @@ export function usePlace(scroller: RefObject<HTMLElement | null>, props: PlacePr
     const row = id && scroller.current?.querySelector(`[data-id="${CSS.escape(id)}"]`);
     if (!row || !scroller.current) return;
     target.current = undefined;
+    onMove();
     bringToTheMiddle(row, scroller.current);
     notePlace();
     flash(row);

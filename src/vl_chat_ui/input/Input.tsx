@@ -1,14 +1,13 @@
 import {
   type ClipboardEvent,
-  type FocusEvent,
   type KeyboardEvent,
   lazy,
+  type MouseEvent,
   memo,
   type ReactNode,
   type RefObject,
   useEffect,
   useLayoutEffect,
-  useRef,
   useSyncExternalStore,
 } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
@@ -42,6 +41,7 @@ interface InputProps {
   isStyled?: boolean;
   text$: ValueNotifier<string>;
   onSendPressed: (text: string) => Promise<boolean>;
+  /** Is called when a tap on the field begins to write. */
   onFocusGained?: () => void;
   replyWidget?: ReactNode;
   inputType$: ValueNotifier<InputType>;
@@ -61,8 +61,6 @@ export const Input = memo(function Input(props: InputProps) {
   const hint = useText()('vl_chat_ui.chat_input_hint_text');
   const isBlank = useSyncExternalStore(text$.subscribe, () => !text$.value.trim());
   const direction = useSyncExternalStore(text$.subscribe, () => directionOf(text$.value));
-
-  const wasLeftWithFocus = useRef(false);
 
   useEffect(() => {
     if (inputType !== 'default') field.current?.blur(); // the keyboard makes room
@@ -116,11 +114,9 @@ export const Input = memo(function Input(props: InputProps) {
     onContentInserted(picture);
   }
 
-  /** When people come back from another app, the browser reports the focus again, although the field never lost it. */
-  function onFocus() {
-    inputType$.value = 'default';
-    if (!wasLeftWithFocus.current) onFocusGained?.();
-    wasLeftWithFocus.current = false;
+  /** The focus also comes back from menus and dialogs, whose people go on reading where they are. */
+  function onMouseDown({ currentTarget }: MouseEvent) {
+    if (document.activeElement !== currentTarget) onFocusGained?.();
   }
 
   const common = {
@@ -129,9 +125,9 @@ export const Input = memo(function Input(props: InputProps) {
     'aria-label': hint,
     onKeyDown,
     onPaste,
-    onFocus,
-    onBlur({ currentTarget }: FocusEvent) {
-      wasLeftWithFocus.current = document.activeElement === currentTarget;
+    onMouseDown,
+    onFocus() {
+      inputType$.value = 'default';
     },
   };
   const onTyped = (text: string) => {

@@ -15,10 +15,16 @@ interface KnPopupMenuProps extends MenuProps {
   trigger: 'tap' | 'longPress';
   /** The button's name for screen readers, if it shows only an icon. */
   label?: string;
+  /** Is called just before a long press opens the menu. */
+  onOpen?: () => void;
 }
 
-export function KnPopupMenu({ trigger, label, ...menu }: KnPopupMenuProps) {
-  return trigger === 'tap' ? <TapMenu label={label} {...menu} /> : <LongPressMenu {...menu} />;
+export function KnPopupMenu({ trigger, label, onOpen, ...menu }: KnPopupMenuProps) {
+  return trigger === 'tap' ? (
+    <TapMenu label={label} {...menu} />
+  ) : (
+    <LongPressMenu onOpen={onOpen} {...menu} />
+  );
 }
 
 /** A plain button until somebody reaches for it: the library's takes much longer to draw. */
@@ -65,12 +71,13 @@ function TapMenu({ label, children, ...menu }: MenuProps & { label?: string }) {
 }
 
 /** Long lists have one around each row, so the menu is drawn only after a long press. */
-function LongPressMenu({ children, ...menu }: MenuProps) {
+function LongPressMenu({ children, onOpen, ...menu }: MenuProps & { onOpen?: () => void }) {
   const anchor = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(false);
   const [isThere, setThere] = useState(false);
   const [isHigh, setHigh] = useState(false);
   const press = useLongPress(() => {
+    onOpen?.();
     setHigh((anchor.current?.clientHeight ?? 0) > window.innerHeight / 2);
     setThere(true);
     setOpen(true);
