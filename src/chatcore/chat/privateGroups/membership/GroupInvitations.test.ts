@@ -25,6 +25,7 @@ import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimest
 import { Event } from '../../../../nostr/Event.ts';
 import { UserDBISAR } from '../../../account/UserDBISAR.ts';
 import { put } from '../../../common/database/recordType.ts';
+import { newMessage } from '../../messages/MessageDBISAR.ts';
 import { GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 
 const PATIENCE = 20_000;
@@ -53,6 +54,16 @@ test('an invitation that waits is replaced by nobody else, whose own is shown on
   expect(
     await bob.core.circle.database.find(UserDBISAR, 'WHERE pubKey = ?', [stranger.publicKey]),
   ).toEqual([]);
+});
+
+test('the line of an invitation stands above a text of the same second', async ({ ann, bob }) => {
+  const { privateGroupId: groupId } = await invite(ann, bob);
+  const { groups, messages } = bob.core;
+  const { updateTime: createTime } = groups.getPrivateGroupNotifier(groupId).value;
+  const sender = ann.signer.publicKey;
+  await messages.addMessage(newMessage({ messageId: '1', groupId, sender, createTime }));
+  const shown = await messages.loadMessagesFromDB({ groupId });
+  expect(shown.map(({ type }) => type)).toEqual(['text', 'system']); // the newest first
 });
 
 test('a false group in the way is named, and after it the true one can be joined', async ({

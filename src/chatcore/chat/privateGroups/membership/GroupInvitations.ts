@@ -164,8 +164,8 @@ export class GroupInvitations {
     records.syncGroupToDB(privateGroupId, { ...invitation, mute, otherInvitations });
     const kind = isDirectMessage ? 'invitedToChat' : 'invitedToGroup';
     const notice = { kind, people: [event.pubkey] } as const;
-    // The line has the time of the invitation, so that it stands above what was written since.
-    this.journal.addNotice(privateGroupId, notice, notInFuture(event.createdAt));
+    // The line stands above what was written since the invitation, also in the same second.
+    this.journal.addNotice(privateGroupId, notice, notInFuture(event.createdAt) - 1);
   }
 
   private findWaiting(): GroupDBISAR[] {
