@@ -56,11 +56,11 @@ test('a text goes out as it was typed, and only once', async () => {
   await expect.poll(() => sendButton.query()).toBeNull();
 });
 
-test('the “+” has what is no text, and so has the panel until somebody types', async () => {
+test('the “+” has what is no text, and so has the panel until somebody types or reads on', async () => {
   const action = vi.fn();
   const inputMoreItems = sampleMoreItems.map((item) => ({ ...item, action }));
   const ref = createRef<ChatState>();
-  await showChat([], { inputMoreItems, ref });
+  await showChat([sampleMessage('Hello')], { inputMoreItems, ref });
   await page.getByRole('button', { name: 'Attach' }).click();
   await page.getByRole('menuitem', { name: 'Camera' }).click();
   await expect.poll(() => action).toHaveBeenCalledOnce();
@@ -69,8 +69,12 @@ test('the “+” has what is no text, and so has the panel until somebody types
   ref.current?.changeInputType('more');
   await entry.click();
   expect(action).toHaveBeenCalledTimes(2);
-  await field.click();
-  await expect.poll(() => entry.query()).toBeNull();
+  for (const place of [field, page.getByText('Hello')]) {
+    ref.current?.changeInputType('more');
+    await expect.element(entry).toBeVisible();
+    await place.click();
+    await expect.poll(() => entry.query()).toBeNull();
+  }
 });
 
 test('a pasted picture is handed on, unless there is a text beside it', async () => {

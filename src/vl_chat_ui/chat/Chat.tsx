@@ -78,7 +78,15 @@ export function Chat(props: ChatProps) {
 
   return (
     <div className={styles.chat}>
-      <ChatList {...props} ref={list} />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: with keys people close the panel where they have opened it */}
+      <div
+        style={{ display: 'contents' }}
+        onClick={() => {
+          inputType$.value = 'default';
+        }}
+      >
+        <ChatList {...props} ref={list} />
+      </div>
       <div className={styles.above}>
         {props.highlightMessageWidget}
         {props.mentionListWidget}
