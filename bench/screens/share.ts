@@ -25,7 +25,7 @@ export const share: Screen = {
     const times: number[] = [];
     while (times.length < ROUNDS) {
       const text = `Shared ${times.length}`;
-      void modules.module('vl_chat')?.ChatChooseSharePage?.({ text, photos: [] });
+      void modules.module('vl_chat')?.ChatChooseSharePage?.({ text, photos: [], films: [] });
       await shown('[type=search]');
       await new Promise((resolve) => setTimeout(resolve, 400)); // until it stands still
       const chat = [...document.querySelectorAll('main')].at(-1)?.querySelector('li button');

@@ -35,7 +35,7 @@ export async function registerModules(app: VLApp): Promise<void> {
       },
       async ChatChooseSharePage(shared) {
         const { ChatChooseSharePage } = await import('../vl_chat/share/ChatChooseSharePage.tsx');
-        await navigator.pushPage(<ChatChooseSharePage shared={shared} />);
+        await ChatChooseSharePage.open(app, shared);
       },
       async sendTemplateMessage({ receiverPubkey, ...card }) {
         const { sendTemplateMessage } = await import('../vl_chat/handler/sendToChat.ts');

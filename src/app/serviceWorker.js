@@ -99,7 +99,7 @@ async function handOver(request) {
   const words = isSaid ? [text, text.includes(url) ? '' : url].filter(Boolean).join('\n') : title;
   const path = hasFiles ? crypto.randomUUID() : '';
   if (path) await keep(form, path).catch(console.error); // the app says that there is none
-  const shared = new URLSearchParams({ type: path ? 'image' : 'text', text: words, path });
+  const shared = new URLSearchParams({ text: words, path });
   return Response.redirect(
     `/?${new URLSearchParams({ link: `sovna://shareLinkWithScheme?${shared}` })}`,
     303,

@@ -12,13 +12,22 @@ export interface OpenChatOptions {
   isForWriting?: boolean;
   /** Goes into the chat as soon as it is open. */
   shared?: SharedContent;
+  /** Is called once all of `shared` is stored. */
+  onStored?: () => void;
 }
 
 /** What another app has handed over. */
 export interface SharedContent {
-  /** Empty where there are only photos. */
+  /** Empty where there are only files. */
   text: string;
   photos: readonly Blob[];
+  films: readonly SharedFilm[];
+}
+
+export interface SharedFilm {
+  file: File;
+  /** Its first picture. None when this device cannot show it. */
+  still?: Blob | undefined;
 }
 
 export interface CallWish {
@@ -52,7 +61,10 @@ export interface FeatureModules {
     /** Who is in a group, and how it is changed. */
     GroupInfoPage(group: { groupId: string }): Promise<void>;
     KnNewMessagePage(): Promise<void>;
-    /** Asks which chat it is for, and whether it is to go there. */
+    /**
+     * Asks which chat it is for, and whether it is to go there. Resolves once that chat has stored it, or when people close
+     * the page without a choice.
+     */
     ChatChooseSharePage(shared: SharedContent): Promise<void>;
     /** `receiverPubkey` is somebody whom the user has a chat with, or the id of a chat. Fails where there is none. */
     sendTemplateMessage(card: ChatCard & { receiverPubkey: string }): Promise<void>;

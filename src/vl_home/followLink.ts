@@ -1,4 +1,5 @@
 import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
+import type { SharedFilm } from '../vl_common/FeatureModules.ts';
 import { openTappedChat } from '../vl_common/push/openTappedChat.ts';
 import { ScanUtils } from '../vl_common/scheme/ScanUtils.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
@@ -10,7 +11,7 @@ const SHARE = /^sovna:\/\/shareLinkWithScheme\/?\?/i;
 /** What other apps have handed over beside texts. */
 interface SharedFiles {
   /** Returns no files if nothing was just shared under this path. */
-  read(path: string): Promise<Blob[]>;
+  read(path: string): Promise<File[]>;
   forget(): Promise<void>;
 }
 
@@ -34,27 +35,35 @@ async function share(query: URLSearchParams, app: VLApp, files: SharedFiles): Pr
   if (!text && !path) return;
   await untilInCircle(app);
   const shared = path ? await files.read(path) : [];
-  const takesPhotos = app.client.login.state.value.core?.circle.hasRelay;
-  const photos = takesPhotos ? await findPhotos(shared, app) : [];
-  const complaint = takesPhotos ? 'vl_chat.file_cannot_be_shared' : 'vl_chat.mesh_takes_texts';
-  if (path && (!shared.length || photos.length < shared.length))
+  const takesFiles = app.client.login.state.value.core?.circle.hasRelay;
+  const { films, photos } = await lookAt(takesFiles ? shared : [], app);
+  const found = films.length + photos.length;
+  const complaint = takesFiles ? 'vl_chat.file_cannot_be_shared' : 'vl_chat.mesh_takes_texts';
+  if (path && (!shared.length || found < shared.length))
     CommonToast.show(app.overlays, app.localized.text(complaint));
-  if (text || photos.length) {
+  if (text || found) {
     app.overlays.closeAll();
-    await app.modules.module('vl_chat')?.ChatChooseSharePage?.({ text, photos });
+    await app.modules.module('vl_chat')?.ChatChooseSharePage?.({ text, photos, films });
   }
   if (path) await files.forget();
 }
 
-async function findPhotos(files: readonly Blob[], { client }: VLApp): Promise<Blob[]> {
-  const photos: Blob[] = [];
+/** Returns the photos and films among these files, whatever type another app says they have. */
+async function lookAt(files: readonly File[], { client }: VLApp) {
+  const { openPicture, threads } = client.host;
+  const photos: File[] = [];
+  const films: SharedFilm[] = [];
   for (const file of files) {
-    const address = await client.host.openPicture(file).catch(() => undefined);
-    if (!address) continue;
-    URL.revokeObjectURL(address);
-    photos.push(file);
+    const address = await openPicture(file).catch(() => undefined);
+    if (address) {
+      URL.revokeObjectURL(address);
+      photos.push(file);
+      continue;
+    }
+    const film = await threads.runAlgorithmTask.lookAtFilm(file).catch(() => undefined);
+    if (film) films.push({ file, still: film.still });
   }
-  return photos;
+  return { films, photos };
 }
 
 /** Waits until the user is in a circle, and the pages on the way there are gone: they close with all above them. */

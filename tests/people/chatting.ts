@@ -96,10 +96,10 @@ export async function readKey(page: Page): Promise<string> {
   return key ?? '';
 }
 
-/** Does what a phone does when another app shares something, and what any web page can do. `photo` is a file. */
+/** Does what a phone does when another app shares something, and what any web page can do. */
 export async function handOver(
   page: Page,
-  { photo, ...texts }: Record<string, string | Buffer>,
+  { file, ...texts }: Record<string, string | Buffer>,
 ): Promise<void> {
   const action = new URL('/share', page.url()).href;
   await page.goto('about:blank');
@@ -117,9 +117,9 @@ export async function handOver(
     },
     [action, texts] as const,
   );
-  if (photo)
+  if (file)
     await page
       .locator('input')
-      .setInputFiles({ name: 'photo', mimeType: 'image/png', buffer: Buffer.from(photo) });
+      .setInputFiles({ name: 'file', mimeType: 'image/png', buffer: Buffer.from(file) });
   await page.locator('form').evaluate((form: HTMLFormElement) => form.submit());
 }

@@ -3,6 +3,7 @@ import { qrCode } from '../support/qrCode.ts';
 import { handOver, meet } from './chatting.ts';
 import { expect, test } from './people.ts';
 import { createAccount, joinRelay } from './signUp.ts';
+import { takeFilm } from './takeFilm.ts';
 
 const question = (page: Page) => page.getByRole('alertdialog');
 const messages = (page: Page, text: string) => page.getByRole('main').last().getByText(text);
@@ -30,14 +31,12 @@ test('what another app hands over goes to the chosen chat, once people have seen
   await expect(messages(ben, 'Look at this')).toBeVisible();
   await expect(ben.getByRole('textbox', { name: 'Message' })).toHaveValue('Not sent yet');
   await expect(messages(ada, 'Look at this')).toBeVisible();
-  const choice = ben.getByRole('heading', { name: 'Choose a chat' });
-  await expect(choice).toHaveCount(0); // the text may arrive while the page still slides away
   await ben.reload();
   await expect(ben.getByRole('heading', { name: 'Chats' })).toBeVisible();
-  await expect(choice).toHaveCount(0);
+  await expect(ben.getByRole('heading', { name: 'Choose a chat' })).toHaveCount(0);
 });
 
-test('a shared photo reaches the tab that has the app open, and nobody else can name it', async ({
+test('shared photos and films reach the tab that has the app open, and nobody else can name them', async ({
   person,
 }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
@@ -46,8 +45,7 @@ test('a shared photo reaches the tab that has the app open, and nobody else can 
   const home = ben.url();
   const other = await ben.context().newPage();
   await other.goto(home);
-  const photo = await qrCode('cake');
-  await handOver(other, { photo, text: 'My cake' });
+  await handOver(other, { file: await qrCode('cake'), text: 'My cake' });
   const choice = ben.getByRole('heading', { name: 'Choose a chat' });
   await expect(choice).toBeVisible();
   await ben.getByRole('button', { name: 'Ada', exact: true }).last().click();
@@ -57,8 +55,17 @@ test('a shared photo reaches the tab that has the app open, and nobody else can 
   const photos = ada.getByRole('main').last().getByRole('img', { name: 'Photo' });
   await expect(photos).toHaveCount(1);
 
+  const { buffer: film } = await takeFilm(other, { seconds: 2 });
   await other.goto(home);
-  await handOver(other, { photo: 'Dear diary' });
+  await handOver(other, { file: film });
+  await expect(choice).toBeVisible();
+  await ben.getByRole('button', { name: 'Ada', exact: true }).last().click();
+  await expect(question(ben).getByRole('img', { name: '[Video]' })).toBeVisible();
+  await question(ben).getByRole('button', { name: 'Send' }).click();
+  await expect(ada.getByRole('main').last().getByRole('img', { name: '[Video]' })).toBeVisible();
+
+  await other.goto(home);
+  await handOver(other, { file: 'Dear diary' });
   await expect(ben.getByText('This file can’t be sent here')).toBeVisible();
   const link = new URLSearchParams({
     link: 'sovna://shareLinkWithScheme?type=image&path=../../etc/passwd',

@@ -76,10 +76,12 @@ test('a shared text that cannot be sent stands in the field, after what was ther
 }) => {
   const chat = await openChat(ann, await startGroup(ann, [bob]));
   chat.inputController.value = 'A draft';
-  await chat.initializeMessage({ text: 'Short enough', photos: [] });
+  const share = (text: string) =>
+    chat.initializeMessage({ shared: { text, photos: [], films: [] } });
+  await share('Short enough');
   await vi.waitFor(() => expect(textsIn(chat)).toEqual(['Short enough']));
   const tooLong = 'x'.repeat(30_001);
-  await chat.initializeMessage({ text: tooLong, photos: [] });
+  await share(tooLong);
   await vi.waitFor(() => expect(chat.inputController.value).toBe(`A draft\n${tooLong}`));
   expect(textsIn(chat)).toEqual(['Short enough']);
 });

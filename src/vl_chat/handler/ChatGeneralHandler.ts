@@ -9,7 +9,7 @@ import type { ChatState } from '../../vl_chat_ui/chat/Chat.tsx';
 import type { UIUser } from '../../vl_chat_ui/models/UIUser.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
-import type { SharedContent } from '../../vl_common/FeatureModules.ts';
+import type { OpenChatOptions, SharedContent } from '../../vl_common/FeatureModules.ts';
 import {
   type ChatSessionModelISAR,
   getOtherPubkey,
@@ -144,11 +144,12 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   }
 
   /** Restores the draft, sends what another app has handed over for this chat, and loads the first messages. */
-  async initializeMessage(shared?: SharedContent): Promise<void> {
+  async initializeMessage({ shared, onStored }: OpenChatOptions = {}): Promise<void> {
     const { anchorMsgId, core, dataController, session } = this;
     const isBack = this.draft.isUnderWay;
     if (!isBack) await this.draft.restore();
-    if (shared) core.circle.work.start('Sending what was shared', this.sendShared(shared));
+    if (shared)
+      core.circle.work.start('Sending what was shared', this.sendShared(shared).then(onStored));
     if (anchorMsgId) await dataController.replaceWithNearbyMessage(anchorMsgId);
     // Other messages may be loaded already: those that have come since the page opened.
     if (!anchorMsgId || !dataController.getMessage(anchorMsgId))
@@ -174,10 +175,16 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   };
 
   /** Sends what another app has handed over. A text that cannot be sent goes into the field, after what is there. */
-  private async sendShared({ photos, text }: SharedContent): Promise<void> {
-    const sending = new ChatMediaSender(this).sendPhotos(photos);
-    sending.catch((error) => this.showFailure(error));
+  private async sendShared({ films, photos, text }: SharedContent): Promise<void> {
+    const explain = (error: unknown) => this.showFailure(error);
+    const storing = [new ChatMediaSender(this).sendPhotos(photos).catch(explain)];
+    if (films.length) {
+      const { ChatFilmSender } = await import('./ChatFilmSender.ts');
+      const files = films.map(({ file }) => file);
+      storing.push(new ChatFilmSender(this).sendFilms(files).catch(explain));
+    }
     if (text && !(await this.sendText(text))) this.draft.append(text);
+    await Promise.all(storing);
   }
 
   /** Does nothing when the message is not stored. */

@@ -16,12 +16,12 @@ export const ChatMessagePage = {
     session: ChatSessionModelISAR,
     options: OpenChatOptions = {},
   ): Promise<void> {
-    const { anchorMsgId, isPushWithReplace = false, isForWriting = false, shared } = options;
+    const { anchorMsgId, isPushWithReplace = false, isForWriting = false } = options;
     const { core } = app.client.login.state.value;
     if (!core) return;
     const chat = ChatGeneralHandler.open({ app, core, session, anchorMsgId });
     chat.isForWriting = isForWriting;
-    core.circle.work.start('Opening a conversation', chat.initializeMessage(shared));
+    core.circle.work.start('Opening a conversation', chat.initializeMessage(options));
     const { navigator } = app;
     const page = <PageOf key={session.chatId} chat={chat} />;
     await (isPushWithReplace ? navigator.pushReplacement(page) : navigator.pushPage(page));

@@ -16,7 +16,7 @@ import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import { useApp, useCore } from '../../vl_common/VLApp.ts';
+import { useApp, useCore, type VLApp } from '../../vl_common/VLApp.ts';
 import { ChatAvatar } from '../../vl_common/widgets/ChatAvatar.tsx';
 import { isNothingButLink } from '../preview/linkIn.ts';
 import { ChatMessagePage } from '../session/ChatMessagePage.tsx';
@@ -27,8 +27,28 @@ import { useWritableChats } from './useWritableChats.ts';
 
 type Chats = readonly ChatSessionModelISAR[];
 
+interface ChooseSharePageProps {
+  shared: SharedContent;
+  onChosen: () => void;
+  onStored: () => void;
+}
+
 /** Lets people choose the chat for what another app has handed over. */
-export function ChatChooseSharePage({ shared }: { shared: SharedContent }) {
+export const ChatChooseSharePage = {
+  /** Resolves once the chosen chat has stored it, or when people close the page without a choice. */
+  open({ navigator }: VLApp, shared: SharedContent): Promise<void> {
+    return new Promise((resolve) => {
+      let isChosen = false;
+      const onChosen = () => {
+        isChosen = true;
+      };
+      const page = <ChooseSharePage shared={shared} onChosen={onChosen} onStored={resolve} />;
+      void navigator.pushPage(page).then(() => isChosen || resolve());
+    });
+  },
+};
+
+function ChooseSharePage({ shared, onChosen, onStored }: ChooseSharePageProps) {
   const text = useText();
   const app = useApp();
   const nameOf = useNameOf();
@@ -39,12 +59,15 @@ export function ChatChooseSharePage({ shared }: { shared: SharedContent }) {
 
   async function share(chat: ChatSessionModelISAR): Promise<void> {
     if (!(await askBeforeSharing(app, shared, nameOf(chat)))) return;
-    const isLink = !shared.photos.length && isNothingButLink(shared.text);
+    onChosen();
+    const hasFiles = shared.photos.length + shared.films.length > 0;
+    const isLink = !hasFiles && isNothingButLink(shared.text);
     const isSent = isLink && (await sendAsCard(shared.text, chat, app));
+    if (isSent) onStored();
     app.navigator.closeCovered(); // the chosen chat may be open there, and keeps its draft as it closes
     await nextTask();
-    const options = { isPushWithReplace: true, shared: isSent ? undefined : shared };
-    void ChatMessagePage.open(app, chat, options);
+    const rest = isSent ? {} : { shared, onStored };
+    void ChatMessagePage.open(app, chat, { isPushWithReplace: true, ...rest });
   }
 
   const section = (header: string, chats: Chats) => ({

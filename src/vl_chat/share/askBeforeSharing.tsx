@@ -1,25 +1,43 @@
+import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import type { SharedContent } from '../../vl_common/FeatureModules.ts';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import styles from './askBeforeSharing.module.css';
 
 /** Shows what would go into the chat with this name, and asks: any web page can hand something over, too. */
 export async function askBeforeSharing(
   { client, localized, overlays }: VLApp,
-  { photos, text }: SharedContent,
+  { films, photos, text }: SharedContent,
   name: string,
 ): Promise<boolean> {
-  const addresses = await Promise.all(photos.map((photo) => client.host.openPicture(photo)));
+  const open = (pictures: readonly Blob[]) =>
+    Promise.all(pictures.map((picture) => client.host.openPicture(picture)));
+  const addresses = await open(photos);
+  const stills = await open(films.flatMap(({ still }) => still ?? []));
+  const unseen = films.filter(({ still }) => !still);
   const content = (
     <>
-      {addresses.length > 0 && (
-        <div className={styles.photos}>
+      {addresses.length + stills.length > 0 && (
+        <div className={styles.pictures}>
           {addresses.map((address) => (
             <img key={address} src={address} alt={localized.text('vl_common.message_type_image')} />
           ))}
+          {stills.map((address) => (
+            <div key={address} className={styles.film}>
+              <img src={address} alt={localized.text('vl_common.message_type_video')} />
+              <KnIcon icon="play_circle" size={Adapt.px(60)} color="currentColor" />
+            </div>
+          ))}
         </div>
       )}
+      {unseen.map(({ file }, i) => (
+        <div key={i} className={styles.name}>
+          <KnIcon icon="videocam" color="currentColor" />
+          <span dir="auto">{file.name}</span>
+        </div>
+      ))}
       {text && (
         <div dir="auto" className={styles.text}>
           {text}
@@ -31,6 +49,6 @@ export async function askBeforeSharing(
   const title = localized.text('vl_chat.str_share_msg_confirm_content', { name });
   const actions = [KnAlertAction.cancel, send];
   const isMeant = await KnAlertDialog.showWithWidget(overlays, content, actions, { title });
-  for (const address of addresses) URL.revokeObjectURL(address);
+  for (const address of [...addresses, ...stills]) URL.revokeObjectURL(address);
   return isMeant === true;
 }
