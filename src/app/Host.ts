@@ -9,7 +9,7 @@ import type { OpenPicture } from '../platform/OpenPicture.ts';
 import type { ServeParts } from '../platform/PartedFile.ts';
 import type { Preferences } from '../platform/Preferences.ts';
 import type { PushService } from '../platform/PushService.ts';
-import type { OpenVoice, RecordVoice } from '../platform/RecordVoice.ts';
+import type { OpenVoice, PrepareToRecord, RecordVoice } from '../platform/RecordVoice.ts';
 import type { SafePlace } from '../platform/SafePlace.ts';
 import type { SecureStore } from '../platform/SecureStore.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
@@ -27,6 +27,7 @@ export interface Host {
   readonly openLine: OpenLine;
   readonly files: Files;
   readonly openPicture: OpenPicture;
+  readonly prepareToRecord: PrepareToRecord;
   readonly recordVoice: RecordVoice;
   readonly openVoice: OpenVoice;
   readonly serveParts: ServeParts;

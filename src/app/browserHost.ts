@@ -4,6 +4,7 @@ import { BrowserFiles } from '../platform/browser/BrowserFiles.ts';
 import { BrowserPreferences } from '../platform/browser/BrowserPreferences.ts';
 import { endWhenLeft } from '../platform/browser/endWhenLeft.ts';
 import type { FileTasks } from '../platform/browser/fileTasks.ts';
+import type { Microphone } from '../platform/browser/Microphone.ts';
 import { openPicture } from '../platform/browser/openPicture.ts';
 import { safePlace } from '../platform/browser/safePlace.ts';
 import type { VoiceFile } from '../platform/browser/VoiceFile.ts';
@@ -39,6 +40,12 @@ export function browserHost(): Host {
   // This worker also writes files, since it has just made them smaller or locked them.
   const algorithms = new WorkerThread<AlgorithmTasks & FileTasks>(startAlgorithms, PATIENCE);
   const voiceFile = new WorkerThread<VoiceFile>(startVoice).tasks;
+  let microphone: Microphone | undefined;
+  const findMicrophone = async () => {
+    const { Microphone } = await import('../platform/browser/Microphone.ts');
+    microphone ??= new Microphone(voiceFile);
+    return microphone;
+  };
   const storage = new WorkerThread<StorageTasks & SecretTasks>(startStorage).tasks;
   return {
     threads: new ThreadPoolManager(new WorkerThread(startEvents, LONG_PATIENCE), algorithms),
@@ -54,10 +61,12 @@ export function browserHost(): Host {
     },
     files: new BrowserFiles(algorithms.tasks.writeFile),
     openPicture,
-    async recordVoice() {
-      const { recordVoice } = await import('../platform/browser/recordVoice.ts');
-      return recordVoice(voiceFile);
+    prepareToRecord() {
+      findMicrophone()
+        .then((found) => found.prepare())
+        .catch(console.error); // a recording tries again
     },
+    recordVoice: async () => (microphone ?? (await findMicrophone())).record(),
     openVoice: (file) => voiceFile.open(file),
     async serveParts(file) {
       const { serveParts } = await import('../platform/browser/serveParts.ts');

@@ -6,6 +6,9 @@ export const LONGEST_VOICE = 60;
 /** Fails where there is no microphone, or people don't allow it. */
 export type RecordVoice = () => Promise<Recording>;
 
+/** To be called when people may soon speak: the beginning of what they say would be missing otherwise. */
+export type PrepareToRecord = () => void;
+
 /** Fails when there is no sound in the file. */
 export type OpenVoice = (file: Blob) => Promise<VoiceNote>;
 

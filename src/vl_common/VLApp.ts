@@ -8,7 +8,7 @@ import type { LocalPushKit } from '../platform/LocalPushKit.ts';
 import type { OpenPicture } from '../platform/OpenPicture.ts';
 import type { Preferences } from '../platform/Preferences.ts';
 import type { PushService } from '../platform/PushService.ts';
-import type { OpenVoice, RecordVoice } from '../platform/RecordVoice.ts';
+import type { OpenVoice, PrepareToRecord, RecordVoice } from '../platform/RecordVoice.ts';
 import type { SafePlace } from '../platform/SafePlace.ts';
 import type { SignerApps } from '../platform/SignerApps.ts';
 import type { TorHost } from '../platform/TorHost.ts';
@@ -40,6 +40,7 @@ export interface VLClient {
     readonly openLine: OpenLine;
     openPushKit?(): Promise<LocalPushKit>;
     readonly pushService?: PushService;
+    readonly prepareToRecord: PrepareToRecord;
     readonly recordVoice: RecordVoice;
     readonly openVoice: OpenVoice;
     readonly signerApps?: SignerApps;

@@ -29,6 +29,7 @@ export function newDevice(): Host {
     },
     files: memoryFiles(),
     openPicture: async (file) => URL.createObjectURL(file),
+    prepareToRecord: () => {},
     recordVoice: async () => {
       throw new Error('There is no microphone');
     },

@@ -22,6 +22,6 @@ export async function fingerOn(page: Page, place: Locator) {
 /** Sends a voice message of as many seconds. */
 export async function talk(page: Page, seconds: number): Promise<void> {
   const leave = await fingerOn(page, microphone(page));
-  await expect(page.getByText(`release to send (${seconds}.`)).toBeVisible();
+  await expect(page.getByText(`slide up to cancel (${seconds}.`)).toBeVisible();
   await leave();
 }

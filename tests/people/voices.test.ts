@@ -71,14 +71,14 @@ test('what was said waits when something takes the finger or the microphone, and
   const isReady = ada.getByText('Your voice message is ready to send');
   await microphone(ada).tap();
   const interrupt = await fingerOn(ada, button(ada, 'Record a voice message').last());
-  await expect(ada.getByText('release to send (1.')).toBeVisible();
+  await expect(ada.getByText('slide up to cancel (1.')).toBeVisible();
   await interrupt('touchCancel');
   await expect(isReady).toBeVisible();
   await ada.getByRole('textbox', { name: 'Message' }).tap();
   await expect(isReady).toBeHidden();
 
   const leave = await fingerOn(ada, microphone(ada));
-  await expect(ada.getByText('release to send (2.')).toBeVisible();
+  await expect(ada.getByText('slide up to cancel (2.')).toBeVisible();
   await phone.send('Browser.setPermission', {
     permission: { name: 'microphone' },
     setting: 'denied',

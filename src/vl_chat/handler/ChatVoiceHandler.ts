@@ -21,6 +21,7 @@ export class ChatVoiceHandler {
     scrollToNewestMessage: () => Promise<void>,
   ) {
     this.recorder = new VoiceRecorder({
+      prepare: () => chat.app.client.host.prepareToRecord(),
       record: () => this.record(),
       send: async (voice) => {
         await scrollToNewestMessage();

@@ -9,7 +9,7 @@ import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import styles from './InputVoicePage.module.css';
 import { useHold } from './useHold.ts';
-import type { VoiceRecorder } from './VoiceRecorder.ts';
+import type { VoiceRecorder, VoiceState } from './VoiceRecorder.ts';
 
 const NOTHING = new ValueNotifier(0);
 
@@ -30,9 +30,7 @@ export function InputVoicePage({ recorder }: { recorder: VoiceRecorder }) {
   const isKept = state.step === 'kept';
   const seconds = isKept ? state.voice.seconds : recorded;
   const durationInSeconds = (Math.floor(seconds * 10) / 10).toFixed(1);
-  const hint = text(isKept ? 'vl_chat_ui.voice_waits' : 'vl_chat_ui.record_hint', {
-    durationInSeconds,
-  });
+  const hint = text(hintFor(state.step, recorded), { durationInSeconds });
   return (
     <div className={styles.page}>
       <span className={styles.waves}>
@@ -72,4 +70,10 @@ export function InputVoicePage({ recorder }: { recorder: VoiceRecorder }) {
       </div>
     </div>
   );
+}
+
+/** Says that it records only when sound has come: what people say before that is lost. */
+function hintFor(step: VoiceState['step'], recorded: number): string {
+  if (step === 'kept') return 'vl_chat_ui.voice_waits';
+  return recorded ? 'vl_chat_ui.recording' : 'vl_chat_ui.record_hint';
 }

@@ -3,6 +3,7 @@ import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
+import { whenThereIsTime } from '../../vl_common/utils/whenThereIsTime.ts';
 import type { InputType } from './Input.tsx';
 import styles from './SendButton.module.css';
 import { SendButton } from './SendButton.tsx';
@@ -24,12 +25,19 @@ const TAP = 300;
 export function VoiceButton({ recorder, inputType$ }: VoiceButtonProps) {
   const text = useText();
   const press = useRef({ start: 0, wasOpen: false });
-  const isWaiting = useNotifier(recorder.state).step === 'kept';
+  const { step } = useNotifier(recorder.state);
+  const isWaiting = step === 'kept';
+  const isIdle = step === 'idle';
   const isOpen = useNotifier(inputType$) === 'voice';
 
   useEffect(() => {
     if (isWaiting) inputType$.value = 'voice';
   }, [inputType$, isWaiting]);
+
+  useEffect(
+    () => (isIdle ? whenThereIsTime(() => recorder.prepare()) : undefined),
+    [isIdle, recorder],
+  );
 
   function send() {
     recorder.sendKept();
@@ -38,8 +46,8 @@ export function VoiceButton({ recorder, inputType$ }: VoiceButtonProps) {
 
   function onDown() {
     press.current = { start: performance.now(), wasOpen: isOpen };
-    inputType$.value = 'voice';
     void recorder.press();
+    inputType$.value = 'voice';
   }
 
   function onUp() {

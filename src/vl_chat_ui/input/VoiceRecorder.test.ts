@@ -5,6 +5,7 @@ import { VoiceRecorder } from './VoiceRecorder.ts';
 function startRecorder() {
   const recordings: ReturnType<typeof newRecording>[] = [];
   const needs = {
+    prepare: vi.fn(),
     record: vi.fn(async () => {
       recordings.push(newRecording());
       return recordings.at(-1) ?? newRecording();

@@ -14,7 +14,7 @@ export interface SpokenVoice {
   readonly file: Promise<Blob>;
 }
 
-type VoiceState =
+export type VoiceState =
   | { readonly step: 'idle' }
   /** Waits for the microphone: the browser may ask people for it. */
   | { readonly step: 'opening' }
@@ -22,7 +22,9 @@ type VoiceState =
   /** Waits for a tap on the send button. */
   | { readonly step: 'kept'; readonly voice: SpokenVoice };
 
-interface VoiceNeeds {
+export interface VoiceNeeds {
+  /** Makes the next recording begin sooner. */
+  prepare: () => void;
   record: () => Promise<Recording>;
   /** Rejects if the voice could not be stored: then the recorder keeps it. */
   send: (voice: SpokenVoice) => Promise<void>;
@@ -43,14 +45,19 @@ export class VoiceRecorder {
 
   constructor(private readonly needs: VoiceNeeds) {}
 
+  prepare(): void {
+    this.needs.prepare();
+  }
+
   /** Begins to record. Does nothing while another voice waits to be sent. */
   async press(): Promise<void> {
     if (this.state.value.step !== 'idle') return;
-    const opening: VoiceState = { step: 'opening' };
-    this.state.value = opening;
-    const isWanted = () => this.state.value === opening;
+    const waiting: VoiceState = { step: 'opening' };
+    const isWanted = () => this.state.value === waiting;
+    const opening = this.open(isWanted); // first, since drawing the new state takes time
+    this.state.value = waiting;
     try {
-      const recording = await this.open(isWanted);
+      const recording = await opening;
       if (!recording) return;
       if (isWanted()) this.follow(recording);
       else recording.cancel();

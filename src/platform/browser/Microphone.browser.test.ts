@@ -8,7 +8,7 @@ import {
   Output,
 } from 'mediabunny';
 import { expect, test, vi } from 'vitest';
-import { recordVoice } from './recordVoice.ts';
+import { Microphone } from './Microphone.ts';
 import { VoiceFile } from './VoiceFile.ts';
 
 async function lengthOf(file: Blob): Promise<number> {
@@ -39,7 +39,7 @@ async function rawAac(seconds: number): Promise<Blob> {
 test('what was said is a file soon after the finger has left, and the microphone is off at once', async () => {
   const stop = vi.spyOn(MediaStreamTrack.prototype, 'stop');
   const voiceFile = new VoiceFile();
-  const recording = await recordVoice(voiceFile);
+  const recording = await new Microphone(voiceFile).record();
   await expect.poll(() => recording.seconds.value).toBeGreaterThan(2);
   const finished = recording.finish();
   expect(stop).toHaveBeenCalled();

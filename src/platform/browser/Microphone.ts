@@ -14,18 +14,45 @@ const FAILURES: Record<string, string> = {
   NotReadableError: 'BusyCallDevicesError',
 };
 
-/** Microphone → `microphoneTap` → here → `voiceFile`, which lives in a worker. */
-export async function recordVoice(voiceFile: VoiceFile): Promise<Recording> {
-  const context = new AudioContext();
-  try {
-    await context.audioWorklet.addModule(tapAddress);
-    // Last, so that nothing can fail while it listens.
-    const microphone = await openMicrophone();
-    return new BrowserRecording(context, microphone, voiceFile);
-  } catch (error) {
-    await context.close();
-    throw error;
+/** Records voices. The sound goes to `microphoneTap`, from there to here, and to `voiceFile`, which lives in a worker. */
+export class Microphone {
+  private next: Promise<AudioContext> | undefined;
+
+  constructor(private readonly voiceFile: VoiceFile) {}
+
+  /** Makes all that the next recording needs beside the microphone. A phone takes some tenths of a second for it. */
+  prepare(): Promise<AudioContext> {
+    this.next ??= newContext().catch((error) => {
+      this.next = undefined;
+      throw error;
+    });
+    return this.next;
   }
+
+  async record(): Promise<Recording> {
+    const opening = openMicrophone(); // at once: what people say before it is open is lost
+    const preparing = this.prepare();
+    this.next = undefined;
+    try {
+      const [context, microphone] = await Promise.all([preparing, opening]);
+      return new BrowserRecording(context, microphone, this.voiceFile);
+    } catch (error) {
+      opening.then(switchOff, () => {});
+      preparing.then(
+        (context) => context.close(),
+        () => {},
+      );
+      throw error;
+    }
+  }
+}
+
+/** Returns a context that sleeps until somebody speaks. */
+async function newContext(): Promise<AudioContext> {
+  const context = new AudioContext();
+  context.suspend().catch(() => {}); // Safari answers only after a tap
+  await context.audioWorklet.addModule(tapAddress);
+  return context;
 }
 
 /** Asks the user, unless they have allowed it before. */
@@ -36,6 +63,10 @@ async function openMicrophone(): Promise<MediaStream> {
     const name = error instanceof Error && FAILURES[error.name];
     throw name ? new Failure(name, 'The microphone stays off', { cause: error }) : error;
   }
+}
+
+function switchOff(microphone: MediaStream): void {
+  for (const track of microphone.getTracks()) track.stop();
 }
 
 class BrowserRecording implements Recording {
@@ -52,7 +83,8 @@ class BrowserRecording implements Recording {
   ) {
     this.tap = new AudioWorkletNode(context, 'microphone-tap', { numberOfOutputs: 0 });
     context.createMediaStreamSource(microphone).connect(this.tap);
-    void context.resume(); // it may have waited for the first tap on this page
+    // Only now, since Safari wants a tap for it while no microphone is open. It fails when the finger has left already.
+    context.resume().catch(() => {});
     voiceFile.begin(context.sampleRate).catch(() => {}); // `finish` fails then, too
     this.isComplete = new Promise((resolve) => {
       this.tap.port.onmessage = ({ data }) => (data === 'end' ? resolve() : this.add(data));
@@ -65,14 +97,14 @@ class BrowserRecording implements Recording {
 
   async finish(): Promise<Blob> {
     this.tap.port.postMessage('end');
-    this.endMicrophone();
+    switchOff(this.microphone);
     await inTime(this.isComplete, PATIENCE);
     void this.context.close();
     return this.voiceFile.finish();
   }
 
   cancel(): void {
-    this.endMicrophone();
+    switchOff(this.microphone);
     void this.context.close();
   }
 
@@ -87,9 +119,5 @@ class BrowserRecording implements Recording {
 
   private cutOff(): void {
     this.isCutOff.value = true;
-  }
-
-  private endMicrophone(): void {
-    for (const track of this.microphone.getTracks()) track.stop();
   }
 }
