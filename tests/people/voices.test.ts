@@ -59,6 +59,48 @@ test('a voice plays on when its chat is left, until somebody talks, in a hosted 
   await expect(ada.getByText('00:09')).toHaveCount(0); // it waits where it was
 });
 
+test('a voice that waits is still there after whatever people do, and goes once', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, '1: Hello');
+  await expectConversation(ada, '1: Hello');
+  const isReady = (page: Page) => page.getByText('Your voice message is ready to send');
+  const waiting = (page: Page) => page.getByRole('button', { name: 'Your voice message is ready' });
+  const interrupt = await fingerOn(ada, microphone(ada));
+  await expect(ada.getByText('slide up to cancel (1.')).toBeVisible();
+  await interrupt('touchCancel');
+  await expect(isReady(ada)).toBeVisible();
+
+  await ada.getByRole('textbox', { name: 'Message' }).tap();
+  await expect(isReady(ada)).toBeHidden();
+  await write(ada, '2: Listen to this');
+  await waiting(ada).tap();
+  await expect(isReady(ada)).toBeVisible();
+  await ada.getByText('1: Hello').tap();
+  await expect(isReady(ada)).toBeHidden();
+  await ada.getByRole('button', { name: 'Back' }).last().tap();
+  await ada.getByRole('button', { name: 'New message' }).click();
+  await ada.getByRole('button', { name: 'Note to self' }).click();
+  await ada.getByRole('button', { name: 'Continue' }).click();
+  await expect(microphone(ada)).toBeVisible();
+  await ada.getByRole('button', { name: 'Back' }).last().tap();
+  await openChat(ada, 'Ben');
+  await expect(isReady(ada)).toBeVisible();
+  await ada.close();
+
+  const back = await ada.context().newPage();
+  await back.goto('/');
+  await openChat(back, 'Ben');
+  await expect(isReady(back)).toBeVisible();
+  await button(back, 'Send').dblclick();
+  await expect(voicesIn(ben)).toBeVisible();
+  await back.reload();
+  await openChat(back, 'Ben');
+  await expect(microphone(back)).toBeVisible();
+  for (const page of [ben, back]) await expect(voicesIn(page)).toHaveCount(1);
+});
+
 test('what was said waits when something takes the finger or the microphone, and a refusal says what to do', async ({
   person,
 }) => {
@@ -74,7 +116,7 @@ test('what was said waits when something takes the finger or the microphone, and
   await expect(ada.getByText('slide up to cancel (1.')).toBeVisible();
   await interrupt('touchCancel');
   await expect(isReady).toBeVisible();
-  await ada.getByRole('textbox', { name: 'Message' }).tap();
+  await button(ada, 'Delete').tap();
   await expect(isReady).toBeHidden();
 
   const leave = await fingerOn(ada, microphone(ada));

@@ -46,7 +46,7 @@ interface WantedChat {
 
 /**
  * Holds what the page of a conversation shows, and does what people ask for there. It lives until the page is closed and
- * all texts are sent.
+ * all texts and voices are stored.
  */
 export class ChatGeneralHandler implements ChatParts, OpenChat {
   readonly app: VLApp;
@@ -110,6 +110,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.menu = new ChatMenuHandler(this);
     this.inputMore = new ChatInputMoreHandler(this, this.scrollToNewestMessage);
     this.voice = new ChatVoiceHandler(this, this.scrollToNewestMessage);
+    this.voice.recorder.unstored.subscribe(() => this.endWhenSent());
     this.mentionHandler = new ChatMentionHandler(
       core,
       'groupId' in chatTypeKey && core.circle.hasRelay ? chatTypeKey.groupId : undefined,
@@ -143,11 +144,12 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     return this.core.circle.hasRelay && !isReadOnly(this.session, this.core);
   }
 
-  /** Restores the draft, sends what another app has handed over for this chat, and loads the first messages. */
+  /** Restores the drafts, sends what another app has handed over for this chat, and loads the first messages. */
   async initializeMessage({ shared, onStored }: OpenChatOptions = {}): Promise<void> {
     const { anchorMsgId, core, dataController, session } = this;
     const isBack = this.draft.isUnderWay;
-    if (!isBack) await this.draft.restore();
+    // The voice comes now too, since another recording would take its place.
+    await Promise.all([isBack ? undefined : this.draft.restore(), this.voice.restoreDraft()]);
     if (shared)
       core.circle.work.start('Sending what was shared', this.sendShared(shared).then(onStored));
     if (anchorMsgId) await dataController.replaceWithNearbyMessage(anchorMsgId);
@@ -160,7 +162,6 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
       this.replyHandler.updateReplyMessage(
         await dataController.getLocalMessageWithId(replyMessageId),
       );
-    await this.voice.restoreDraft();
   }
 
   /** Returns whether the text is on its way. */
@@ -262,6 +263,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   dispose(): void {
     this.isClosed = true;
     this.stopLooking();
+    this.voice.recorder.interrupt();
     closedChatsOf(this.core).add(this);
     this.draft.close();
     this.endWhenSent();
@@ -279,7 +281,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   }
 
   private endWhenSent(): void {
-    if (!this.isClosed || this.draft.isUnderWay) return;
+    if (!this.isClosed || this.draft.isUnderWay || this.voice.isUnderWay) return;
     closedChatsOf(this.core).delete(this);
     this.stopObserving();
     this.dataController.dispose();

@@ -67,7 +67,7 @@ test('a voice is on the disk once people see it', async ({ ann }) => {
   expect(await stored).toHaveLength(1);
 });
 
-test('what was said and waits outlives the app, until it is sent or dropped', async ({ ann }) => {
+test('what was said and waits outlives the app, until it is sent or deleted', async ({ ann }) => {
   keepChats(ann);
   const group = await startGroup(ann, []);
   const stepsAfterRestart = async () => {
@@ -94,7 +94,7 @@ test('what was said and waits outlives the app, until it is sent or dropped', as
   const afterSending = await stepsAfterRestart();
   expect(afterSending.step).toBe('idle');
   await waitIn(afterSending.chat);
-  afterSending.chat.voice.recorder.drop();
+  afterSending.chat.voice.recorder.deleteKept();
   expect((await stepsAfterRestart()).step).toBe('idle');
 });
 
@@ -107,7 +107,7 @@ test('a call ends the recording, and what was said waits', async ({ ann }) => {
   await vi.waitFor(() => expect(voice.recorder.state.value.step).toBe('kept'));
   await voice.recorder.press();
   expect(voice.recorder.state.value.step).toBe('kept');
-  voice.recorder.drop();
+  voice.recorder.deleteKept();
   await voice.recorder.press();
   expect(voice.recorder.state.value.step).toBe('idle');
 });

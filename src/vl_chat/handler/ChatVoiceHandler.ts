@@ -27,9 +27,8 @@ export class ChatVoiceHandler {
         await scrollToNewestMessage();
         await this.chat.core.circle.work.track(this.send(voice));
       },
-      keepDraft: (voice) => this.whileHere('Keeping a voice', () => this.keepDraft(voice)),
-      forgetDraft: () =>
-        this.whileHere('Forgetting a voice', () => this.database.write(this.removalOfDraft())),
+      keepDraft: (voice) => this.whileHere(() => this.keepDraft(voice)),
+      forgetDraft: () => void this.whileHere(() => this.database.write(this.removalOfDraft())),
       tellTooShort() {
         const { localized, overlays } = chat.app;
         CommonToast.show(overlays, localized.text('vl_chat_ui.press_duration_too_short'));
@@ -48,14 +47,22 @@ export class ChatVoiceHandler {
 
   private readonly giveWay = () => this.recorder.interrupt();
 
-  /** Leaves the stored draft as it is while the user leaves the circle: they find it when they are back. */
-  private whileHere(what: string, act: () => Promise<void>): void {
+  /** Changes the stored draft. While the user leaves the circle it stays as it is: they find it when they are back. */
+  private async whileHere(change: () => Promise<void>): Promise<void> {
     const { work } = this.chat.core.circle;
-    if (!work.signal.aborted) work.start(what, act());
+    if (work.signal.aborted) return;
+    const changing = work.track(change());
+    await changing.catch((error) => console.error('A voice is not kept as it should be:', error));
   }
 
-  /** Brings back what waited in this chat when the app ended. */
+  /** Whether a voice is just being stored. */
+  get isUnderWay(): boolean {
+    return this.recorder.unstored.value > 0;
+  }
+
+  /** Brings back the voice that waited in this chat when it was closed, or when the app ended. */
   async restoreDraft(): Promise<void> {
+    if (this.isUnderWay) return; // it may be the same voice
     const [draft] = await this.database.find(VoiceDraftISAR, 'WHERE chatId = ?', [this.chatId]);
     if (!draft) return;
     const { file, mimeType, seconds } = draft;

@@ -66,16 +66,24 @@ export const Input = memo(function Input(props: InputProps) {
     if (inputType !== 'default') field.current?.blur(); // the keyboard makes room
   }, [field, inputType]);
 
-  // A recorded voice that was not sent is dropped when its panel or the conversation closes.
   useEffect(() => {
-    const stop = inputType$.subscribe(() => {
-      if (inputType$.value !== 'voice') voiceRecorder?.drop();
-    });
-    return () => {
-      stop();
-      voiceRecorder?.drop();
+    if (!voiceRecorder) return;
+    /** Shows a voice that waits, unless people are writing. */
+    const showKept = () => {
+      const isWriting = document.activeElement === field.current || text$.value.trim();
+      if (voiceRecorder.state.value.step === 'kept' && !isWriting) inputType$.value = 'voice';
     };
-  }, [inputType$, voiceRecorder]);
+    showKept();
+    const stops = [
+      voiceRecorder.state.subscribe(showKept),
+      inputType$.subscribe(() => {
+        if (inputType$.value !== 'voice') voiceRecorder.interrupt();
+      }),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [field, inputType$, text$, voiceRecorder]);
 
   useLayoutEffect(() => {
     const show = () => {

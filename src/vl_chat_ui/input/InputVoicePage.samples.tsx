@@ -19,7 +19,7 @@ export function sampleRecorder(changes?: Partial<VoiceNeeds>): VoiceRecorder {
       cancel: () => {},
     }),
     send: async () => {},
-    keepDraft: () => {},
+    keepDraft: async () => {},
     forgetDraft: () => {},
     tellTooShort: () => {},
     showFailure: () => {},

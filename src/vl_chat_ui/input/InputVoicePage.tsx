@@ -3,11 +3,13 @@ import { LONGEST_VOICE } from '../../platform/RecordVoice.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { whenHidden } from '../../platform/whenHidden.ts';
 import { CommonImage } from '../../vl_common/component/image/CommonImage.tsx';
+import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import styles from './InputVoicePage.module.css';
+import { inTenths } from './inTenths.ts';
 import { useHold } from './useHold.ts';
 import type { VoiceRecorder, VoiceState } from './VoiceRecorder.ts';
 
@@ -29,8 +31,7 @@ export function InputVoicePage({ recorder }: { recorder: VoiceRecorder }) {
 
   const isKept = state.step === 'kept';
   const seconds = isKept ? state.voice.seconds : recorded;
-  const durationInSeconds = (Math.floor(seconds * 10) / 10).toFixed(1);
-  const hint = text(hintFor(state.step, recorded), { durationInSeconds });
+  const hint = text(hintFor(state.step, recorded), { durationInSeconds: inTenths(seconds) });
   return (
     <div className={styles.page}>
       <span className={styles.waves}>
@@ -65,6 +66,16 @@ export function InputVoicePage({ recorder }: { recorder: VoiceRecorder }) {
           />
         </svg>
       </button>
+      {isKept && (
+        <button
+          type="button"
+          className={styles.delete}
+          aria-label={text('vl_chat.delete')}
+          onClick={() => recorder.deleteKept()}
+        >
+          <KnIcon icon="delete" color="currentColor" />
+        </button>
+      )}
       <div className={styles.hint}>
         <KnText.bodyMedium>{hint}</KnText.bodyMedium>
       </div>

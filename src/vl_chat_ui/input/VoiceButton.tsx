@@ -5,8 +5,8 @@ import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { whenThereIsTime } from '../../vl_common/utils/whenThereIsTime.ts';
 import type { InputType } from './Input.tsx';
+import { KeptVoiceButton } from './KeptVoiceButton.tsx';
 import styles from './SendButton.module.css';
-import { SendButton } from './SendButton.tsx';
 import { useHold } from './useHold.ts';
 import type { VoiceRecorder } from './VoiceRecorder.ts';
 
@@ -18,31 +18,18 @@ interface VoiceButtonProps {
 /** In milliseconds. A shorter press only opens the panel. */
 const TAP = 300;
 
-/**
- * Replaces the send button while there is no text. A tap opens the panel, and a long press records at once. If a voice
- * waits to be sent, the button sends it.
- */
+/** Replaces the send button while there is no text. A tap opens the panel, and a long press records at once. */
 export function VoiceButton({ recorder, inputType$ }: VoiceButtonProps) {
   const text = useText();
   const press = useRef({ start: 0, wasOpen: false });
-  const { step } = useNotifier(recorder.state);
-  const isWaiting = step === 'kept';
-  const isIdle = step === 'idle';
+  const state = useNotifier(recorder.state);
   const isOpen = useNotifier(inputType$) === 'voice';
-
-  useEffect(() => {
-    if (isWaiting) inputType$.value = 'voice';
-  }, [inputType$, isWaiting]);
+  const isIdle = state.step === 'idle';
 
   useEffect(
     () => (isIdle ? whenThereIsTime(() => recorder.prepare()) : undefined),
     [isIdle, recorder],
   );
-
-  function send() {
-    recorder.sendKept();
-    inputType$.value = 'default';
-  }
 
   function onDown() {
     press.current = { start: performance.now(), wasOpen: isOpen };
@@ -55,13 +42,14 @@ export function VoiceButton({ recorder, inputType$ }: VoiceButtonProps) {
     const isTap = performance.now() - start < TAP;
     // If the browser has asked for the microphone, the panel stays open, since people have to press again.
     const hasRecorded = recorder.state.value.step !== 'opening';
-    if (isTap) recorder.drop();
+    if (isTap) recorder.cancel();
     else recorder.release();
     if (isTap ? wasOpen : hasRecorded) inputType$.value = 'default';
   }
 
   const hold = useHold({ recorder, onDown, onUp });
-  if (isWaiting) return <SendButton onPressed={send} />;
+  if (state.step === 'kept')
+    return <KeptVoiceButton recorder={recorder} voice={state.voice} inputType$={inputType$} />;
   return (
     <button
       type="button"

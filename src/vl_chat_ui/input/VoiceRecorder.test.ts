@@ -11,7 +11,7 @@ function startRecorder() {
       return recordings.at(-1) ?? newRecording();
     }),
     send: vi.fn(async () => {}),
-    keepDraft: vi.fn(),
+    keepDraft: vi.fn(async () => {}),
     forgetDraft: vi.fn(),
     tellTooShort: vi.fn(),
     showFailure: vi.fn(),
@@ -74,7 +74,7 @@ test('after a minute a finger that has slid up still decides', async () => {
   expect(recording.cancel).toHaveBeenCalledOnce();
 });
 
-test('whatever ends a recording, what was said waits until people send it or drop it', async () => {
+test('whatever ends a recording, what was said waits until people send or delete it', async () => {
   const { recorder, recording, send, keepDraft, forgetDraft } = await startTalking(7);
   recording.isCutOff.value = true;
   recorder.release();
@@ -87,7 +87,10 @@ test('whatever ends a recording, what was said waits until people send it or dro
   await settle();
   expect(recorder.state.value).toMatchObject({ step: 'kept', voice: { seconds: 7 } });
   expect(forgetDraft).not.toHaveBeenCalled();
-  recorder.drop();
+  recorder.cancel();
+  recorder.release();
+  expect(forgetDraft).not.toHaveBeenCalled();
+  recorder.deleteKept();
   expect(forgetDraft).toHaveBeenCalledOnce();
   recorder.sendKept();
   expect(send).toHaveBeenCalledTimes(1);

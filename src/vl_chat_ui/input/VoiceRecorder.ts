@@ -19,7 +19,7 @@ export type VoiceState =
   /** Waits for the microphone: the browser may ask people for it. */
   | { readonly step: 'opening' }
   | { readonly step: 'recording'; readonly recording: Recording; readonly isCancelling: boolean }
-  /** Waits for a tap on the send button. */
+  /** Waits until people send or delete it. */
   | { readonly step: 'kept'; readonly voice: SpokenVoice };
 
 export interface VoiceNeeds {
@@ -29,8 +29,8 @@ export interface VoiceNeeds {
   /** Rejects if the voice could not be stored: then the recorder keeps it. */
   send: (voice: SpokenVoice) => Promise<void>;
   /** Stores a voice that waits to be sent, so that it is there after a restart. */
-  keepDraft: (voice: SpokenVoice) => void;
-  /** Deletes the stored voice when it was dropped. */
+  keepDraft: (voice: SpokenVoice) => Promise<void>;
+  /** Deletes the stored voice. */
   forgetDraft: () => void;
   tellTooShort: () => void;
   showFailure: (error: unknown) => void;
@@ -38,9 +38,11 @@ export interface VoiceNeeds {
 
 const IDLE: VoiceState = { step: 'idle' };
 
-/** Records while a finger holds the button, then sends, keeps or drops the voice. */
+/** Records while a finger holds the button, then sends the voice, keeps it or drops it. Only people delete a kept one. */
 export class VoiceRecorder {
   readonly state = new ValueNotifier<VoiceState>(IDLE);
+  /** How many voices are just being stored, to be sent or to wait. */
+  readonly unstored = new ValueNotifier(0);
   private readonly inTurn = oneAfterTheOther();
 
   constructor(private readonly needs: VoiceNeeds) {}
@@ -79,28 +81,35 @@ export class VoiceRecorder {
   release(): void {
     const { step } = this.state.value;
     if (step === 'recording' && !this.isCancelling) this.finish(this.send);
-    else if (step !== 'kept') this.drop();
+    else this.cancel();
+  }
+
+  /** Ends a recording that nobody wants. */
+  cancel(): void {
+    const { value: state } = this.state;
+    if (state.step === 'kept') return;
+    this.state.value = IDLE;
+    if (state.step === 'recording') state.recording.cancel();
   }
 
   /** Something else than the user has ended the recording, like a call: the voice is kept, not sent. */
   interrupt(): void {
     const { step } = this.state.value;
     if (step === 'recording') this.finish(this.keep);
-    else if (step === 'opening') this.drop();
+    else this.cancel();
   }
 
   sendKept(): void {
     const { value: state } = this.state;
     if (state.step !== 'kept') return;
     this.state.value = IDLE;
-    void this.send(state.voice);
+    void this.store(this.send(state.voice));
   }
 
-  drop(): void {
-    const { value: state } = this.state;
+  deleteKept(): void {
+    if (this.state.value.step !== 'kept') return;
     this.state.value = IDLE;
-    if (state.step === 'recording') state.recording.cancel();
-    if (state.step === 'kept') this.needs.forgetDraft();
+    this.needs.forgetDraft();
   }
 
   /** Shows a voice again that waited to be sent when the app was closed. */
@@ -142,11 +151,17 @@ export class VoiceRecorder {
     const seconds = recording.seconds.value;
     if (seconds >= SHORTEST_VOICE) {
       this.state.value = IDLE;
-      void use({ seconds, file: recording.finish() });
+      void this.store(use({ seconds, file: recording.finish() }));
     } else {
-      this.drop();
+      this.cancel();
       this.needs.tellTooShort();
     }
+  }
+
+  private async store(storing: Promise<void>): Promise<void> {
+    this.unstored.value++;
+    await storing;
+    this.unstored.value--;
   }
 
   private readonly send = async (voice: SpokenVoice): Promise<void> => {
@@ -166,7 +181,7 @@ export class VoiceRecorder {
     this.state.value = kept;
     try {
       await voice.file;
-      if (this.state.value === kept) this.needs.keepDraft(voice);
+      if (this.state.value === kept) await this.needs.keepDraft(voice);
     } catch (error) {
       if (this.state.value !== kept) return; // it was sent meanwhile, and `send` reports the failure
       this.state.value = IDLE;
