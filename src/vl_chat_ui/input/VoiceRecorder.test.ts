@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { VoiceRecorder } from './VoiceRecorder.ts';
 
@@ -122,6 +122,21 @@ test('a finger that leaves while the browser still asks records nothing', async 
   expect(first.cancel).toHaveBeenCalledOnce();
   expect(recorder.state.value.step).toBe('recording');
   expect(send).not.toHaveBeenCalled();
+});
+
+test('after a second without any sound people hear of it once', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { recorder, recording, showFailure, tellTooShort } = await startTalking(0);
+  vi.advanceTimersByTime(999);
+  expect(showFailure).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect(showFailure).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ name: 'SilentMicrophoneError' }),
+  );
+  recorder.release();
+  expect(recording.cancel).toHaveBeenCalledOnce();
+  expect(tellTooShort).not.toHaveBeenCalled();
 });
 
 test('without a microphone people hear why, and nothing runs', async () => {

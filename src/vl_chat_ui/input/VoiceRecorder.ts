@@ -1,9 +1,12 @@
+import { Failure } from '../../platform/Failure.ts';
 import { LONGEST_VOICE, type Recording } from '../../platform/RecordVoice.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 
 /** In seconds. What is shorter is dropped, since people have only touched the button. */
 const SHORTEST_VOICE = 1;
+/** In milliseconds. By then a microphone that works has given some sound. */
+const LONGEST_SILENCE = 1000;
 /** In pixels above the place where the finger went down. Between the two values nothing changes. */
 const CANCELS_ABOVE = 30;
 const GOES_ON_BELOW = 10;
@@ -18,7 +21,13 @@ export type VoiceState =
   | { readonly step: 'idle' }
   /** Waits for the microphone: the browser may ask people for it. */
   | { readonly step: 'opening' }
-  | { readonly step: 'recording'; readonly recording: Recording; readonly isCancelling: boolean }
+  | {
+      readonly step: 'recording';
+      readonly recording: Recording;
+      readonly isCancelling: boolean;
+      /** People have read that the microphone gives nothing. */
+      readonly isSilent: boolean;
+    }
   /** Waits until people send or delete it. */
   | { readonly step: 'kept'; readonly voice: SpokenVoice };
 
@@ -123,8 +132,9 @@ export class VoiceRecorder {
   }
 
   private follow(recording: Recording): void {
-    this.state.value = { step: 'recording', recording, isCancelling: false };
+    this.state.value = { step: 'recording', recording, isCancelling: false, isSilent: false };
     const { isCutOff, seconds } = recording;
+    setTimeout(() => this.lookForSound(recording), LONGEST_SILENCE);
     seconds.subscribe(() => {
       if (!this.isCurrent(recording) || seconds.value < LONGEST_VOICE) return;
       if (!this.isCancelling) this.finish(this.send); // otherwise the finger decides
@@ -132,6 +142,14 @@ export class VoiceRecorder {
     isCutOff.subscribe(() => {
       if (this.isCurrent(recording)) this.interrupt();
     });
+  }
+
+  private lookForSound(recording: Recording): void {
+    const { value: state } = this.state;
+    if (state.step !== 'recording' || state.recording !== recording) return;
+    if (recording.seconds.value) return;
+    this.state.value = { ...state, isSilent: true };
+    this.needs.showFailure(new Failure('SilentMicrophoneError', 'The microphone gives no sound'));
   }
 
   private get isCancelling(): boolean {
@@ -147,14 +165,14 @@ export class VoiceRecorder {
   private finish(use: (voice: SpokenVoice) => Promise<void>): void {
     const { value: state } = this.state;
     if (state.step !== 'recording') return;
-    const { recording } = state;
+    const { isSilent, recording } = state;
     const seconds = recording.seconds.value;
     if (seconds >= SHORTEST_VOICE) {
       this.state.value = IDLE;
       void this.store(use({ seconds, file: recording.finish() }));
     } else {
       this.cancel();
-      this.needs.tellTooShort();
+      if (seconds || !isSilent) this.needs.tellTooShort();
     }
   }
 
