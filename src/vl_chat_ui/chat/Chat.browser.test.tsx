@@ -5,6 +5,7 @@ import { finger } from '../../../tests/support/finger.ts';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnPopupMenu } from '../../vl_common/component/overlay/KnPopupMenu.tsx';
+import { sampleRecorder } from '../input/InputVoicePage.samples.tsx';
 import type { UIMessage } from '../models/UIMessage.ts';
 import { sampleConfig, sampleMessage, sampleMoreItems } from './Chat.samples.tsx';
 import { Chat, type ChatProps, type ChatState } from './Chat.tsx';
@@ -54,6 +55,25 @@ test('a text goes out as it was typed, and only once', async () => {
   expect(onSendPressed.mock.calls.slice(1)).toEqual([['A draft']]);
   await expect.element(field).toHaveFocus();
   await expect.poll(() => sendButton.query()).toBeNull();
+});
+
+test('a second tap on “Send” opens no microphone, and sends what was typed since', async () => {
+  const record = vi.fn(() => new Promise<never>(() => {}));
+  const { text$, onSendPressed } = await showChat([], {
+    voiceRecorder: sampleRecorder({ record }),
+  });
+  await field.click();
+  await userEvent.keyboard('Hello');
+  const { x, y, width, height } = sendButton.element().getBoundingClientRect();
+  const thumb = { x: x + width / 2, y: y + height / 2 };
+  await finger.tap(thumb);
+  await expect.poll(() => onSendPressed).toHaveBeenCalledOnce();
+  await finger.tap(thumb);
+  await userEvent.keyboard('!');
+  expect(text$.value).toBe('!');
+  await finger.tap(thumb);
+  await expect.poll(() => onSendPressed.mock.calls).toEqual([['Hello'], ['!']]);
+  expect(record).not.toHaveBeenCalled();
 });
 
 test('the “+” has what is no text, and so has the panel until somebody types or reads on', async () => {

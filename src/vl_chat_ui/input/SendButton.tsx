@@ -1,10 +1,15 @@
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
+import { useOverlays } from '../../vl_common/component/overlay/OverlaysView.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
 import styles from './SendButton.module.css';
+
+/** In milliseconds. A thumb that taps "Send" twice takes no longer. */
+const DOUBLE_TAP = 700;
 
 /** The button's place stays empty while there is nothing to send. */
 export function SendButton({ onPressed }: { onPressed?: () => void }) {
   const text = useText();
+  const overlays = useOverlays();
   return (
     <button
       type="button"
@@ -13,7 +18,10 @@ export function SendButton({ onPressed }: { onPressed?: () => void }) {
       disabled={!onPressed}
       // The field keeps the focus, and the phone its keyboard.
       onPointerDown={(event) => event.preventDefault()}
-      onClick={onPressed}
+      onClick={() => {
+        overlays.holdSecondTap(DOUBLE_TAP); // the microphone's button comes in this place
+        onPressed?.();
+      }}
     >
       <KnIcon icon="chat_send" size="1.5rem" color="currentColor" />
     </button>

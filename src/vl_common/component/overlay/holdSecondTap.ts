@@ -31,15 +31,22 @@ export function holdSecondTap(overlays: Overlays): () => void {
       patch.remove();
     }, milliseconds);
   }
+  /** Whoever has typed since then means the button that is there now. */
+  function lift() {
+    for (const patch of patches) patch.remove();
+    patches.clear();
+  }
 
   addEventListener('pointerdown', onPointerDown, true);
   addEventListener('pointerup', onPointerUp, true);
+  addEventListener('input', lift, true);
   const leave = overlays.heldTaps.subscribe(lay);
   return () => {
     leave();
     removeEventListener('pointerdown', onPointerDown, true);
     removeEventListener('pointerup', onPointerUp, true);
-    for (const patch of patches) patch.remove();
+    removeEventListener('input', lift, true);
+    lift();
   };
 }
 
