@@ -76,6 +76,32 @@ test('a second tap on “Send” opens no microphone, and sends what was typed s
   expect(record).not.toHaveBeenCalled();
 });
 
+test('a finger that still holds when a call ends its recording sends nothing as it leaves', async () => {
+  const isCutOff = new ValueNotifier(false);
+  const record = async () => ({
+    seconds: new ValueNotifier(7),
+    isCutOff,
+    finish: async () => new Blob(),
+    cancel: () => {},
+  });
+  const send = vi.fn(async () => {});
+  const ref = createRef<ChatState>();
+  const voiceRecorder = sampleRecorder({ record, send });
+  await showChat([], { ref, voiceRecorder });
+  ref.current?.changeInputType('voice');
+  await expect.element(page.getByText('Hold to record')).toBeVisible();
+  await finger.down(page.getByRole('button', { name: 'Record a voice message' }).first().element());
+  await expect.poll(() => voiceRecorder.state.value.step).toBe('recording');
+  await new Promise((resolve) => setTimeout(resolve, 1000)); // a long press, which is no click
+  isCutOff.value = true;
+  await expect.element(sendButton).toBeVisible();
+  await finger.up();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(send).not.toHaveBeenCalled();
+  await sendButton.click();
+  await expect.poll(() => send).toHaveBeenCalledOnce();
+});
+
 test('the “+” has what is no text, and so has the panel until somebody types or reads on', async () => {
   const action = vi.fn();
   const inputMoreItems = sampleMoreItems.map((item) => ({ ...item, action }));

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { useOverlays } from '../../vl_common/component/overlay/OverlaysView.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
@@ -10,15 +11,21 @@ const DOUBLE_TAP = 700;
 export function SendButton({ onPressed }: { onPressed?: () => void }) {
   const text = useText();
   const overlays = useOverlays();
+  const isPressed = useRef(false);
   return (
     <button
       type="button"
       className={styles.button}
       aria-label={text('vl_chat.send')}
       disabled={!onPressed}
-      // The field keeps the focus, and the phone its keyboard.
-      onPointerDown={(event) => event.preventDefault()}
-      onClick={() => {
+      onPointerDown={(event) => {
+        event.preventDefault(); // the field keeps the focus, and the phone its keyboard
+        isPressed.current = true;
+      }}
+      onClick={({ detail }) => {
+        // A call may have ended a recording: the finger that leaves now came down on the microphone's button.
+        if (detail && !isPressed.current) return;
+        isPressed.current = false;
         overlays.holdSecondTap(DOUBLE_TAP); // the microphone's button comes in this place
         onPressed?.();
       }}
