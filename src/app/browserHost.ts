@@ -60,7 +60,7 @@ export function browserHost(): Host {
       return browserLines()(...call);
     },
     files: new BrowserFiles(algorithms.tasks.writeFile),
-    openPicture,
+    openPicture: openPicture(algorithms.tasks.drawWithin),
     prepareToRecord() {
       findMicrophone()
         .then((found) => found.prepare())

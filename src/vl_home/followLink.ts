@@ -54,7 +54,7 @@ async function lookAt(files: readonly File[], { client }: VLApp) {
   const photos: File[] = [];
   const films: SharedFilm[] = [];
   for (const file of files) {
-    const address = await openPicture(file).catch(() => undefined);
+    const address = await openPicture(file, 'drawn').catch(() => undefined);
     if (address) {
       URL.revokeObjectURL(address);
       photos.push(file);

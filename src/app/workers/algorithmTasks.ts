@@ -1,10 +1,14 @@
 import type { AlgorithmTasks } from '../../chatcore/common/thread/AlgorithmTasks.ts';
 import { decryptFile, encryptFile } from '../../chatcore/common/thread/fileEncryption.ts';
 import { decryptPrivateKey, encryptPrivateKey } from '../../nostr/worker/keyProtection.ts';
+import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { handOver } from '../../platform/threads/remote.ts';
 import { reducePhoto } from '../../vl_common/files/reducePhoto.ts';
-import { drawPicture, reducePicture } from '../../vl_common/files/reducePicture.ts';
+import { drawPicture, drawWithin, reducePicture } from '../../vl_common/files/reducePicture.ts';
 import { sha256Hex } from '../../vl_common/files/sha256Hex.ts';
+
+/** One picture after the other: a photo of twelve megapixels takes fifty megabytes until it is drawn. */
+const inTurn = oneAfterTheOther();
 
 export const algorithmTasks: AlgorithmTasks = {
   encryptPrivateKey: async (...values) => encryptPrivateKey(...values),
@@ -12,9 +16,10 @@ export const algorithmTasks: AlgorithmTasks = {
   encryptFile,
   decryptFile,
   sha256Hex,
-  reducePicture,
-  drawPicture: async (...values) => handOver(await drawPicture(...values)),
-  reducePhoto,
+  reducePicture: (...values) => inTurn(() => reducePicture(...values)),
+  drawWithin: (...values) => inTurn(() => drawWithin(...values)),
+  drawPicture: async (...values) => handOver(await inTurn(() => drawPicture(...values))),
+  reducePhoto: (photo) => inTurn(() => reducePhoto(photo)),
   async lookAtFilm(film) {
     const { lookAtFilm } = await import('../../platform/browser/lookAtFilm.ts');
     return lookAtFilm(film);

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { drawWithin } from '../../vl_common/files/reducePicture.ts';
+import type { PictureUse } from '../OpenPicture.ts';
 import { openPicture } from './openPicture.ts';
 
 /** The file says how large its picture is, and ends there. */
@@ -18,20 +20,35 @@ function gif(width: number, height: number): Blob {
 
 const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
 
+async function photo(width: number, height: number): Promise<Blob> {
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext('2d')?.fillRect(0, 0, width, height);
+  return canvas.convertToBlob({ type: 'image/jpeg' });
+}
+
+/** Returns how many million pixels are shown. */
+async function open(file: Blob, use?: PictureUse): Promise<number> {
+  const address = await openPicture(drawWithin)(file, use);
+  const { width, height } = await createImageBitmap(await (await fetch(address)).blob());
+  return Math.round((width * height) / 2 ** 20);
+}
+
 test.each([
-  ['a photo of 12 megapixels', gif(4000, 3000), true],
-  ['a photo of 50 megapixels', gif(8160, 6120), true],
-  ['a small file with a picture of 400 megapixels', gif(20_000, 20_000), false],
+  ['stands among others as sharp as a screen', 'shown', 5],
+  ['is all there for those who open it', 'opened', 11],
+  ['stays as it is when it is only checked', 'drawn', 11],
+] as const)('a photo of twelve megapixels %s', async (_, use, shown) => {
+  expect(await open(await photo(4000, 3000), use)).toBe(shown);
+});
+
+test.each([
+  ['a small file with a picture of 400 megapixels', gif(20_000, 20_000)],
   [
     'a drawing, which could keep the page busy for ever',
     new Blob([drawing], { type: 'image/svg+xml' }),
-    false,
   ],
-  ['a text', new Blob(['Log in first'], { type: 'image/png' }), false],
-])('%s', async (_, file, isShown) => {
-  const opened = openPicture(file).then(
-    (address) => address.startsWith('blob:'),
-    () => false,
-  );
-  expect(await opened).toBe(isShown);
+  ['a text', new Blob(['Log in first'], { type: 'image/png' })],
+])('%s is refused', async (_, file) => {
+  for (const use of ['shown', 'opened', 'drawn'] as const)
+    await expect(open(file, use)).rejects.toThrow(/picture/);
 });

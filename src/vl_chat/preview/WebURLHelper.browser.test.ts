@@ -20,7 +20,8 @@ async function lookAt(
   });
   const keepPicture = vi.fn(async () => {});
   const { signal } = new AbortController();
-  const needs = { httpFetch, openPicture, keepPicture, signal };
+  const open = openPicture(async (picture) => picture);
+  const needs = { httpFetch, openPicture: open, keepPicture, signal };
   const preview = await WebURLHelper.getPreviewData(text, needs, { isShare });
   return { preview, asked: httpFetch.mock.calls.map(([url]) => url), keepPicture };
 }

@@ -38,10 +38,14 @@ test.each([
   expect([picture.width, picture.height]).toEqual(size);
 });
 
-test('a picture of a screen keeps all its pixels', async () => {
-  const { file, ...size } = await reducePhoto(await draw(1080, 5000, 'image/png'));
-  expect(file.type).toBe('image/png');
-  expect(size).toEqual({ width: 1080, height: 5000 });
+test.each([
+  ['image/png', { width: 1080, height: 6000 }],
+  ['image/jpeg', { width: 752, height: 4180 }],
+])('a long picture of a screen can be read when it is sent as %s', async (type, size) => {
+  expect(await reducePhoto(await draw(1080, 6000, type))).toMatchObject({
+    file: { type },
+    ...size,
+  });
 });
 
 test('what is transparent stays so, and what moves is not touched', async () => {

@@ -1,12 +1,16 @@
 import type { ReducedPhoto } from '../../chatcore/common/thread/AlgorithmTasks.ts';
-import { drawAnew } from './reducePicture.ts';
+import { LARGEST_PICTURE } from '../../platform/OpenPicture.ts';
+import { LARGEST_FILES } from './largestFiles.ts';
+import { drawAnew, scaleWithin } from './reducePicture.ts';
+import { writeWebp } from './writeWebp.ts';
 
-/** More than any phone shows, and a tenth of what its camera writes. */
-const LONGER_SIDE = 2048;
+/** In pixels: 2048 × 1536. More than any phone shows, and a tenth of what its camera writes. */
+const ENOUGH = 3 * 2 ** 20;
 /** In bytes. A PNG is mostly a picture of a screen, whose small letters must stay readable. */
 const LARGEST_WHOLE_PNG = 5 * 2 ** 20;
-/** In bytes. Larger files cannot be opened, and locking adds 16 bytes. */
-const LARGEST_MOVING = 100 * 2 ** 20 - 16;
+/** In bytes. */
+const LARGEST_MOVING = LARGEST_FILES.photo - 16;
+const QUALITY = 0.85;
 /** In bytes. So much of a file is read to find its format. */
 const BEGINNING = 64 * 1024;
 const WEBP_MOVES = 2;
@@ -23,12 +27,15 @@ export async function reducePhoto(photo: Blob): Promise<ReducedPhoto> {
     return { file: photo, width, height };
   }
   const isWhole = format === 'png' && photo.size <= LARGEST_WHOLE_PNG;
-  const canvas = drawAnew(whole, isWhole ? 1 : Math.min(1, LONGER_SIDE / Math.max(width, height)));
+  const canvas = drawAnew(whole, scaleWithin(whole, isWhole ? LARGEST_PICTURE : ENOUGH));
+  const size = { width: canvas.width, height: canvas.height };
+  if (isWhole) return { file: await canvas.convertToBlob(), ...size };
   // JPEG is written six times faster than WebP, but makes black what is transparent.
-  const smallType = format === 'other' ? 'image/jpeg' : 'image/webp';
-  const type = isWhole ? 'image/png' : smallType;
-  const file = await canvas.convertToBlob({ type, quality: 0.85 });
-  return { file, width: canvas.width, height: canvas.height };
+  const isOpaque = format === 'other';
+  const file = isOpaque
+    ? await canvas.convertToBlob({ type: 'image/jpeg', quality: QUALITY })
+    : await writeWebp(canvas, QUALITY);
+  return { file, ...size };
 }
 
 /** Finds the format by the content, not by the name. Drawn anew, pictures that move would stand still. */

@@ -1,6 +1,13 @@
+import { writeWebp } from './writeWebp.ts';
+
 /** How much longer than high, or the other way round, a small picture may be. */
 const LONGEST = 4;
 const BYTES_PER_PIXEL = 4;
+
+interface Size {
+  width: number;
+  height: number;
+}
 
 /** See `AlgorithmTasks`. */
 export async function reducePicture(picture: Blob, size: number): Promise<Blob> {
@@ -17,9 +24,14 @@ export async function drawPicture(picture: Blob, scale: number): Promise<ImageBi
   return drawAnew(await createImageBitmap(picture), scale).transferToImageBitmap();
 }
 
-export async function redrawPicture(whole: ImageBitmap, size: number): Promise<Blob> {
-  const canvas = drawAnew(whole, scaleOf(whole, size));
-  return canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });
+/** See `AlgorithmTasks`. */
+export async function drawWithin(picture: Blob, pixels: number): Promise<Blob> {
+  const whole = await createImageBitmap(picture);
+  return writeWebp(drawAnew(whole, scaleWithin(whole, pixels)), 0.9);
+}
+
+export function redrawPicture(whole: ImageBitmap, size: number): Promise<Blob> {
+  return writeWebp(drawAnew(whole, scaleOf(whole, size)), 0.9);
 }
 
 /** Draws only what can be seen: files of photos also tell where and when they were taken. */
@@ -33,7 +45,12 @@ export function drawAnew(whole: ImageBitmap, scale: number): OffscreenCanvas {
   return canvas;
 }
 
-function scaleOf({ width, height }: ImageBitmap, size: number): number {
+/** Returns the scale at which a picture has at most so many pixels. A long one stays as wide as it can be. */
+export function scaleWithin({ width, height }: Size, pixels: number): number {
+  return Math.min(1, Math.sqrt(pixels / (width * height)));
+}
+
+function scaleOf({ width, height }: Size, size: number): number {
   const [shorter, longer] = [Math.min(width, height), Math.max(width, height)];
   return Math.min(1, size / shorter, (size * LONGEST) / longer);
 }

@@ -19,6 +19,8 @@ export interface AlgorithmTasks {
   sha256Hex(file: Blob): Promise<string>;
   /** The picture's shorter side gets `size` pixels, fewer when it is very long. What is small anyway stays as it is. */
   reducePicture(picture: Blob, size: number): Promise<Blob>;
+  /** For a picture that has more pixels. One that moves stands still then. */
+  drawWithin(picture: Blob, pixels: number): Promise<Blob>;
   /** For a `<canvas>`, with so many pixels for each of the picture's. */
   drawPicture(picture: Blob, scale: number): Promise<ImageBitmap>;
   /** Makes a photo ready to send: smaller, the right way up, and without the place where it was taken. */
