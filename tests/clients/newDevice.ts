@@ -34,7 +34,10 @@ export function newDevice(): Host {
       throw new Error('There is no microphone');
     },
     openVoice,
-    serveParts: async () => undefined,
+    serveParts: async (film) => {
+      const watched = await new Response(await film.read(0, film.size)).blob();
+      return { address: URL.createObjectURL(watched), close: () => {} };
+    },
     newAvatar: async (photo) =>
       new File([photo], `avatar_${crypto.randomUUID()}.png`, { type: 'image/png' }),
     preferences: memoryPreferences(),

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
@@ -20,6 +20,12 @@ import { takeFilm } from './takeFilm.ts';
 const chatOn = (page: Page) => page.getByRole('main').last();
 const stillsIn = (page: Page) => chatOn(page).getByRole('img', { name: '[Video]' });
 const bubblesIn = (page: Page) => chatOn(page).getByRole('button', { name: '[Video]' });
+
+function newFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'films-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  return folder;
+}
 
 const placeIn = (page: Page) =>
   page.evaluate(() => document.querySelector('video')?.currentTime ?? 0);
@@ -111,6 +117,33 @@ test('a film stands still without a network, and goes on from there', async ({ p
   await expect.poll(() => placeIn(ada)).toBeGreaterThan(30.5);
 });
 
+test('a film that was watched plays again without a network, and can be saved', async ({
+  person,
+}) => {
+  const ada = await person();
+  const { sendFilm } = await befriend(ada);
+  await ada.evaluate(() => navigator.serviceWorker.ready);
+  const { buffer } = await takeFilm(ada, { seconds: 5 });
+  await sendFilm(Uint8Array.from(buffer));
+  const watch = async () => {
+    await stillsIn(ada).tap();
+    await expect.poll(() => ada.evaluate(() => document.querySelector('video')?.ended)).toBe(true);
+  };
+  await watch();
+  await ada.getByRole('button', { name: 'Close' }).click();
+  await ada.context().setOffline(true);
+  await ada.reload();
+  await openChat(ada, 'Ben');
+  await watch();
+  const [saved] = await Promise.all([
+    ada.waitForEvent('download'),
+    ada.getByRole('button', { name: 'Save video' }).click(),
+  ]);
+  const copy = join(newFolder(), 'copy.mp4');
+  await saved.saveAs(copy);
+  expect(readFileSync(copy).equals(buffer)).toBe(true);
+});
+
 test('what this device cannot play can be saved, and what is no film says so', async ({
   person,
 }) => {
@@ -121,7 +154,7 @@ test('what this device cannot play can be saved, and what is no film says so', a
   foreign.set(Buffer.from('xyz1'), buffer.lastIndexOf('avc1'));
   const cases = [
     { film: foreign, words: 'This device can’t play this video' },
-    { film: buffer, claims: { encrypted: 'a1'.repeat(32) }, words: 'Couldn’t load the video' },
+    { film: buffer, claims: { encrypted: 'a1'.repeat(32) }, words: 'This isn’t what was sent' },
     { film: Buffer.from('<!doctype html><script>alert(1)</script>'), words: 'can’t play' },
   ];
   for (const [i, { film, claims, words }] of cases.entries()) {
@@ -141,9 +174,7 @@ test('a film that is too large is made smaller, and holds up nothing', async ({ 
   const room = Buffer.alloc(100 * 2 ** 20);
   room.writeUInt32BE(room.length);
   room.write('free', 4);
-  const folder = mkdtempSync(join(tmpdir(), 'films-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  const large = join(folder, 'large.mp4');
+  const large = join(newFolder(), 'large.mp4');
   writeFileSync(large, Buffer.concat([buffer, room]));
   await attach(ada, 'Videos', large);
   await expect(stillsIn(ada)).toBeVisible();

@@ -3,7 +3,7 @@ import type { FilmFacts } from '../../platform/FilmFacts.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { hidePlace } from '../../vl_common/files/hidePlace.ts';
-import { LARGEST_FILE } from '../../vl_common/files/KnCacheManager.ts';
+import { LARGEST_FILES } from '../../vl_common/files/largestFiles.ts';
 import { keepLocked, type LockedFile, newLock } from '../../vl_common/files/lockedFiles.ts';
 import { UploadManager } from '../../vl_common/files/UploadManager.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
@@ -11,7 +11,7 @@ import { videoMetaData } from '../message/customMessage.ts';
 import type { ChatParts } from './ChatParts.ts';
 
 /** In bytes. A locked film has 16 more, and no device downloads a larger file. */
-const LARGEST_FILM = LARGEST_FILE - 16;
+const LARGEST_FILM = LARGEST_FILES.film - 16;
 /** In seconds. A large film that lasts longer would be too large even after it was made smaller. */
 const LONGEST_LARGE_FILM = 150;
 
@@ -98,8 +98,8 @@ export class ChatFilmSender {
     const { app, core, sender } = this.chat;
     const { width, height, still } = facts;
     const { fileId, encrypted: decryptKey } = lock;
-    const films = await app.client.filesOf(core).films();
-    if (still) await films.keepStill({ url: '', fileId, decryptKey }, still);
+    const { stills } = await app.client.filesOf(core).films();
+    if (still) await stills.keep({ url: '', fileId, decryptKey }, still);
     const content = videoMetaData({ ...lock, width, height });
     await sender.holdMessage({ content, createdAt });
     return content;

@@ -9,6 +9,7 @@ import { FileServerHelper } from './FileServerHelper.ts';
 import type { Films } from './Films.ts';
 import { KnCacheManager } from './KnCacheManager.ts';
 import { Pictures } from './Pictures.ts';
+import { roomyFiles } from './roomyFiles.ts';
 import { S3Credentials } from './S3Credentials.ts';
 import type { ChatUpload } from './UploadManager.ts';
 import { UploadUtils } from './UploadUtils.ts';
@@ -35,10 +36,9 @@ export class CircleFiles {
   readonly pictures: Pictures;
 
   constructor(core: ChatCoreManager, { files, openPicture, serveParts, paths, threads }: Place) {
-    const { id, needs, signer, work } = core.circle;
+    const { database, id, needs, signer, work } = core.circle;
     const credentials = new S3Credentials(core);
     let opened: Films | undefined;
-    const folder = paths.getCircleImageCachePath(signer.publicKey, id);
     this.fileServers = new FileServerHelper(core, credentials);
     this.uploads = new UploadUtils(
       this.fileServers,
@@ -50,10 +50,23 @@ export class CircleFiles {
       },
       needs.operator.pomfHost,
     );
-    this.imageCache = new KnCacheManager(core, credentials, files, folder);
+    const makeRoom = async () => (await this.films()).shelf.makeRoom();
+    const roomy = roomyFiles(files, makeRoom);
+    const pictureFolder = paths.getCircleImageCachePath(signer.publicKey, id);
+    this.imageCache = new KnCacheManager(core, credentials, roomy, pictureFolder);
+    database.failure.subscribe(() => {
+      if (database.failure.value?.name === 'DiskFullError') makeRoom().catch(console.error);
+    });
     this.films = async () => {
       const { Films } = await import('./Films.ts');
-      opened ??= new Films(this.imageCache, threads, serveParts);
+      const { FilmShelf } = await import('./FilmShelf.ts');
+      const write: Files['write'] = async (path, part) => {
+        work.signal.throwIfAborted(); // the folder may be deleted by now, and would come back
+        await work.track(roomy.write(path, part));
+      };
+      const folder = paths.getCircleVideoCachePath(signer.publicKey, id);
+      const shelf = new FilmShelf({ ...roomy, write }, folder, () => paths.findVideoCaches());
+      opened ??= new Films(this.imageCache, shelf, threads, serveParts);
       return opened;
     };
     this.pictures = new Pictures(this.imageCache, this.films, threads, openPicture, work.signal);

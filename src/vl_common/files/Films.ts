@@ -1,14 +1,11 @@
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
-import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
-import type { PartedFile, ServedFile, ServeParts } from '../../platform/PartedFile.ts';
+import type { ServedFile, ServeParts } from '../../platform/PartedFile.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { FilmShelf } from './FilmShelf.ts';
+import { FilmStills } from './FilmStills.ts';
 import type { KnCacheManager } from './KnCacheManager.ts';
-import { nameOfStill } from './lockedFiles.ts';
+import { type AskForPart, LockedFilm } from './LockedFilm.ts';
 import { RemoteFilm } from './RemoteFilm.ts';
-
-/** In bytes. Larger films are not downloaded whole only to show their first picture. */
-const LARGEST_FOR_STILL = 10 * 2 ** 20;
-/** In hexadecimal letters, as a nonce is written. */
-const NONCE = 32;
 
 export interface FilmSource {
   url: string;
@@ -19,24 +16,41 @@ export interface FilmSource {
   decryptNonce?: string;
 }
 
-/** Films in chats. They begin at once where their server gives parts, and are fetched whole everywhere else. */
+interface FoundFilm {
+  readonly locked: LockedFilm;
+  readonly player: RemoteFilm;
+  /** All of it, while somebody needs that. */
+  unlocked?: Promise<Blob | undefined> | undefined;
+}
+
+/**
+ * Films in chats. They begin at once where their server gives parts, and are fetched whole everywhere else. What was
+ * watched is there without a network, too.
+ */
 export class Films {
-  /** Films whose size is known since their first picture was shown: a tap on them needs no further request. */
-  private readonly found = new Map<string, RemoteFilm>();
+  /**
+   * The links of films that are not what was sent: their server has changed them. While a film plays nobody can know, since
+   * it is only checked once all of it is here.
+   */
+  readonly falseOnes = new ValueNotifier<ReadonlySet<string>>(new Set());
+  readonly stills: FilmStills;
+  private readonly found = new Map<string, Promise<FoundFilm>>();
 
   constructor(
     private readonly cache: KnCacheManager,
+    readonly shelf: FilmShelf,
     private readonly threads: ThreadPoolManager,
     private readonly serveParts: ServeParts,
-  ) {}
+  ) {
+    this.stills = new FilmStills(this, cache, threads);
+  }
 
-  /**
-   * Returns an address for a `<video>`. Parts are not checked: with a wrong key they are noise, which players refuse.
-   */
+  /** Returns an address for a `<video>`. With a wrong key it leads to noise, which players refuse. */
   async open(source: FilmSource): Promise<ServedFile> {
-    if (await this.isHere(source)) return this.openWhole(source);
-    const film = await this.findRemote(source).catch(() => undefined);
-    const served = film?.hasParts && (await this.serveParts(film));
+    const isCheckedFirst = this.falseOnes.value.has(source.url) || (await this.findOwn(source));
+    const film = isCheckedFirst ? undefined : await this.find(source).catch(() => undefined);
+    film?.locked.parts.note({ watched: Date.now() }).catch(console.warn);
+    const served = film?.locked.hasParts && (await this.serveParts(film.player));
     return served || this.openWhole(source);
   }
 
@@ -46,78 +60,89 @@ export class Films {
     return { address, close: () => URL.revokeObjectURL(address) };
   }
 
-  /** Returns the unlocked film. Fails when it is not what its sender has locked. */
-  async fetchWhole({ url, fileId, decryptKey, decryptNonce }: FilmSource): Promise<Blob> {
-    const { decryptFile } = this.threads.runAlgorithmTask;
-    const unlock = async (film: Blob) =>
-      decryptKey ? decryptFile(film, decryptKey, decryptNonce) : film;
-    if (!fileId) return this.cache.getSingleFile(url, unlock);
-    const film = await this.cache.getCacheFile(fileId);
-    if (!film) throw new Error('The film is not on this device any more');
-    return unlock(film);
+  /** Returns the unlocked film. Fails with a `FalseFileError` when it is not what its sender has locked. */
+  async fetchWhole(source: FilmSource): Promise<Blob> {
+    const own = await this.findOwn(source);
+    if (own) return this.unlock(own, source);
+    const film = await this.find(source).catch(() => undefined);
+    return (film && (await this.complete(film, source))) ?? this.download(source);
   }
 
-  /** Returns the film's first picture. Fails when the device cannot show it, or would have to download much for it. */
-  async stillOf(source: FilmSource): Promise<Blob> {
-    const kept = await this.findStill(source).catch(console.warn);
-    if (kept) return kept;
-    const still = await this.makeStill(source);
-    await this.keepStill(source, still);
-    return still;
-  }
-
-  /** Stores the film's first picture. It has a nonce of its own: one for both files would reveal parts of them. */
-  async keepStill(film: FilmSource, still: Blob): Promise<void> {
-    const { decryptKey } = film;
-    const nonce = generate64RandomHexChars().slice(NONCE);
-    const { encryptFile } = this.threads.runAlgorithmTask;
-    const kept = decryptKey ? [nonce, await encryptFile(still, decryptKey, nonce)] : [still];
-    await this.cache.putFile(nameOfStill(film.fileId || film.url), new Blob(kept));
-  }
-
-  private async findStill(film: FilmSource): Promise<Blob | undefined> {
-    const kept = await this.cache.getCacheFile(nameOfStill(film.fileId || film.url));
-    if (!kept || !film.decryptKey) return kept;
-    const nonce = await kept.slice(0, NONCE).text();
-    const { decryptFile } = this.threads.runAlgorithmTask;
-    return decryptFile(kept.slice(NONCE), film.decryptKey, nonce);
-  }
-
-  private async makeStill(source: FilmSource): Promise<Blob> {
-    const { lookAtFilm, lookAtParts } = this.threads.runAlgorithmTask;
-    const lookAtWhole = async () => lookAtFilm(await this.fetchWhole(source));
-    const look = async () => {
-      if (await this.isHere(source)) return lookAtWhole();
-      const film = await this.findRemote(source);
-      const isSmall = film.size > 0 && film.size <= LARGEST_FOR_STILL;
-      if (!film.hasParts && isSmall) return lookAtWhole();
-      if (!film.hasParts) throw new Error('The film is too large for a still');
-      const read = async (start: number, end: number) => readPart(film, start, end);
-      return lookAtParts(film.size, read).catch((error) => {
-        // The film may be locked in another way, and then only the whole of it can be unlocked.
-        if (isSmall && error.name === 'UnsupportedInputFormatError') return lookAtWhole();
-        throw error;
-      });
-    };
-    const { still } = await look();
-    if (!still) throw new Error('This device cannot show the film');
-    return still;
-  }
-
-  private async isHere({ url, fileId }: FilmSource): Promise<boolean> {
-    return Boolean(fileId || (await this.cache.getCacheFile(url)));
-  }
-
-  private async findRemote({ url, decryptKey, decryptNonce }: FilmSource): Promise<RemoteFilm> {
-    if (!/^(https?|s3):\/\//.test(url)) throw new Error('This is no film');
-    const id = [url, decryptKey, decryptNonce].join(' ');
-    const ask = (range: string) => this.cache.askForPart(url, range);
-    const film = this.found.get(id) ?? (await RemoteFilm.find(ask, decryptKey, decryptNonce));
-    this.found.set(id, film);
+  /** Returns the file of a film that the user has sent, or that an older version of the app has kept. */
+  async findOwn({ url, fileId }: FilmSource): Promise<Blob | undefined> {
+    const film = await this.cache.getCacheFile(fileId || url);
+    if (fileId && !film) throw new Error('The film is not on this device any more');
     return film;
+  }
+
+  /** Finds out how large a film is, and whether its server gives parts. */
+  find(source: FilmSource): Promise<FoundFilm> {
+    const id = idOf(source);
+    const film = this.found.get(id) ?? this.look(source);
+    this.found.set(id, film);
+    film.catch(() => this.found.delete(id)); // the next one asks again
+    return film;
+  }
+
+  private async look(source: FilmSource): Promise<FoundFilm> {
+    const { url, decryptKey, decryptNonce } = source;
+    if (!/^(https?|s3):\/\//.test(url)) throw new Error('This is no film');
+    const parts = await this.shelf.take(idOf(source));
+    const ask: AskForPart = (range, signal) => this.cache.askForPart(url, range, signal);
+    const locked = await LockedFilm.find(parts, ask);
+    const film = { locked, player: await RemoteFilm.unlock(locked, decryptKey, decryptNonce) };
+    const check = () => {
+      if (parts.isWhole && !parts.isProven) this.complete(film, source).catch(() => {}); // see `falseOnes`
+    };
+    locked.isWhole.subscribe(check);
+    check();
+    return film;
+  }
+
+  /** Returns the whole film, unlocked and checked. Nothing when its server gives no parts, or the device has no room. */
+  private complete(film: FoundFilm, source: FilmSource): Promise<Blob | undefined> {
+    film.unlocked ??= this.unlockWhole(film.locked, source).finally(() => {
+      film.unlocked = undefined;
+    });
+    return film.unlocked;
+  }
+
+  private async unlockWhole(locked: LockedFilm, source: FilmSource): Promise<Blob | undefined> {
+    const whole = await locked.complete();
+    if (!whole) return undefined;
+    const { parts } = locked;
+    const { url } = source;
+    try {
+      const film = await this.unlock(whole, source);
+      if (!parts.isProven) await parts.note({ isProven: true }).catch(console.warn);
+      return film;
+    } catch (error) {
+      if (Object(error).name === 'FalseFileError') {
+        this.found.delete(idOf(source));
+        await parts.forget();
+        this.falseOnes.value = new Set([...this.falseOnes.value, url]);
+      }
+      throw error;
+    }
+  }
+
+  /** For a server that gives no parts. */
+  private async download(source: FilmSource): Promise<Blob> {
+    const file = await this.cache.download(source.url, 'film');
+    const film = await this.unlock(file, source);
+    const parts = await this.shelf.take(idOf(source));
+    await parts.keep(0, file).catch(console.warn);
+    await parts.note({ size: file.size, watched: Date.now(), isProven: true }).catch(console.warn);
+    this.found.delete(idOf(source)); // it was found without parts
+    return film;
+  }
+
+  private async unlock(film: Blob, { decryptKey, decryptNonce }: FilmSource): Promise<Blob> {
+    const { decryptFile } = this.threads.runAlgorithmTask;
+    return decryptKey ? decryptFile(film, decryptKey, decryptNonce) : film;
   }
 }
 
-async function readPart(film: PartedFile, start: number, end: number): Promise<Uint8Array> {
-  return new Uint8Array(await new Response(await film.read(start, end)).arrayBuffer());
+function idOf({ url, decryptKey, decryptNonce }: FilmSource): string {
+  return [url, decryptKey, decryptNonce].join(' ');
 }

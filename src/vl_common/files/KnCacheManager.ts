@@ -1,21 +1,31 @@
-import { sha256 } from '@noble/hashes/sha2.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { Failure } from '../../platform/Failure.ts';
 import type { Files } from '../../platform/Files.ts';
+import { Downloads } from './Downloads.ts';
+import { fileNameOf } from './fileNameOf.ts';
+import { type FileKind, LARGEST_FILES } from './largestFiles.ts';
 import type { S3Credentials } from './S3Credentials.ts';
 import { whileMoving } from './servers/whileMoving.ts';
 
-const MOST_DOWNLOADS = 10;
-/** In milliseconds. A download that takes longer lets the next one begin. */
-const SLOW = 10_000;
-/** In bytes. Larger downloads are given up: a hostile server may send data without end. */
-export const LARGEST_FILE = 100 * 2 ** 20;
+const DAY = 86_400_000;
+/** The names of failures that won't change soon. For a day the server is not asked again. */
+const LASTING = ['GoneFileError', 'LargeFileError', 'NoStillError'];
+/** What servers answer when they have lost a file. */
+const GONE = [404, 410];
+
+export interface Wish {
+  kind: FileKind;
+  /** Aborted when the file isn't wanted any more, for example because its place has left the screen. */
+  signal?: AbortSignal | undefined;
+  /** Somebody has tapped: the server is asked again, though it didn't have the file a while ago. */
+  isUrgent?: boolean | undefined;
+}
 
 /** Downloads files, and keeps them in a folder of the circle until the circle is deleted. */
 export class KnCacheManager {
-  private readonly downloads = new Map<string, Promise<Blob>>();
-  private readonly waiting: (() => void)[] = [];
-  private running = 0;
+  private readonly downloads = new Downloads();
+  /** Files that are here, but not on the disk yet. */
+  private readonly fresh = new Map<string, Blob>();
 
   constructor(
     private readonly core: ChatCoreManager,
@@ -28,14 +38,21 @@ export class KnCacheManager {
    * Opens the stored file, or else downloads it. A file that cannot be opened is not stored: the server may have sent
    * an error page, and may send the right file the next time.
    */
-  async getSingleFile<Opened>(url: string, open: (file: Blob) => Promise<Opened>): Promise<Opened> {
+  async getSingleFile<Opened>(
+    url: string,
+    open: (file: Blob) => Promise<Opened>,
+    wish: Wish,
+  ): Promise<Opened> {
     const stored = await this.getCacheFile(url);
     if (stored) return open(stored);
-    const download = this.downloads.get(url) ?? this.inTurn(() => this.download(url));
-    this.downloads.set(url, download);
-    const forget = () => this.downloads.delete(url);
+    const download = async () => {
+      const file = await this.download(url, wish.kind);
+      this.fresh.set(url, file);
+      return file;
+    };
+    const file = await this.fetch(url, download, wish);
+    const forget = () => this.fresh.delete(url);
     try {
-      const file = await download;
       const opened = await open(file);
       void this.putFile(url, file).finally(forget); // a photo is shown before it is on the disk
       return opened;
@@ -45,8 +62,38 @@ export class KnCacheManager {
     }
   }
 
+  /** Runs a download when it is its turn. See `Downloads`. */
+  fetch(
+    name: string,
+    download: () => Promise<Blob>,
+    { kind, signal = this.core.circle.work.signal, isUrgent }: Wish,
+  ): Promise<Blob> {
+    const note = `${name} failed as ${kind}`;
+    const run = async () => {
+      if (!isUrgent) await this.failAsBefore(note);
+      try {
+        return await download();
+      } catch (error) {
+        const { name, message } = Object(error);
+        if (LASTING.includes(name))
+          await this.putFile(note, new Blob([JSON.stringify({ name, message, time: Date.now() })]));
+        throw error;
+      }
+    };
+    return this.downloads.fetch(name, run, signal);
+  }
+
+  private async failAsBefore(note: string): Promise<void> {
+    const file = await this.getCacheFile(note);
+    if (!file) return;
+    const { name, message, time } = JSON.parse(await file.text());
+    const age = Date.now() - time;
+    if (age >= 0 && age < DAY) throw new Failure(name, message);
+  }
+
   async getCacheFile(url: string): Promise<Blob | undefined> {
-    const file = await this.files.read(this.pathOf(url)).catch(() => undefined);
+    const read = () => this.files.read(this.pathOf(url)).catch(() => undefined);
+    const file = this.fresh.get(url) ?? (await read());
     return file?.size ? file : undefined;
   }
 
@@ -68,19 +115,21 @@ export class KnCacheManager {
   }
 
   /** Requests a part of a file, which is not stored. `range` is written as in HTTP: "bytes=0-". */
-  async askForPart(url: string, range: string): Promise<Response> {
+  async askForPart(url: string, range: string, signal?: AbortSignal): Promise<Response> {
     const { needs, work } = this.core.circle;
     const address = await this.addressOf(url);
-    return needs.httpFetch(address, { headers: { range }, signal: work.signal });
+    const ending = signal ? AbortSignal.any([signal, work.signal]) : work.signal;
+    return needs.httpFetch(address, { headers: { range }, signal: ending });
   }
 
-  private async download(url: string): Promise<Blob> {
+  /** Returns a file that is not stored. */
+  async download(url: string, kind: FileKind): Promise<Blob> {
     const { needs, work } = this.core.circle;
     const address = await this.addressOf(url);
     return whileMoving(address, work.signal, async (signal, moved) => {
       const response = await needs.httpFetch(address, { signal });
-      if (!response.ok) throw new Error(`The file is not there (${response.status})`);
-      return withinLimits(response, moved).blob();
+      checkAnswer(response);
+      return readWithin(LARGEST_FILES[kind], response, moved);
     });
   }
 
@@ -98,43 +147,41 @@ export class KnCacheManager {
     return getPresignedUrl(config, place.objectName);
   }
 
-  private async inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
-    if (this.running >= MOST_DOWNLOADS)
-      await new Promise<void>((resolve) => this.waiting.push(resolve));
-    this.running++;
-    let isCounted = true;
-    const letNextOneIn = () => {
-      if (!isCounted) return;
-      isCounted = false;
-      this.running--;
-      this.waiting.shift()?.();
-    };
-    const timer = setTimeout(letNextOneIn, SLOW);
-    try {
-      return await run();
-    } finally {
-      clearTimeout(timer);
-      letNextOneIn();
-    }
-  }
-
-  /** Returns a hash as the file's name, since not every character of an address can stand there. */
   private pathOf(url: string): string {
-    return `${this.folder}/${bytesToHex(sha256(utf8ToBytes(url)))}`;
+    return `${this.folder}/${fileNameOf(url)}`;
   }
 }
 
-function withinLimits({ body, headers }: Response, moved: () => void): Response {
+export function checkAnswer({ ok, status }: Response): void {
+  if (ok) return;
+  const message = `The file is not there (${status})`;
+  throw GONE.includes(status) ? new Failure('GoneFileError', message) : new Error(message);
+}
+
+async function readWithin(
+  largest: number,
+  { body, headers }: Response,
+  moved: () => void,
+): Promise<Blob> {
+  const tooLarge = new Failure('LargeFileError', 'The file is too large');
+  if (Number(headers.get('content-length')) > largest) {
+    await body?.cancel();
+    throw tooLarge;
+  }
   let size = 0;
   const counted = body?.pipeThrough(
     new TransformStream<Uint8Array, Uint8Array>({
       transform(part, rest) {
         moved();
         size += part.length;
-        if (size > LARGEST_FILE) throw new Error('The file is too large');
+        if (size > largest) throw tooLarge;
         rest.enqueue(part);
       },
     }),
   );
-  return new Response(counted, { headers });
+  try {
+    return await new Response(counted, { headers }).blob();
+  } catch (error) {
+    throw size > largest ? tooLarge : error; // browsers only say that it failed
+  }
 }

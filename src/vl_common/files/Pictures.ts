@@ -1,8 +1,7 @@
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { OpenPicture } from '../../platform/OpenPicture.ts';
-import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import type { Films } from './Films.ts';
-import type { KnCacheManager } from './KnCacheManager.ts';
+import type { KnCacheManager, Wish } from './KnCacheManager.ts';
 
 /** In bytes, when decoded. Otherwise a single message could fill the phone's memory. */
 const LARGEST_INLINE_PICTURE = 10_485_760;
@@ -19,8 +18,10 @@ export interface PictureSource {
   decryptNonce?: string;
   /** The file is a film, and its first picture is meant. */
   isFilm?: boolean;
-  /** A small copy, this wide and high in pixels, for lists. */
+  /** A small copy of a profile photo, this wide and high in pixels, for lists. */
   thumbnail?: number;
+  /** Somebody has opened it: it is as sharp as the device's memory allows, and asked for though it was not there before. */
+  isOpened?: boolean;
 }
 
 export interface ShownPicture {
@@ -33,13 +34,15 @@ export interface ShownPicture {
 interface Known {
   readonly address: Promise<string>;
   readonly isWhole: boolean;
+  /** Aborted when nobody looks at it any more before it is here. */
+  readonly wanted: AbortController;
+  isHere: boolean;
   viewers: number;
 }
 
 /** Makes addresses of pictures for `<img>`. So the page itself loads nothing from other servers. */
 export class Pictures {
   private readonly shown = new Map<string, Known>();
-  private readonly inTurn = oneAfterTheOther();
 
   constructor(
     private readonly cache: KnCacheManager,
@@ -53,43 +56,60 @@ export class Pictures {
 
   /** Returns the same address wherever the picture is shown. `file` is the unlocked picture, if the caller has it. */
   show(source: PictureSource, file?: Blob): ShownPicture {
-    const { url, fileId = '', decryptKey = '', decryptNonce = '', thumbnail = 0 } = source;
-    const id = [url, fileId, decryptKey, decryptNonce, thumbnail, source.isFilm].join(' ');
-    const picture = this.shown.get(id) ?? {
-      address: this.addressOf(source, file),
-      isWhole: !thumbnail,
-      viewers: 0,
-    };
+    const { url, fileId, decryptKey, decryptNonce, isFilm, thumbnail, isOpened } = source;
+    const id = [url, fileId, decryptKey, decryptNonce, isFilm, thumbnail, isOpened].join(' ');
+    const picture = this.shown.get(id) ?? this.begin(source, file);
     this.shown.delete(id);
     this.shown.set(id, picture); // the latest come last
     picture.viewers++;
-    picture.address.catch(() => {
-      if (this.shown.get(id) === picture) this.shown.delete(id);
-    });
+    picture.address.catch(() => this.forget(id, picture));
     return {
       address: picture.address,
       leave: () => {
         picture.viewers--;
+        if (!picture.viewers && !picture.isHere) {
+          picture.wanted.abort();
+          this.forget(id, picture);
+        }
         this.forgetOldest();
       },
     };
   }
 
-  private async addressOf(source: PictureSource, file: Blob | undefined): Promise<string> {
+  private begin(source: PictureSource, file: Blob | undefined): Known {
+    const wanted = new AbortController();
+    const address = this.addressOf(source, file, wanted.signal);
+    const picture = { address, isWhole: !source.thumbnail, wanted, isHere: !!file, viewers: 0 };
+    const arrive = () => {
+      picture.isHere = true;
+    };
+    address.then(arrive, () => {});
+    return picture;
+  }
+
+  private async addressOf(
+    source: PictureSource,
+    file: Blob | undefined,
+    signal: AbortSignal,
+  ): Promise<string> {
     this.signal.throwIfAborted();
-    if (file) return this.openPicture(file);
-    const { thumbnail } = source;
-    return thumbnail ? this.openThumbnail(source, thumbnail) : this.open(source, this.openPicture);
+    const { thumbnail, isOpened } = source;
+    const open = (picture: Blob) => this.openPicture(picture, isOpened ? 'opened' : 'shown');
+    if (file) return open(file);
+    const wish = { signal, isUrgent: isOpened };
+    if (!thumbnail) return this.open(source, open, wish);
+    return this.openThumbnail(source, thumbnail, wish);
   }
 
   /** Opens the picture's file, to save or copy it for example. */
   async open<Opened>(
     source: PictureSource,
     open: (picture: Blob) => Promise<Opened>,
+    wish: Omit<Wish, 'kind'> = { isUrgent: true },
   ): Promise<Opened> {
     this.signal.throwIfAborted();
-    if (source.isFilm) return open(await (await this.films()).stillOf(source));
-    const { url, fileId, decryptKey, decryptNonce } = source;
+    if (source.isFilm) return open(await (await this.films()).stills.stillOf(source, wish));
+    const { url, fileId, decryptKey, decryptNonce, thumbnail } = source;
     const { decryptFile } = this.threads.runAlgorithmTask;
     if (decryptKey) this.threads.startAlgorithm(); // so that the picture need not wait for its thread, too
     const unlock = async (file: Blob) =>
@@ -101,32 +121,31 @@ export class Pictures {
     }
     if (url.startsWith('data:')) return open(await decodeBase64(url));
     if (!/^(https?|s3):\/\//.test(url)) throw new Error('This is no picture');
-    return this.cache.getSingleFile(url, unlock);
+    return this.cache.getSingleFile(url, unlock, { ...wish, kind: thumbnail ? 'face' : 'photo' });
   }
 
   /** Makes thumbnails of locked pictures anew each time, so that none is stored unlocked. */
-  private async openThumbnail(source: PictureSource, size: number): Promise<string> {
+  private async openThumbnail(
+    source: PictureSource,
+    size: number,
+    wish: Omit<Wish, 'kind'>,
+  ): Promise<string> {
     const name = `${source.url}_thumb_${size}x${size}`;
     const isKept = !source.decryptKey && /^(https?|s3):/.test(source.url);
     const kept = isKept && (await this.cache.getCacheFile(name));
     if (kept) return URL.createObjectURL(kept);
-    const thumbnail = await this.open(source, (picture) => this.reduce(picture, size));
+    const reduce = async (picture: Blob) => {
+      URL.revokeObjectURL(await this.openPicture(picture, 'drawn'));
+      return this.threads.runAlgorithmTask.reducePicture(picture, size);
+    };
+    const thumbnail = await this.open(source, reduce, wish);
     if (isKept) await this.cache.putFile(name, thumbnail);
     return URL.createObjectURL(thumbnail);
   }
 
-  /** One picture after the other: a whole photo takes fifty megabytes of memory. */
-  private reduce(picture: Blob, size: number): Promise<Blob> {
-    return this.inTurn(async () => {
-      this.signal.throwIfAborted();
-      URL.revokeObjectURL(await this.openPicture(picture)); // fails when it is too large for that
-      return this.threads.runAlgorithmTask.reducePicture(picture, size);
-    });
-  }
-
   /** Draws a picture for a `<canvas>`, `scale` times as wide and high as it is. */
   draw(picture: Blob, scale: number): Promise<ImageBitmap> {
-    return this.inTurn(() => this.threads.runAlgorithmTask.drawPicture(picture, scale));
+    return this.threads.runAlgorithmTask.drawPicture(picture, scale);
   }
 
   /** Revokes the oldest addresses: until then each keeps its picture in memory. */
@@ -135,16 +154,17 @@ export class Pictures {
     const whole = unseen.filter(([, { isWhole }]) => isWhole);
     const thumbnails = unseen.filter(([, { isWhole }]) => !isWhole);
     const oldest = [...whole.slice(0, -MOST_WHOLE), ...thumbnails.slice(0, -MOST_THUMBNAILS)];
-    for (const [id] of oldest) this.forget(id);
+    for (const [id, picture] of oldest) this.forget(id, picture);
   }
 
   private forgetAll(): void {
-    for (const id of [...this.shown.keys()]) this.forget(id);
+    for (const [id, picture] of [...this.shown]) this.forget(id, picture);
   }
 
-  private forget(id: string): void {
-    this.shown.get(id)?.address.then(URL.revokeObjectURL, () => {});
+  private forget(id: string, picture: Known): void {
+    if (this.shown.get(id) !== picture) return; // the next one is there already
     this.shown.delete(id);
+    picture.address.then(URL.revokeObjectURL, () => {});
   }
 }
 

@@ -1,51 +1,42 @@
 import type { PartedFile } from '../../platform/PartedFile.ts';
 import { inBlocks } from './inBlocks.ts';
+import type { Bytes, LockedFilm } from './LockedFilm.ts';
 import { BLOCK, partOpener } from './partOpener.ts';
 
 /** In bytes: what `encryptFile` adds to a file. */
 const PROOF = 16;
 
-/** Asks the server for a part, in HTTP's words: "bytes=0-". */
-export type AskForPart = (range: string) => Promise<Response>;
-
-/** A film on its server. Only the parts that are watched are downloaded. */
+/** A film for the player, which gets only the parts that it asks for. */
 export class RemoteFilm implements PartedFile {
-  private constructor(
-    /** 0 when the server does not tell. */
-    readonly size: number,
-    /** Without parts the film can only be fetched whole. */
-    readonly hasParts: boolean,
-    private readonly ask: AskForPart,
-    private readonly open: Awaited<ReturnType<typeof partOpener>>,
-  ) {}
+  readonly size: number;
 
   /** Without a key it is not locked. */
-  static async find(ask: AskForPart, key?: string, nonce?: string): Promise<RemoteFilm> {
-    // Browsers hide the header with the whole size from other sites, and show only how much follows. So this requests
-    // all of the film, and cancels it.
-    const { ok, status, headers, body } = await ask('bytes=0-');
-    await body?.cancel();
-    if (!ok) throw new Error(`The film is not there (${status})`);
-    const size = Math.max(0, Number(headers.get('content-length')) - (key ? PROOF : 0));
-    const open = key
-      ? await partOpener(key, nonce)
-      : async (_position: number, part: Bytes) => part;
-    return new RemoteFilm(size, status === 206 && size > 0, ask, open);
+  static async unlock(locked: LockedFilm, key?: string, nonce?: string): Promise<RemoteFilm> {
+    if (!key) return new RemoteFilm(locked, 0, async (_, part) => part);
+    return new RemoteFilm(locked, PROOF, await partOpener(key, nonce));
+  }
+
+  private constructor(
+    private readonly locked: LockedFilm,
+    proof: number,
+    private readonly open: (position: number, part: Bytes) => Promise<Bytes>,
+  ) {
+    this.size = Math.max(0, locked.size - proof);
   }
 
   async read(start: number, end: number): Promise<ReadableStream<Uint8Array>> {
     let position = start - (start % BLOCK);
-    const { status, body } = await this.ask(`bytes=${position}-${end - 1}`);
-    if (status !== 206 || !body) throw new Error(`The server gives no part (${status})`);
+    // Nobody plays the proof behind the film, but without it some of the file would always be missing.
+    const last = end === this.size ? this.locked.size : end;
+    const locked = await this.locked.read(position, last);
     const opening = new TransformStream<Bytes, Uint8Array>({
-      transform: async (locked, opened) => {
-        const part = await this.open(position, locked);
-        opened.enqueue(part.subarray(Math.max(0, start - position)));
-        position += locked.length;
+      transform: async (part, opened) => {
+        const bytes = await this.open(position, part);
+        const [from, to] = [start, end].map((place) => Math.max(0, place - position));
+        opened.enqueue(bytes.subarray(from, to));
+        position += part.length;
       },
     });
-    return body.pipeThrough(inBlocks(BLOCK)).pipeThrough(opening);
+    return locked.pipeThrough(inBlocks(BLOCK)).pipeThrough(opening);
   }
 }
-
-type Bytes = Uint8Array<ArrayBuffer>;

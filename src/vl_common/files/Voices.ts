@@ -3,7 +3,7 @@ import type { OpenVoice, VoiceNote } from '../../platform/RecordVoice.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { oneForEachStay } from '../utils/oneForEachStay.ts';
 import type { VLClient } from '../VLApp.ts';
-import type { KnCacheManager } from './KnCacheManager.ts';
+import type { KnCacheManager, Wish } from './KnCacheManager.ts';
 
 interface VoiceSource {
   /** Where others get it. */
@@ -42,14 +42,14 @@ export class Voices {
   }
 
   /** Fails when the file is missing, or is no voice. */
-  async open(source: VoiceSource): Promise<VoiceNote> {
+  async open(source: VoiceSource, wish: Omit<Wish, 'kind'> = {}): Promise<VoiceNote> {
     const { url, fileId } = source;
     const open = async (file: Blob) => {
       const voice = await this.openVoice(await this.unlock(file, source));
       this.durationOf(source).value = voice.seconds;
       return voice;
     };
-    if (!fileId) return this.cache.getSingleFile(url, open);
+    if (!fileId) return this.cache.getSingleFile(url, open, { ...wish, kind: 'voice' });
     const file = await this.cache.getCacheFile(fileId);
     if (!file) throw new Error('The voice is not on this device any more');
     return open(file);

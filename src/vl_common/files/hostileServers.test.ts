@@ -53,14 +53,16 @@ test('pictures that never come keep no others waiting', async ({ ann }) => {
     if (path === '/photo') response.end('a photo');
   });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const never = Array.from({ length: 10 }, (_, i) => imageCache.getSingleFile(`${url}/${i}`, read));
+  const fetch = (name: string | number) =>
+    imageCache.getSingleFile(`${url}/${name}`, read, { kind: 'photo' });
+  const never = [1, 2, 3, 4].map(fetch);
   const failures = Promise.allSettled(never);
-  await vi.waitFor(() => expect(requests).toHaveBeenCalledTimes(10));
-  const wanted = imageCache.getSingleFile(`${url}/photo`, read);
+  await vi.waitFor(() => expect(requests).toHaveBeenCalledTimes(4));
+  const wanted = fetch('photo');
   await vi.advanceTimersByTimeAsync(10_000);
   expect(await wanted).toBe('a photo');
   await vi.advanceTimersByTimeAsync(50_000);
-  expect((await failures).map(({ status }) => status)).toEqual(Array(10).fill('rejected'));
+  expect((await failures).map(({ status }) => status)).toEqual(Array(4).fill('rejected'));
 });
 
 test('a server that has no picture at first has one later', async ({ ann }) => {
@@ -75,14 +77,64 @@ test('a server that has no picture at first has one later', async ({ ann }) => {
   expect(await imageCache.getCacheFile(url)).toBeDefined();
 });
 
-test('a file that never ends is given up', async ({ ann }) => {
-  const { imageCache } = ann.client.filesOf(ann.core);
-  const { url } = await serve((_, response) => {
+test('what people see now comes first, and what they have left behind does not come at all', async ({
+  ann,
+}) => {
+  const { pictures } = ann.client.filesOf(ann.core);
+  const arrivals: (() => void)[] = [];
+  const asked: string[] = [];
+  const { url } = await serve(({ url: path = '' }, response) => {
+    asked.push(path.slice(1));
+    arrivals.push(() => response.end('a photo'));
+  });
+  const show = (i: number) => pictures.show({ url: `${url}/${i}` });
+  const passed = [1, 2, 3, 4, 5, 6, 7].map(show);
+  await vi.waitFor(() => expect(asked).toHaveLength(4));
+  for (const { leave, address } of passed) {
+    address.catch(() => {});
+    leave();
+  }
+  const seen = [8, 9, 6].map(show);
+  const shown = Promise.all(seen.map(({ address }) => address));
+  await vi.waitFor(() => {
+    for (const arrive of arrivals.splice(0)) arrive();
+    expect(asked).toHaveLength(7);
+  });
+  for (const arrive of arrivals) arrive();
+  await shown;
+  expect(asked.slice(0, 4).sort()).toEqual(['1', '2', '3', '4']);
+  expect(asked.slice(4)).toEqual(['6', '9', '8']);
+});
+
+test.for([
+  { what: 'a face without end', kind: 'face', most: 8 },
+  { what: 'a photo without end', kind: 'photo', most: 20 },
+  { what: 'a voice without end', kind: 'voice', most: 11 },
+  { what: 'a photo that is lost', kind: 'photo', most: 0 },
+] as const)('for a day nobody asks again for $what', async ({ kind, most }, { ann, peers }) => {
+  let sent = 0;
+  const { url, requests } = await serve((_, response) => {
+    if (!most) return response.writeHead(404).end();
     const send = () => {
+      do sent += MEGABYTE.length;
       while (response.writable && response.write(MEGABYTE));
     };
     response.on('drain', send);
     send();
   });
-  await expect(imageCache.getSingleFile(url, read)).rejects.toThrow();
+  const fetch = (isUrgent = false) =>
+    ann.client.filesOf(ann.core).imageCache.getSingleFile(url, read, { kind, isUrgent });
+  const expectRequests = async (count: number, isUrgent?: boolean) => {
+    await expect(fetch(isUrgent)).rejects.toThrow(/too large|not there/);
+    expect(requests).toHaveBeenCalledTimes(count);
+  };
+  await expectRequests(1);
+  const onTheWay = 16;
+  expect(sent / MEGABYTE.length).toBeLessThan(most + onTheWay);
+  await ann.enterCircle(`${peers.relayUrl}/other`);
+  await ann.enterCircle(peers.relayUrl);
+  await expectRequests(1);
+  await expectRequests(2, true);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+  await expectRequests(3);
 });

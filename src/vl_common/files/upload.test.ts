@@ -23,7 +23,7 @@ async function upload({ client, core }: Person, ...servers: FileServerModel[]) {
   vi.spyOn(files.fileServers, 'currentUploadCandidates').mockResolvedValue(servers);
   vi.spyOn(console, 'info').mockReturnValue();
   const link = await files.uploads.uploadFile(photo, 'image');
-  return { link, text: await files.imageCache.getSingleFile(link, read) };
+  return { link, text: await files.imageCache.getSingleFile(link, read, { kind: 'photo' }) };
 }
 
 /** A server that gives the same answer to everything, with its own address for HOST. */
@@ -100,10 +100,10 @@ test('a hosted circle keeps the files of its members, and only they can open the
   expect(answers.map(({ status }) => status)).toEqual([200, 200]);
 
   const asked = vi.spyOn(ann.core.circle.needs, 'httpFetch');
-  expect(await files.imageCache.getSingleFile(link, read)).toBe('a photo');
+  expect(await files.imageCache.getSingleFile(link, read, { kind: 'photo' })).toBe('a photo');
   expect(asked).not.toHaveBeenCalled();
   await ann.client.host.files.remove('accounts');
-  expect(await files.imageCache.getSingleFile(link, read)).toBe('a photo');
+  expect(await files.imageCache.getSingleFile(link, read, { kind: 'photo' })).toBe('a photo');
   expect(asked).toHaveBeenCalled();
 });
 
@@ -124,7 +124,9 @@ test('others open what somebody keeps on storage of their own, which is only for
   ann.core.circleConfig.saveConfig({ selectedFileServerUrl: storage.url });
   const link = await uploads.uploadFile(photo, 'image');
   expect(link).toMatch(`${peers.fileUrl}/${s3Access.publicBucket}/images/`);
-  expect(await bob.client.filesOf(bob.core).imageCache.getSingleFile(link, read)).toBe('a photo');
+  expect(
+    await bob.client.filesOf(bob.core).imageCache.getSingleFile(link, read, { kind: 'photo' }),
+  ).toBe('a photo');
 
   const kindOfFirst = async () => {
     const [first] = await ann.client.filesOf(ann.core).fileServers.currentUploadCandidates();

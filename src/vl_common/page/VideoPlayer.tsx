@@ -9,6 +9,7 @@ import type { FilmSource } from '../files/Films.ts';
 import { saveFilm } from '../media/saveFilm.ts';
 import { useStatusBarColor } from '../navigator/useStatusBarColor.ts';
 import { Adapt } from '../utils/Adapt.ts';
+import { explainFailure } from '../utils/explainFailure.ts';
 import { useText } from '../utils/useText.ts';
 import { useApp, useCore } from '../VLApp.ts';
 import type { VideoOptions } from './CommonVideoPage.tsx';
@@ -30,6 +31,7 @@ export function VideoPlayer({ player, film, isLooping = false, ...options }: Vid
   const closePage = useContext(ClosePageContext);
   const place = useRef<HTMLDivElement>(null);
   const [state, setState] = useState<FilmState>('loading');
+  const [reason, setReason] = useState('');
   const [hasBegun, setBegun] = useState(false);
   if (state === 'ready' && !hasBegun) setBegun(true);
   useStatusBarColor('#000');
@@ -38,7 +40,11 @@ export function VideoPlayer({ player, film, isLooping = false, ...options }: Vid
     player.playsInline = true;
     player.loop = isLooping;
     place.current?.append(player);
-    return playFilm(player, app.client.filesOf(core), film, setState);
+    return playFilm(player, app.client.filesOf(core), film, (state, error) => {
+      setState(state);
+      if (state === 'lost')
+        setReason(explainFailure(error, app.localized.text, 'vl_common.video_not_loaded'));
+    });
   }, [player, isLooping, app, core, film]);
 
   useEffect(() => {
@@ -76,7 +82,7 @@ export function VideoPlayer({ player, film, isLooping = false, ...options }: Vid
       {hasFailed && (
         <div className={styles.notice} role="alert">
           <KnText.labelLarge textAlign="center">
-            {text(state === 'lost' ? 'vl_common.video_not_loaded' : 'vl_common.video_is_foreign')}
+            {state === 'lost' ? reason : text('vl_common.video_is_foreign')}
           </KnText.labelLarge>
           {state === 'foreign' && (
             <KnButton.tonal onTap={save}>{text('vl_common.save_video')}</KnButton.tonal>

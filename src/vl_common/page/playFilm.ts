@@ -1,3 +1,4 @@
+import { Failure } from '../../platform/Failure.ts';
 import type { ServedFile } from '../../platform/PartedFile.ts';
 import type { CircleFiles } from '../files/CircleFiles.ts';
 import type { FilmSource, Films } from '../files/Films.ts';
@@ -13,7 +14,8 @@ export function playFilm(
   player: HTMLVideoElement,
   files: CircleFiles,
   source: FilmSource,
-  tell: (state: FilmState) => void,
+  /** `reason` says why a film is lost. */
+  tell: (state: FilmState, reason?: unknown) => void,
 ): () => void {
   const ending = new AbortController();
   const { signal } = ending;
@@ -23,10 +25,18 @@ export function playFilm(
   let isToPlay = true;
   let place = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let stopChecking = () => {};
 
   async function open(how: (films: Films) => Promise<ServedFile>): Promise<void> {
     try {
-      const opened = await how(await files.films());
+      const films = await files.films();
+      stopChecking();
+      stopChecking = films.falseOnes.subscribe(() => {
+        if (!films.falseOnes.value.has(source.url)) return;
+        player.pause();
+        tell('lost', new Failure('FalseFileError', 'The server has exchanged the film'));
+      });
+      const opened = await how(films);
       if (signal.aborted) return opened.close();
       served?.close();
       served = opened;
@@ -34,7 +44,7 @@ export function playFilm(
       play();
     } catch (error) {
       console.warn('A film cannot be fetched:', error);
-      if (!signal.aborted) tell('lost');
+      if (!signal.aborted) tell('lost', error);
     }
   }
 
@@ -85,6 +95,7 @@ export function playFilm(
   return () => {
     ending.abort();
     clearTimeout(timer);
+    stopChecking();
     player.removeAttribute('src');
     player.load(); // or it would go on fetching
     served?.close();

@@ -29,6 +29,8 @@ const TEXTS: Record<string, string> = {
   VoiceRefusedError: 'vl_chat_ui.no_recording_permission',
 
   // Relays and servers
+  FalseFileError: 'vl_common.file_is_false',
+  GoneFileError: 'vl_common.file_is_gone',
   LateChangeError: 'vl_common.change_goes_later',
   NoBucketError: 'vl_usercenter.str_bucket__name_tips_text',
   NoNip96ServerError: 'vl_usercenter.str_nip96_tips_text',

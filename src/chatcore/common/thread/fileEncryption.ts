@@ -1,6 +1,7 @@
 /** How files are locked before they go to a server. Keys and nonces are hexadecimal, as messages carry them. */
 import { ctr, gcm } from '@noble/ciphers/aes.js';
 import { hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
+import { Failure } from '../../../platform/Failure.ts';
 
 const BLOCK = 16;
 
@@ -11,19 +12,18 @@ export async function encryptFile(file: Blob, key: string, nonce = ''): Promise<
   return new Blob([await aesGcm('encrypt', hexToBytes(key), iv, bytes)]);
 }
 
-/** Fails if the file is not whole, or the key is wrong. */
+/** Fails with a `FalseFileError` if the file is not whole or not the right one, or the key is wrong. */
 export async function decryptFile(file: Blob, key: string, nonce = ''): Promise<Blob> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const secret = hexToBytes(key);
   const iv = nonce ? hexToBytes(nonce) : new Uint8Array(BLOCK);
+  // Some clients use the letters of the nonce as its bytes. Older ones have no nonce, and another mode.
+  const decryptOtherwise = () =>
+    nonce ? aesGcm('decrypt', secret, utf8ToBytes(nonce), bytes) : decryptOldFile(secret, bytes);
   try {
-    return new Blob([await aesGcm('decrypt', secret, iv, bytes)]);
-  } catch {
-    // Some clients use the letters of the nonce as its bytes. Older ones have no nonce, and another mode.
-    const plain = nonce
-      ? await aesGcm('decrypt', secret, utf8ToBytes(nonce), bytes)
-      : await decryptOldFile(secret, bytes);
-    return new Blob([plain]);
+    return new Blob([await aesGcm('decrypt', secret, iv, bytes).catch(decryptOtherwise)]);
+  } catch (cause) {
+    throw new Failure('FalseFileError', 'This is not the file that was locked', { cause });
   }
 }
 

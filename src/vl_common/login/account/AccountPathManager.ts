@@ -34,6 +34,15 @@ export class AccountPathManager {
     return `${this.getCircleCachePath(publicKey, circleId)}/Video`;
   }
 
+  /** Returns the folders with the films of all circles on this device, whoever is in them. */
+  async findVideoCaches(): Promise<string[]> {
+    const caches: string[] = [];
+    for (const publicKey of (await this.list(ACCOUNTS)).folders)
+      for (const circleId of (await this.list(circlesFolder(publicKey))).folders)
+        caches.push(this.getCircleVideoCachePath(publicKey, circleId));
+    return caches;
+  }
+
   /** The folder for the user's own profile, which is deleted at logout. */
   getProfilePath(publicKey: string): string {
     return `${ACCOUNTS}/${publicKey}/profile`;
