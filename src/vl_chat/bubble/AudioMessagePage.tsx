@@ -1,50 +1,67 @@
-import { useEffect } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { VoiceMessage } from '../../vl_chat_ui/message/VoiceMessage.tsx';
+import type { UICustomMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { Voices } from '../../vl_common/files/Voices.ts';
 import { AudioPlayerSingleton } from '../../vl_common/media/AudioPlayerSingleton.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import type { ChatParts } from '../handler/ChatParts.ts';
 import type { Voice } from '../message/customMessage.ts';
+import { useDistance } from './useDistance.ts';
 
 const AT_REST = new ValueNotifier(0);
 
 interface AudioMessagePageProps {
+  message: UICustomMessage;
   voice: Voice;
-  /** The public key of the person who speaks. */
-  author: string;
   chat: ChatParts;
 }
 
 /**
- * A voice, also one that is still on its way to the file server. It is fetched as soon as its bubble is drawn. That of a
- * stranger waits for a tap.
+ * A voice, also one that is still on its way to the file server. It is fetched when its bubble comes near the screen. That
+ * of a stranger waits for a tap.
  */
-export function AudioMessagePage({ voice, author, chat }: AudioMessagePageProps) {
+export function AudioMessagePage({ message, voice, chat }: AudioMessagePageProps) {
   const { client } = chat.app;
+  const place = useRef<HTMLElement>(null);
   const player = AudioPlayerSingleton.of(chat.core, client.mediaTurn);
   const playing = useNotifier(player.playing);
   const isHere = playing?.id === voice.encrypted;
   const position = useNotifier(isHere ? player.position : AT_REST);
   return (
     <VoiceMessage
-      duration={useDuration(voice, author, chat)}
+      ref={place}
+      duration={useDuration(place, message, voice, chat)}
       position={isHere ? position : undefined}
       isPlaying={isHere && !playing.isPaused}
     />
   );
 }
 
-/** Returns nothing until the voice is here, unless its message tells how long it is. */
-function useDuration(voice: Voice, author: string, { app, core }: ChatParts): number | undefined {
+/** Returns nothing until the voice has been here. From then on its message tells how long it is. */
+function useDuration(
+  place: RefObject<HTMLElement | null>,
+  { remoteId, author }: UICustomMessage,
+  voice: Voice,
+  { app, core }: ChatParts,
+): number | undefined {
   const voices = Voices.of(core, app.client);
   const known$ = voices.durationOf(voice);
   const known = useNotifier(known$);
-  const isStranger = useNotifier(core.groups.strangers).has(author);
+  const isStranger = useNotifier(core.groups.strangers).has(author.id);
+  const duration = voice.seconds ?? known;
+  const distance = useDistance(place, duration !== undefined);
+  const isWanted = duration === undefined && distance !== 'far' && !isStranger;
   useEffect(() => {
-    if (known$.value !== undefined) return;
+    if (!isWanted) return;
+    const leaving = new AbortController();
+    voices.open(voice, { signal: leaving.signal }).catch(() => {}); // a tap tries again, and says what is wrong
+    return () => leaving.abort();
+  }, [isWanted, voice, voices]);
+  useEffect(() => {
     if (voice.seconds) known$.value = voice.seconds;
-    else if (!isStranger) voices.open(voice).catch(() => {}); // a tap tries again, and says what is wrong
-  }, [isStranger, known$, voice, voices]);
-  return known ?? voice.seconds;
+    else if (known && remoteId)
+      core.messages.updateMessage(remoteId, { seconds: known }).catch(console.error);
+  }, [known, known$, core, remoteId, voice]);
+  return duration;
 }

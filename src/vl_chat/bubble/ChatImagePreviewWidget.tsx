@@ -1,17 +1,12 @@
-import {
-  type CSSProperties,
-  type ReactNode,
-  type RefObject,
-  useEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type CSSProperties, type ReactNode, useMemo, useRef, useState } from 'react';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import type { PictureSource } from '../../vl_common/files/Pictures.ts';
+import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { usePicture } from '../../vl_common/widgets/usePicture.ts';
 import styles from './ChatImagePreviewWidget.module.css';
 import { DecryptionOverlay } from './DecryptionOverlay.tsx';
+import { useDistance } from './useDistance.ts';
 
 /** Most photos are taken with an upright phone. */
 const USUAL_PROPORTION = 0.7;
@@ -35,14 +30,21 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
   const { source, owner, proportion, children, whenReady } = props;
   const text = useText();
   const place = useRef<HTMLButtonElement>(null);
-  const isNear = useIsNear(place);
+  const [hasEnded, setEnded] = useState(false);
+  const distance = useDistance(place, hasEnded);
   const [opened, setOpened] = useState(source);
-  const { address, error, onError } = usePicture(isNear ? { ...opened, owner } : {});
+  const wanted = distance === 'far' ? {} : { ...opened, owner, isSeen: distance === 'seen' };
+  const { address, error, onError } = usePicture(wanted);
   // Once a photo is sent it has another source. Opened from there, too, it would take its memory twice.
   if (source.url !== opened.url && !address) setOpened(source);
   const [shownProportion, setShownProportion] = useState<number>();
   const form = proportion ?? shownProportion ?? USUAL_PROPORTION;
   const hasFailed = error !== undefined;
+  if (hasEnded !== (hasFailed || !!address)) setEnded(!hasEnded);
+  const reason = useMemo(
+    () => (error ? explainFailure(error, text, 'vl_common.image_failed_to_load') : ''),
+    [error, text],
+  );
   const { isFilm } = source;
   const name = text(isFilm ? 'vl_common.message_type_video' : 'vl_common.message_type_image');
   return (
@@ -55,11 +57,7 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
       style={{ '--proportion': form } as CSSProperties}
     >
       {hasFailed ? (
-        !isFilm && (
-          <KnText.bodyMedium textAlign="center">
-            {text('vl_common.image_failed_to_load')}
-          </KnText.bodyMedium>
-        )
+        !isFilm && <KnText.bodyMedium textAlign="center">{reason}</KnText.bodyMedium>
       ) : (
         <DecryptionOverlay isDecrypting={shownProportion === undefined}>
           {address && (
@@ -89,31 +87,4 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
 function isCut(form: number, shownProportion = form): boolean {
   const differs = Math.abs(shownProportion / form - 1) > 0.02;
   return differs || form < LONGEST || form > WIDEST;
-}
-
-/**
- * Returns whether the picture has come nearer than one screen. Unlocking all photos of a long chat would take a phone
- * seconds.
- */
-function useIsNear(place: RefObject<Element | null>): boolean {
-  const [isNear, setNear] = useState(false);
-  useEffect(() => {
-    if (isNear || !place.current) return;
-    const observer = new IntersectionObserver(
-      (changes) => setNear(changes.some(({ isIntersecting }) => isIntersecting)),
-      { root: scrollerOf(place.current), rootMargin: '100%' },
-    );
-    observer.observe(place.current);
-    return () => observer.disconnect();
-  }, [place, isNear]);
-  return isNear;
-}
-
-/**
- * Returns the list that scrolls. Measured from the window, nothing beyond the edge of the conversation would ever be near.
- */
-function scrollerOf(element: Element): Element | null {
-  let { parentElement: parent } = element;
-  while (parent && getComputedStyle(parent).overflowY !== 'auto') parent = parent.parentElement;
-  return parent;
 }

@@ -46,8 +46,8 @@ export const messageViews: {
     press: (film, gestures) => void gestures.videoMessagePressHandler(film),
   },
   [CustomMessageType.voice]: {
-    draw: (voice, { author }, chat) => (
-      <AudioMessagePage voice={voice} author={author.id} chat={chat} />
+    draw: (voice, message, chat) => (
+      <AudioMessagePage message={message} voice={voice} chat={chat} />
     ),
     press: (voice, gestures, { remoteId }) => {
       const isOnDisk = remoteId !== undefined;

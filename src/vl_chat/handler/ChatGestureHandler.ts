@@ -72,7 +72,7 @@ export class ChatGestureHandler {
     const { value: playing } = player.playing;
     if (playing?.id === voice.encrypted && !playing.isPaused) return player.pause();
     try {
-      const load = async () => (await Voices.of(core, client).open(voice)).file;
+      const load = async () => (await Voices.of(core, client).open(voice, { isUrgent: true })).file;
       await player.play(voice.encrypted, load);
     } catch (error) {
       const words = explainFailure(error, localized.text, 'vl_chat.voice_not_loaded');

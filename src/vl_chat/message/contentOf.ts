@@ -82,7 +82,8 @@ function fileMessage(message: MessageDBISAR, type: MessageType): CustomMessage |
   const { decryptContent: url, decryptSecret: encrypted, decryptNonce: encryptedNonce } = message;
   const isLockedVoice = message.tags.includes(`["file-type","${LOCKED_VOICE}"]`);
   const mimeType = isLockedVoice ? LOCKED_VOICE : '';
-  return customMessage(kind, { url, encrypted, encryptedNonce, mimeType });
+  const { seconds } = message;
+  return customMessage(kind, { url, encrypted, encryptedNonce, mimeType, seconds });
 }
 
 /** Returns the link of a photo, film or voice that is neither locked nor in the message itself. */

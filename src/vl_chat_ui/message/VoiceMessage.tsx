@@ -1,3 +1,4 @@
+import type { Ref } from 'react';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
@@ -6,6 +7,7 @@ import { minutesAndSeconds } from '../../vl_common/utils/VLDateUtils.ts';
 import styles from './VoiceMessage.module.css';
 
 interface VoiceMessageProps {
+  ref?: Ref<HTMLElement>;
   /** In seconds. Missing until the voice is loaded. */
   duration?: number | undefined;
   /** In seconds. Missing while the voice is not played. */
@@ -14,13 +16,13 @@ interface VoiceMessageProps {
 }
 
 /** A voice message: a button, dots that fill while it plays, and its length. The bubble around it takes the taps. */
-export function VoiceMessage({ duration, position, isPlaying }: VoiceMessageProps) {
+export function VoiceMessage({ ref, duration, position, isPlaying }: VoiceMessageProps) {
   const text = useText();
   const dots = dotsOf(duration ?? 0);
   const filled = position === undefined || !duration ? dots : (position / duration) * dots;
   const time = duration === undefined ? '' : minutesAndSeconds(Math.floor(position ?? duration));
   return (
-    <span className={styles.voice}>
+    <span ref={ref} className={styles.voice}>
       <button
         type="button"
         className={styles.button}

@@ -18,10 +18,18 @@ export class Downloads {
   fetch(name: string, download: () => Promise<Blob>, wanted: AbortSignal): Promise<Blob> {
     const wish = this.wishes.get(name) ?? new Wish(download);
     wish.signals.push(wanted);
-    this.wishes.delete(name);
     this.wishes.set(name, wish);
+    this.hurry(name);
     this.beginNewest();
     return wish.file;
+  }
+
+  /** What waits under this name comes before the others from now on. */
+  hurry(name: string): void {
+    const wish = this.wishes.get(name);
+    if (!wish) return;
+    this.wishes.delete(name);
+    this.wishes.set(name, wish);
   }
 
   private beginNewest(): void {

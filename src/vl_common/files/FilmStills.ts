@@ -4,7 +4,7 @@ import { Failure } from '../../platform/Failure.ts';
 import type { FilmFacts } from '../../platform/FilmFacts.ts';
 import type { FilmSource, Films } from './Films.ts';
 import type { KnCacheManager, Wish } from './KnCacheManager.ts';
-import { nameOfStill } from './lockedFiles.ts';
+import { nameOfStill } from './nameOfStill.ts';
 
 /** In bytes. No more is downloaded of a film only to show its first picture. */
 const MOST = 10 * 2 ** 20;

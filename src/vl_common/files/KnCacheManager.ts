@@ -83,6 +83,11 @@ export class KnCacheManager {
     return this.downloads.fetch(name, run, signal);
   }
 
+  /** What waits for its download comes before the others from now on. */
+  hurry(name: string): void {
+    this.downloads.hurry(name);
+  }
+
   private async failAsBefore(note: string): Promise<void> {
     const file = await this.getCacheFile(note);
     if (!file) return;

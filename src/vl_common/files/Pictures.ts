@@ -2,6 +2,7 @@ import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolM
 import type { OpenPicture } from '../../platform/OpenPicture.ts';
 import type { Films } from './Films.ts';
 import type { KnCacheManager, Wish } from './KnCacheManager.ts';
+import { nameOfStill } from './nameOfStill.ts';
 
 /** In bytes, when decoded. Otherwise a single message could fill the phone's memory. */
 const LARGEST_INLINE_PICTURE = 10_485_760;
@@ -58,6 +59,7 @@ export class Pictures {
   show(source: PictureSource, file?: Blob): ShownPicture {
     const { url, fileId, decryptKey, decryptNonce, isFilm, thumbnail, isOpened } = source;
     const id = [url, fileId, decryptKey, decryptNonce, isFilm, thumbnail, isOpened].join(' ');
+    this.cache.hurry(isFilm ? nameOfStill(url) : url);
     const picture = this.shown.get(id) ?? this.begin(source, file);
     this.shown.delete(id);
     this.shown.set(id, picture); // the latest come last

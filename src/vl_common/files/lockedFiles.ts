@@ -35,11 +35,6 @@ export async function keepLocked(
   return lock;
 }
 
-/** Returns the name of a film's first picture in the circle's cache. `film` is its `fileId`, or later its link. */
-export function nameOfStill(film: string): string {
-  return `${film}_varloThumbnailSnapshot`;
-}
-
 /** Returns the link under which others find the file. */
 export async function uploadLocked(
   fileId: string,

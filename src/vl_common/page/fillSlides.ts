@@ -64,7 +64,7 @@ export function fillSlides(viewer: PhotoSwipe, needs: SlidesNeeds): void {
     content.element ??= document.createElement('div'); // has its place and size until the picture is there
     try {
       if (gone.has(image.id)) throw new Error('The message was deleted');
-      const picture = pictures.show(image);
+      const picture = pictures.show({ ...image, isOpened: true });
       shown.set(content, picture);
       const whole = await open(await picture.address);
       const drawn = await drawSharp(whole, pictures);

@@ -15,6 +15,8 @@ interface Loaded {
 interface WantedPicture extends Partial<PictureSource> {
   /** The public key of the person who chose the picture. Pictures of strangers are not loaded. */
   owner?: string;
+  /** Whether its place is on the screen, and not only near it. What people see comes first. */
+  isSeen?: boolean;
 }
 
 const nobody = new ValueNotifier<Partial<LoginState>>({});
@@ -24,7 +26,7 @@ const noStrangers = new ValueNotifier<ReadonlySet<string>>(new Set());
  * Returns an address for `<img>`: none while the picture is loaded, and an `error` if that fails. The `<img>` has to
  * call `onError` if the file is no picture.
  */
-export function usePicture({ owner = '', ...picture }: WantedPicture) {
+export function usePicture({ owner = '', isSeen, ...picture }: WantedPicture) {
   const client = useContext(AppContext)?.client;
   const { core } = useNotifier<Partial<LoginState>>(client?.login.state ?? nobody);
   const strangers = useNotifier(core?.groups.strangers ?? noStrangers);
@@ -60,9 +62,9 @@ export function usePicture({ owner = '', ...picture }: WantedPicture) {
     return () => {
       isWanted = false;
       stopWaiting();
-      picture.leave();
+      queueMicrotask(picture.leave); // if the same picture is wanted again at once, it only comes sooner
     };
-  }, [client, core, attempt, of, url, fileId, decryptKey, decryptNonce, isFilm, thumbnail]);
+  }, [client, core, attempt, of, url, fileId, decryptKey, decryptNonce, isFilm, thumbnail, isSeen]);
   const { address, error } = loaded.of === of ? loaded : {};
   return { address, error, onError: () => setLoaded({ of, error: new Error('No picture') }) };
 }

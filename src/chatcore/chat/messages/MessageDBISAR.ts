@@ -70,6 +70,8 @@ export const MessageDBISAR = recordType(
     decryptSecret: 'text?',
     decryptNonce: 'text?',
     decryptAlgo: 'text?',
+    /** The length of a voice, since it was opened on this device. */
+    seconds: 'real?',
     reactionEventIds: 'texts',
     /** The paid invoices: each names a zap. */
     zapEventIds: 'texts',
