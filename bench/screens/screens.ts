@@ -18,6 +18,7 @@ const screens: Record<string, () => Promise<Screen>> = {
   photo: async () => (await import('./photo.tsx')).photo,
   receivedPhoto: async () => (await import('./receivedPhoto.ts')).receivedPhoto,
   photoChat: async () => (await import('./photoChat.ts')).photoChat,
+  flick: async () => (await import('./flick.ts')).flick,
   film: async () => (await import('./film.ts')).film,
   crowd: async () => (await import('./crowd.ts')).crowd,
   groupPage: async () => (await import('./groupPage.ts')).groupPage,

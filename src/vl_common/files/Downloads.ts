@@ -2,9 +2,11 @@ const MOST_AT_A_TIME = 4;
 /** In milliseconds. A download that takes longer lets the next one begin. */
 const SLOW = 10_000;
 
+type Download = (signal: AbortSignal) => Promise<Blob>;
+
 /**
- * Decides what is downloaded next: what was wanted last, since that is on the screen now. What nobody wants any more when
- * its turn comes is left out.
+ * Decides what is downloaded next: what was wanted last, since that is on the screen now. What nobody wants any more ends
+ * at once, so that all of a slow network is there for the rest.
  */
 export class Downloads {
   /** By name, also those that have begun. The newest come last. */
@@ -12,14 +14,19 @@ export class Downloads {
   private running = 0;
 
   /**
-   * Returns one file to all who want it under this name. `wanted` is aborted when it isn't wanted any more. If its download
-   * has not begun by then, and nobody else wants it, this fails with an `AbortError`.
+   * Returns one file to all who want it under this name. `wanted` is aborted when it isn't wanted any more. Fails with an
+   * `AbortError` when nobody else wants it then.
    */
-  fetch(name: string, download: () => Promise<Blob>, wanted: AbortSignal): Promise<Blob> {
+  fetch(name: string, download: Download, wanted: AbortSignal): Promise<Blob> {
     const wish = this.wishes.get(name) ?? new Wish(download);
-    wish.signals.push(wanted);
     this.wishes.set(name, wish);
     this.hurry(name);
+    wish.signals.push(wanted);
+    const leave = () => {
+      if (wish.signals.every(({ aborted }) => aborted)) this.end(name, wish);
+    };
+    wanted.addEventListener('abort', leave, { signal: wish.ending.signal });
+    if (wanted.aborted) leave();
     this.beginNewest();
     return wish.file;
   }
@@ -33,49 +40,52 @@ export class Downloads {
   }
 
   private beginNewest(): void {
-    for (const [name, wish] of [...this.wishes].reverse()) {
-      if (this.running >= MOST_AT_A_TIME) return;
-      if (wish.hasBegun) continue;
-      if (wish.signals.some(({ aborted }) => !aborted)) void this.run(name, wish);
-      else {
-        this.wishes.delete(name);
-        wish.giveUp(wish.signals[0]?.reason);
-      }
-    }
+    const waiting = [...this.wishes].filter(([, { hasBegun }]) => !hasBegun).reverse();
+    for (const [name, wish] of waiting.slice(0, MOST_AT_A_TIME - this.running))
+      void this.run(name, wish);
   }
 
   private async run(name: string, wish: Wish): Promise<void> {
     this.running++;
     let hasTurn = true;
     const endTurn = () => {
-      if (!hasTurn) return;
+      if (hasTurn) this.running--;
       hasTurn = false;
-      this.running--;
       this.beginNewest();
     };
     const timer = setTimeout(endTurn, SLOW);
     await wish.begin();
-    this.wishes.delete(name);
     clearTimeout(timer);
+    this.end(name, wish);
     endTurn();
+  }
+
+  private end(name: string, wish: Wish): void {
+    if (this.wishes.get(name) === wish) this.wishes.delete(name);
+    wish.ending.abort();
   }
 }
 
 class Wish {
+  /** One for each who wants the file. */
   readonly signals: AbortSignal[] = [];
+  readonly ending = new AbortController();
   readonly file: Promise<Blob>;
   hasBegun = false;
-  giveUp: (reason: unknown) => void = () => {};
   private keep: (file: Promise<Blob>) => void = () => {};
 
-  constructor(private readonly download: () => Promise<Blob>) {
-    this.file = new Promise((keep, giveUp) => Object.assign(this, { keep, giveUp }));
+  constructor(private readonly download: Download) {
+    this.file = new Promise((keep, fail) => {
+      this.keep = keep;
+      const { signal } = this.ending;
+      signal.addEventListener('abort', () => fail(signal.reason)); // nothing happens when the file is here
+    });
   }
 
   /** Resolves when the download has ended. Only `file` tells how. */
   async begin(): Promise<void> {
     this.hasBegun = true;
-    const file = this.download();
+    const file = this.download(this.ending.signal);
     this.keep(file);
     await file.catch(() => {});
   }

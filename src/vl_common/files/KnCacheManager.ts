@@ -45,8 +45,8 @@ export class KnCacheManager {
   ): Promise<Opened> {
     const stored = await this.getCacheFile(url);
     if (stored) return open(stored);
-    const download = async () => {
-      const file = await this.download(url, wish.kind);
+    const download = async (signal: AbortSignal) => {
+      const file = await this.download(url, wish.kind, signal);
       this.fresh.set(url, file);
       return file;
     };
@@ -65,14 +65,14 @@ export class KnCacheManager {
   /** Runs a download when it is its turn. See `Downloads`. */
   fetch(
     name: string,
-    download: () => Promise<Blob>,
+    download: (signal: AbortSignal) => Promise<Blob>,
     { kind, signal = this.core.circle.work.signal, isUrgent }: Wish,
   ): Promise<Blob> {
     const note = `${name} failed as ${kind}`;
-    const run = async () => {
+    const run = async (ending: AbortSignal) => {
       if (!isUrgent) await this.failAsBefore(note);
       try {
-        return await download();
+        return await download(ending);
       } catch (error) {
         const { name, message } = Object(error);
         if (LASTING.includes(name))
@@ -121,18 +121,23 @@ export class KnCacheManager {
 
   /** Requests a part of a file, which is not stored. `range` is written as in HTTP: "bytes=0-". */
   async askForPart(url: string, range: string, signal?: AbortSignal): Promise<Response> {
-    const { needs, work } = this.core.circle;
     const address = await this.addressOf(url);
-    const ending = signal ? AbortSignal.any([signal, work.signal]) : work.signal;
-    return needs.httpFetch(address, { headers: { range }, signal: ending });
+    const request = { headers: { range }, signal: this.orLeaving(signal) };
+    return this.core.circle.needs.httpFetch(address, request);
+  }
+
+  /** Returns a signal for when somebody doesn't need the answer any more, or leaves the circle. */
+  private orLeaving(signal?: AbortSignal): AbortSignal {
+    const { work } = this.core.circle;
+    return signal ? AbortSignal.any([signal, work.signal]) : work.signal;
   }
 
   /** Returns a file that is not stored. */
-  async download(url: string, kind: FileKind): Promise<Blob> {
-    const { needs, work } = this.core.circle;
+  async download(url: string, kind: FileKind, signal?: AbortSignal): Promise<Blob> {
+    const { needs } = this.core.circle;
     const address = await this.addressOf(url);
-    return whileMoving(address, work.signal, async (signal, moved) => {
-      const response = await needs.httpFetch(address, { signal });
+    return whileMoving(address, this.orLeaving(signal), async (ending, moved) => {
+      const response = await needs.httpFetch(address, { signal: ending });
       checkAnswer(response);
       return readWithin(LARGEST_FILES[kind], response, moved);
     });
