@@ -1,6 +1,8 @@
 import { MessageDBISAR, newMessage } from '../../src/chatcore/chat/messages/MessageDBISAR.ts';
 import { put } from '../../src/chatcore/common/database/recordType.ts';
+import { time } from '../timing.ts';
 import { drawPhoto } from './drawPhoto.ts';
+import { openCore } from './openCore.ts';
 import { frames, painted, shown } from './painted.ts';
 import type { Screen } from './Screen.ts';
 import { storeChats } from './storeChats.ts';
@@ -44,17 +46,32 @@ export const flick: Screen = {
     await core.circle.database.write(put(MessageDBISAR, ...messages));
   },
 
-  async measure() {
+  async measure(app) {
     ((await shown('li button')) as HTMLElement).click();
     const list = scrollerOf(await shown('[data-id]'));
     await frames(() => {
       list.scrollBy(0, -SPEED);
       return document.querySelectorAll('[data-id]').length < PHOTOS || !isAtTop(list);
     });
-    const start = performance.now();
-    while (!seen().every(isThere)) await painted();
-    const time = ((performance.now() - start) / 1000).toFixed(1);
-    return [`after a flick through ${PHOTOS} photos, those on the screen: ${time} s`];
+    const photos = seen().length;
+    const showing = await time(async () => {
+      while (!seen().every(isThere)) await painted();
+    });
+    const core = await openCore(app.client);
+    const [{ decryptContent: url } = { decryptContent: '' }] =
+      await core.circle.database.find(MessageDBISAR);
+    const fetching = await time(() =>
+      Promise.all(
+        Array.from({ length: photos }, async (_, i) =>
+          (await fetch(`${url}&bare=${i}`)).arrayBuffer(),
+        ),
+      ),
+    );
+    const seconds = (showing / 1000).toFixed(1);
+    return [
+      `after a flick through ${PHOTOS} photos, the ${photos} on the screen: ${seconds} s`,
+      `that is ${(showing / fetching).toFixed(2)} times as long as fetching them`,
+    ];
   },
 };
 

@@ -55,7 +55,7 @@ function useDuration(
   useEffect(() => {
     if (!isWanted) return;
     const leaving = new AbortController();
-    voices.open(voice, { signal: leaving.signal }).catch(() => {}); // a tap tries again, and says what is wrong
+    voices.open(voice, { viewer: leaving }).catch(() => {}); // a tap tries again, and says what is wrong
     return () => leaving.abort();
   }, [isWanted, voice, voices]);
   useEffect(() => {

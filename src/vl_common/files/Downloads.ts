@@ -1,62 +1,74 @@
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+
 const MOST_AT_A_TIME = 4;
 /** In milliseconds. A download that takes longer lets the next one begin. */
 const SLOW = 10_000;
 
 type Download = (signal: AbortSignal) => Promise<Blob>;
 
+/** A place that shows a file. */
+export interface Viewer {
+  /** Aborted when the file isn't wanted there any more. */
+  readonly signal: AbortSignal;
+  /** Whether the place is on the screen. Without this it always is. */
+  readonly isSeen?: ValueNotifier<boolean> | undefined;
+}
+
 /**
- * Decides what is downloaded next: what was wanted last, since that is on the screen now. What nobody wants any more ends
- * at once, so that all of a slow network is there for the rest.
+ * Decides what is downloaded next: first what is on the screen, and of that what was wanted last. All else gives way to it.
+ * What nobody wants any more ends at once.
  */
 export class Downloads {
   /** By name, also those that have begun. The newest come last. */
   private readonly wishes = new Map<string, Wish>();
-  private running = 0;
+  private turns = 0;
 
-  /**
-   * Returns one file to all who want it under this name. `wanted` is aborted when it isn't wanted any more. Fails with an
-   * `AbortError` when nobody else wants it then.
-   */
-  fetch(name: string, download: Download, wanted: AbortSignal): Promise<Blob> {
+  /** Returns one file to all who want it under this name. Fails with an `AbortError` when nobody wants it any more. */
+  fetch(name: string, download: Download, viewer: Viewer): Promise<Blob> {
     const wish = this.wishes.get(name) ?? new Wish(download);
+    this.wishes.delete(name);
     this.wishes.set(name, wish);
-    this.hurry(name);
-    wish.signals.push(wanted);
+    wish.viewers.push(viewer);
+    const { signal: hasEnded } = wish.ending;
     const leave = () => {
-      if (wish.signals.every(({ aborted }) => aborted)) this.end(name, wish);
+      if (!wish.isWanted) this.end(name, wish);
     };
-    wanted.addEventListener('abort', leave, { signal: wish.ending.signal });
-    if (wanted.aborted) leave();
-    this.beginNewest();
+    viewer.signal.addEventListener('abort', leave, { signal: hasEnded });
+    const stopWatching = viewer.isSeen?.subscribe(() => this.beginNext());
+    if (stopWatching) hasEnded.addEventListener('abort', stopWatching);
+    leave();
+    this.beginNext();
     return wish.file;
   }
 
-  /** What waits under this name comes before the others from now on. */
-  hurry(name: string): void {
-    const wish = this.wishes.get(name);
-    if (!wish) return;
-    this.wishes.delete(name);
-    this.wishes.set(name, wish);
-  }
-
-  private beginNewest(): void {
-    const waiting = [...this.wishes].filter(([, { hasBegun }]) => !hasBegun).reverse();
-    for (const [name, wish] of waiting.slice(0, MOST_AT_A_TIME - this.running))
-      void this.run(name, wish);
+  private beginNext(): void {
+    const wishes = [...this.wishes];
+    const waiting = wishes.filter(([, { attempt }]) => !attempt).reverse();
+    const next = waiting.find(([, { isSeen }]) => isSeen) ?? waiting[0];
+    if (!next) return;
+    if (this.turns < MOST_AT_A_TIME) {
+      void this.run(...next);
+      this.beginNext();
+    } else if (next[1].isSeen) {
+      const others = wishes.flatMap(([, { attempt, isSeen }]) =>
+        attempt && !isSeen ? attempt : [],
+      );
+      if (!others.some(({ signal }) => signal.aborted)) others[0]?.abort();
+    }
   }
 
   private async run(name: string, wish: Wish): Promise<void> {
-    this.running++;
+    this.turns++;
     let hasTurn = true;
     const endTurn = () => {
-      if (hasTurn) this.running--;
+      if (hasTurn) this.turns--;
       hasTurn = false;
-      this.beginNewest();
+      this.beginNext();
     };
     const timer = setTimeout(endTurn, SLOW);
-    await wish.begin();
+    const hasEnded = await wish.run();
     clearTimeout(timer);
-    this.end(name, wish);
+    if (hasEnded) this.end(name, wish);
     endTurn();
   }
 
@@ -67,26 +79,41 @@ export class Downloads {
 }
 
 class Wish {
-  /** One for each who wants the file. */
-  readonly signals: AbortSignal[] = [];
+  readonly viewers: Viewer[] = [];
   readonly ending = new AbortController();
   readonly file: Promise<Blob>;
-  hasBegun = false;
-  private keep: (file: Promise<Blob>) => void = () => {};
+  /** Aborted when this file gives way to others. It is downloaded later, then. */
+  attempt: AbortController | undefined;
+  private keep: (file: Blob) => void = () => {};
+  private fail: (error: unknown) => void = () => {};
 
   constructor(private readonly download: Download) {
-    this.file = new Promise((keep, fail) => {
-      this.keep = keep;
-      const { signal } = this.ending;
-      signal.addEventListener('abort', () => fail(signal.reason)); // nothing happens when the file is here
-    });
+    this.file = new Promise((keep, fail) => Object.assign(this, { keep, fail }));
+    const { signal } = this.ending;
+    signal.addEventListener('abort', () => this.fail(signal.reason)); // nothing happens when the file is here
   }
 
-  /** Resolves when the download has ended. Only `file` tells how. */
-  async begin(): Promise<void> {
-    this.hasBegun = true;
-    const file = this.download(this.ending.signal);
-    this.keep(file);
-    await file.catch(() => {});
+  get isWanted(): boolean {
+    return this.viewers.some(({ signal }) => !signal.aborted);
+  }
+
+  get isSeen(): boolean {
+    return this.viewers.some(({ signal, isSeen }) => !signal.aborted && isSeen?.value !== false);
+  }
+
+  /** Returns whether the download has ended. Only `file` tells how. */
+  async run(): Promise<boolean> {
+    const attempt = new AbortController();
+    const { signal: ending } = this.ending;
+    this.attempt = attempt;
+    try {
+      this.keep(await this.download(AbortSignal.any([attempt.signal, ending])));
+    } catch (error) {
+      if (attempt.signal.aborted && !ending.aborted) return false;
+      this.fail(error);
+    } finally {
+      this.attempt = undefined;
+    }
+    return true;
   }
 }

@@ -1,7 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { Failure } from '../../platform/Failure.ts';
 import type { Files } from '../../platform/Files.ts';
-import { Downloads } from './Downloads.ts';
+import { Downloads, type Viewer } from './Downloads.ts';
 import { fileNameOf } from './fileNameOf.ts';
 import { type FileKind, LARGEST_FILES } from './largestFiles.ts';
 import type { S3Credentials } from './S3Credentials.ts';
@@ -15,8 +15,8 @@ const GONE = [404, 410];
 
 export interface Wish {
   kind: FileKind;
-  /** Aborted when the file isn't wanted any more, for example because its place has left the screen. */
-  signal?: AbortSignal | undefined;
+  /** Where it is shown. Without this it is wanted until the user leaves the circle. */
+  viewer?: Viewer | undefined;
   /** Somebody has tapped: the server is asked again, though it didn't have the file a while ago. */
   isUrgent?: boolean | undefined;
 }
@@ -66,7 +66,7 @@ export class KnCacheManager {
   fetch(
     name: string,
     download: (signal: AbortSignal) => Promise<Blob>,
-    { kind, signal = this.core.circle.work.signal, isUrgent }: Wish,
+    { kind, viewer = this.core.circle.work, isUrgent }: Wish,
   ): Promise<Blob> {
     const note = `${name} failed as ${kind}`;
     const run = async (ending: AbortSignal) => {
@@ -80,12 +80,7 @@ export class KnCacheManager {
         throw error;
       }
     };
-    return this.downloads.fetch(name, run, signal);
-  }
-
-  /** What waits for its download comes before the others from now on. */
-  hurry(name: string): void {
-    this.downloads.hurry(name);
+    return this.downloads.fetch(name, run, viewer);
   }
 
   private async failAsBefore(note: string): Promise<void> {

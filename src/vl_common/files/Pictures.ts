@@ -1,8 +1,9 @@
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
 import type { OpenPicture } from '../../platform/OpenPicture.ts';
+import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { Viewer } from './Downloads.ts';
 import type { Films } from './Films.ts';
 import type { KnCacheManager, Wish } from './KnCacheManager.ts';
-import { nameOfStill } from './nameOfStill.ts';
 
 /** In bytes, when decoded. Otherwise a single message could fill the phone's memory. */
 const LARGEST_INLINE_PICTURE = 10_485_760;
@@ -28,7 +29,9 @@ export interface PictureSource {
 export interface ShownPicture {
   /** For an `<img>`. Fails when there is no picture; the next call of `show` tries again. */
   readonly address: Promise<string>;
-  /** Has to be called when the picture is no longer on the screen. */
+  /** Tells whether its place is on the screen, or only near it. Until then it counts as seen. */
+  see(isSeen: boolean): void;
+  /** Has to be called when the picture is no longer needed there. */
   leave(): void;
 }
 
@@ -36,7 +39,8 @@ interface Known {
   readonly address: Promise<string>;
   readonly isWhole: boolean;
   /** Aborted when nobody looks at it any more before it is here. */
-  readonly wanted: AbortController;
+  readonly leaving: AbortController;
+  readonly isSeen: ValueNotifier<boolean>;
   isHere: boolean;
   viewers: number;
 }
@@ -59,7 +63,6 @@ export class Pictures {
   show(source: PictureSource, file?: Blob): ShownPicture {
     const { url, fileId, decryptKey, decryptNonce, isFilm, thumbnail, isOpened } = source;
     const id = [url, fileId, decryptKey, decryptNonce, isFilm, thumbnail, isOpened].join(' ');
-    this.cache.hurry(isFilm ? nameOfStill(url) : url);
     const picture = this.shown.get(id) ?? this.begin(source, file);
     this.shown.delete(id);
     this.shown.set(id, picture); // the latest come last
@@ -67,10 +70,13 @@ export class Pictures {
     picture.address.catch(() => this.forget(id, picture));
     return {
       address: picture.address,
+      see: (isSeen) => {
+        picture.isSeen.value = isSeen;
+      },
       leave: () => {
         picture.viewers--;
         if (!picture.viewers && !picture.isHere) {
-          picture.wanted.abort();
+          picture.leaving.abort();
           this.forget(id, picture);
         }
         this.forgetOldest();
@@ -79,26 +85,33 @@ export class Pictures {
   }
 
   private begin(source: PictureSource, file: Blob | undefined): Known {
-    const wanted = new AbortController();
-    const address = this.addressOf(source, file, wanted.signal);
-    const picture = { address, isWhole: !source.thumbnail, wanted, isHere: !!file, viewers: 0 };
+    const leaving = new AbortController();
+    const isSeen = new ValueNotifier(true);
+    const picture = {
+      address: this.addressOf(source, file, { signal: leaving.signal, isSeen }),
+      isWhole: !source.thumbnail,
+      leaving,
+      isSeen,
+      isHere: !!file,
+      viewers: 0,
+    };
     const arrive = () => {
       picture.isHere = true;
     };
-    address.then(arrive, () => {});
+    picture.address.then(arrive, () => {});
     return picture;
   }
 
   private async addressOf(
     source: PictureSource,
     file: Blob | undefined,
-    signal: AbortSignal,
+    viewer: Viewer,
   ): Promise<string> {
     this.signal.throwIfAborted();
     const { thumbnail, isOpened } = source;
     const open = (picture: Blob) => this.openPicture(picture, isOpened ? 'opened' : 'shown');
     if (file) return open(file);
-    const wish = { signal, isUrgent: isOpened };
+    const wish = { viewer, isUrgent: isOpened };
     if (!thumbnail) return this.open(source, open, wish);
     return this.openThumbnail(source, thumbnail, wish);
   }

@@ -1,7 +1,7 @@
-import { useContext, useEffect, useState } from 'react';
+import { useContext, useEffect, useRef, useState } from 'react';
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import type { PictureSource } from '../files/Pictures.ts';
+import type { PictureSource, ShownPicture } from '../files/Pictures.ts';
 import type { LoginState } from '../login/LoginState.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
 import { AppContext } from '../VLApp.ts';
@@ -26,13 +26,14 @@ const noStrangers = new ValueNotifier<ReadonlySet<string>>(new Set());
  * Returns an address for `<img>`: none while the picture is loaded, and an `error` if that fails. The `<img>` has to
  * call `onError` if the file is no picture.
  */
-export function usePicture({ owner = '', isSeen, ...picture }: WantedPicture) {
+export function usePicture({ owner = '', isSeen = true, ...picture }: WantedPicture) {
   const client = useContext(AppContext)?.client;
   const { core } = useNotifier<Partial<LoginState>>(client?.login.state ?? nobody);
   const strangers = useNotifier(core?.groups.strangers ?? noStrangers);
   const { fileId, decryptKey, decryptNonce, isFilm, thumbnail } = picture;
   const url = strangers.has(owner) ? undefined : picture.url;
   const [loaded, setLoaded] = useState<Loaded>({});
+  const shown = useRef<ShownPicture>(undefined);
   const [attempt, setAttempt] = useState(0);
   const of = [url, fileId, decryptKey, decryptNonce, isFilm, thumbnail].join(' ');
   useEffect(() => {
@@ -40,7 +41,7 @@ export function usePicture({ owner = '', isSeen, ...picture }: WantedPicture) {
     let isWanted = true;
     let hasFailed = false;
     let isNetworkBack = false; // may be true before the picture has failed, which can take long
-    const show = (shown: Loaded) => isWanted && setLoaded({ of, ...shown });
+    const show = (now: Loaded) => isWanted && setLoaded({ of, ...now });
     const tryAgain = () => {
       if (isWanted && hasFailed && isNetworkBack) setAttempt(attempt + 1);
     };
@@ -51,6 +52,7 @@ export function usePicture({ owner = '', isSeen, ...picture }: WantedPicture) {
     });
     const source = { url: url ?? '', fileId, decryptKey, decryptNonce, isFilm, thumbnail };
     const picture = client.filesOf(core).pictures.show(source);
+    shown.current = picture;
     picture.address.then(
       (address) => show({ address }),
       (error) => {
@@ -62,9 +64,10 @@ export function usePicture({ owner = '', isSeen, ...picture }: WantedPicture) {
     return () => {
       isWanted = false;
       stopWaiting();
-      queueMicrotask(picture.leave); // if the same picture is wanted again at once, it only comes sooner
+      picture.leave();
     };
-  }, [client, core, attempt, of, url, fileId, decryptKey, decryptNonce, isFilm, thumbnail, isSeen]);
+  }, [client, core, attempt, of, url, fileId, decryptKey, decryptNonce, isFilm, thumbnail]);
+  useEffect(() => shown.current?.see(isSeen), [isSeen, of, attempt]);
   const { address, error } = loaded.of === of ? loaded : {};
   return { address, error, onError: () => setLoaded({ of, error: new Error('No picture') }) };
 }
