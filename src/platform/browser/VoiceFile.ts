@@ -24,6 +24,10 @@ import { halveSound } from './halveSound.ts';
 const QUALITY = new Quality({ bitrate: 32_000 });
 /** Samples a second. With more, a voice sounds worse: bits go into what is too high to be heard in it. */
 const ENOUGH = 32_000;
+/** In seconds. Others may talk for longer than this app records, but not for half an hour. */
+const LONGEST = 1800;
+/** A second of sound has fifty pieces, or a hundred at most. Each takes memory, whatever is in it. */
+const MOST_PIECES = 100 * LONGEST;
 
 /** Writes AAC while people speak, so that the file is there when they stop. For a worker, one recording at a time. */
 export class VoiceFile {
@@ -76,8 +80,8 @@ export class VoiceFile {
   }
 
   /**
-   * Fails when there is no sound in the file. Raw AAC does not say how long it lasts, and browsers guess wrongly: it is
-   * copied into an MP4, which does. Other files stay as they are.
+   * Fails when the file is no voice. Raw AAC does not say how long it lasts, and browsers guess wrongly: it is copied into
+   * an MP4, which does. Other files stay as they are.
    */
   async open(file: Blob): Promise<VoiceNote> {
     const input = new Input({
@@ -87,7 +91,7 @@ export class VoiceFile {
     try {
       const track = await input.getPrimaryAudioTrack();
       if (!track) throw new Error('There is no sound in it');
-      const seconds = await track.computeDuration();
+      const seconds = await lengthOf(track, file.size);
       if ((await input.getFormat()) !== ADTS) return { file, seconds };
       return { file: await copySound(track), seconds };
     } finally {
@@ -110,6 +114,22 @@ function newOutput(): Mp4 {
 
 function contentOf({ target }: Mp4): Blob {
   return new Blob([target.buffer ?? ''], { type: 'audio/mp4' });
+}
+
+/** Returns how many seconds a voice lasts. Fails at the first piece that is too much for one. */
+async function lengthOf(track: InputAudioTrack, fileSize: number): Promise<number> {
+  const pieces = new EncodedPacketSink(track).packets(undefined, undefined, { metadataOnly: true });
+  let count = 0;
+  let size = 0;
+  let seconds = 0;
+  for await (const { byteLength, timestamp, duration } of pieces) {
+    count++;
+    size += byteLength;
+    seconds = Math.max(seconds, timestamp + duration);
+    if (count > MOST_PIECES || size > fileSize || seconds > LONGEST)
+      throw new Error('This is too much for a voice');
+  }
+  return seconds;
 }
 
 /** The same AAC in an MP4. Nothing is encoded anew. */
