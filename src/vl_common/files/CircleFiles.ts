@@ -47,6 +47,7 @@ export class CircleFiles {
         signer,
         signal: work.signal,
         sha256Hex: (file) => threads.runAlgorithmTask.sha256Hex(file),
+        nip96Servers: new Map(),
       },
       needs.operator.pomfHost,
     );

@@ -10,6 +10,15 @@ export interface UploadNeeds
   readonly signer: Signer;
   /** Ends what is under way. */
   readonly signal: AbortSignal;
+  /** What NIP-96 servers have said of themselves, by their addresses. */
+  readonly nip96Servers: Map<string, Nip96ServerAdaptation>;
+}
+
+export interface Nip96ServerAdaptation {
+  /** Where it takes files. */
+  apiUrl: string;
+  /** Whether it wants to know who uploads. */
+  isSigned: boolean;
 }
 
 export type OnProgress = (share: number) => void;

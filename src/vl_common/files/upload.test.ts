@@ -52,12 +52,25 @@ test('a file comes back from every kind of server, whatever the first one does',
   await expect(upload(ann, lying, refusing)).rejects.toThrow('No space left');
 });
 
+test('a NIP-96 server says only once where it takes files', async ({ ann, peers }) => {
+  const asked = vi.spyOn(ann.client.host.connections, 'httpFetch');
+  const server = newFileServer({ type: nip96, url: peers.fileUrl });
+  for (const _ of [1, 2]) await upload(ann, server);
+  expect(asked.mock.calls.filter(([url]) => url.endsWith('nip96.json'))).toHaveLength(1);
+});
+
 const clocks = 'a file server takes files from a device whose clock is %i hours ahead';
 test.for([1, -1])(clocks, async (hours, { ann, peers }) => {
   const { client, signer } = ann;
   const { connections, threads } = client.host;
   const { sha256Hex } = threads.runAlgorithmTask;
-  const needs = { ...connections, sha256Hex, signer, signal: new AbortController().signal };
+  const needs = {
+    ...connections,
+    sha256Hex,
+    signer,
+    signal: new AbortController().signal,
+    nip96Servers: new Map(),
+  };
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + hours * 3_600_000 });
   const uploading = uploadBlossom(peers.fileUrl, photo, needs);
   vi.useRealTimers();

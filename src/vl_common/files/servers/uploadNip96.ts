@@ -1,19 +1,17 @@
 /** https://github.com/nostr-protocol/nips/blob/master/96.md */
 import { asList, asObject, asText } from '../../../nostr/checked.ts';
 import { HTTP_AUTHORISATION } from '../../../nostr/signedKinds.ts';
-import type { Uploader, UploadNeeds } from '../UploadNeeds.ts';
+import type { Nip96ServerAdaptation, Uploader, UploadNeeds } from '../UploadNeeds.ts';
 import { asRefusal } from './asRefusal.ts';
 import { authorisation } from './authorisation.ts';
 import { sendFile } from './sendFile.ts';
 import { whileMoving } from './whileMoving.ts';
 
-interface Nip96ServerAdaptation {
-  apiUrl: string;
-  isSigned: boolean;
-}
-
 export const uploadNip96: Uploader = async (serverUrl, file, needs, onProgress) => {
-  const { apiUrl, isSigned } = await pullServerAdaptation(serverUrl, needs);
+  const { nip96Servers } = needs;
+  const server = nip96Servers.get(serverUrl) ?? (await pullServerAdaptation(serverUrl, needs));
+  nip96Servers.delete(serverUrl); // until it has taken the file: it may have moved
+  const { apiUrl, isSigned } = server;
   const tags = [
     ['u', apiUrl],
     ['method', 'POST'],
@@ -28,6 +26,7 @@ export const uploadNip96: Uploader = async (serverUrl, file, needs, onProgress) 
     await sendFile(apiUrl, { method: 'POST', headers, body }, needs, onProgress),
   );
   if (answer.status !== 'success') throw new Error('The file server has not taken the file');
+  nip96Servers.set(serverUrl, server);
   const described = asList(asObject(answer.nip94_event).tags).map(asList);
   return asText(described.find(([name]) => name === 'url')?.[1]);
 };
