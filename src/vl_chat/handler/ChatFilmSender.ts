@@ -9,6 +9,7 @@ import { UploadManager } from '../../vl_common/files/UploadManager.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { videoMetaData } from '../message/customMessage.ts';
 import type { ChatParts } from './ChatParts.ts';
+import { tellUnsent } from './tellUnsent.ts';
 
 /** In bytes. A locked film has 16 more, and no device downloads a larger file. */
 const LARGEST_FILM = LARGEST_FILES.film - 16;
@@ -41,20 +42,20 @@ export class ChatFilmSender {
     const chosen: { film: Blob; createdAt: number }[] = [];
     for (const film of films) chosen.push({ film, createdAt: await sender.nextTime() });
     const large: ChosenFilm[] = [];
-    let unopened = 0;
-    let tooLarge = 0;
+    const unopened: Blob[] = [];
+    const tooLarge: Blob[] = [];
     for (const { film, createdAt } of chosen) {
       const facts = await lookAtFilm(film).catch((error) => {
         console.warn('A film cannot be opened:', error);
       });
-      if (!facts) unopened++;
+      if (!facts) unopened.push(film);
       else if (film.size <= LARGEST_FILM) await this.store({ film, facts, createdAt });
       else if (facts.still && facts.seconds <= LONGEST_LARGE_FILM)
         large.push({ film, facts, createdAt });
-      else tooLarge++;
+      else tooLarge.push(film);
     }
-    if (unopened) this.tell('vl_chat.videos_not_opened', unopened);
-    if (tooLarge) this.tell('vl_chat.videos_too_large', tooLarge);
+    tellUnsent('vl_chat.videos_not_opened', unopened, app);
+    tellUnsent('vl_chat.videos_too_large', tooLarge, app);
     return large;
   }
 
@@ -109,10 +110,5 @@ export class ChatFilmSender {
     const { circle, messages } = this.chat.core;
     const held = await circle.database.find(MessageDBISAR, 'WHERE decryptContent = ?', [content]);
     await messages.deleteMessagesFromDB(held.map(({ messageId }) => messageId));
-  }
-
-  private tell(key: string, count: number): void {
-    const { localized, overlays } = this.chat.app;
-    CommonToast.show(overlays, localized.text(key, { count: String(count) }));
   }
 }

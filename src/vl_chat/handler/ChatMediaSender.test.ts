@@ -70,16 +70,20 @@ test('photos arrive in their order and before the text about them, and no server
   expect(uploads).toHaveBeenCalledTimes(3);
 });
 
-test('what is no photo stays behind, and people read how many', async ({ ann, bob }) => {
+test('what is no photo stays behind, and people read which it was', async ({ ann, bob }) => {
   const { anns, bobs } = await startChat(ann, bob);
   vi.spyOn(console, 'warn').mockReturnValue();
   onTestFinished(() => void vi.restoreAllMocks());
   const [first, second] = photos('lake', 'boat');
   const text = vi.spyOn(anns.app.localized, 'text');
-  const chosen = [first, new Blob(['Dear diary']), second].filter((one) => one !== undefined);
+  const chosen = [first, new File(['Dear diary'], 'diary.txt'), second].filter(
+    (one) => one !== undefined,
+  );
   await new ChatMediaSender(anns).sendPhotos(chosen);
   await sees(bob, bobs, 'lake', 'boat');
   expect(text).toHaveBeenCalledWith('vl_chat.photos_not_opened', { count: '1' });
+  const [dialog] = anns.app.overlays.shown.value;
+  expect(dialog?.content).toHaveProperty('props.content', 'diary.txt');
 });
 
 test('without a network photos wait, and go once after the app has started again', async ({

@@ -1,9 +1,9 @@
 import type { ReducedPhoto } from '../../chatcore/common/thread/AlgorithmTasks.ts';
-import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { keepLocked } from '../../vl_common/files/lockedFiles.ts';
 import { imageSendingMetaData } from '../message/customMessage.ts';
 import { sourceOf } from '../message/pictureMessage.ts';
 import type { ChatParts } from './ChatParts.ts';
+import { tellUnsent } from './tellUnsent.ts';
 
 /**
  * Puts photos into one conversation. Each is there as soon as it lies locked on this device; `UnsentFiles` brings it to
@@ -22,7 +22,7 @@ export class ChatMediaSender {
     const { reducePhoto } = app.client.host.threads.runAlgorithmTask;
     const chosen: { photo: Blob; createdAt: number }[] = [];
     for (const photo of photos) chosen.push({ photo, createdAt: await sender.nextTime() });
-    let unopened = 0;
+    const unopened: Blob[] = [];
     let storing = Promise.resolve(); // while the next one is made smaller
     for (const { photo, createdAt } of chosen) {
       const reduced = await reducePhoto(photo).catch((error) => {
@@ -30,13 +30,11 @@ export class ChatMediaSender {
       });
       await storing;
       if (reduced) storing = this.store(reduced, createdAt);
-      else unopened++;
+      else unopened.push(photo);
       storing.catch(() => {}); // the next `await storing` throws the error
     }
     await storing;
-    if (!unopened) return;
-    const words = app.localized.text('vl_chat.photos_not_opened', { count: String(unopened) });
-    CommonToast.show(app.overlays, words);
+    tellUnsent('vl_chat.photos_not_opened', unopened, app);
   }
 
   private async store({ file, ...size }: ReducedPhoto, createdAt: number): Promise<void> {
