@@ -5,6 +5,7 @@ import type { UICustomMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { Voices } from '../../vl_common/files/Voices.ts';
 import { AudioPlayerSingleton } from '../../vl_common/media/AudioPlayerSingleton.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useMayFetch } from '../../vl_common/widgets/useMayFetch.ts';
 import type { ChatParts } from '../handler/ChatParts.ts';
 import type { Voice } from '../message/customMessage.ts';
 import { useDistance } from './useDistance.ts';
@@ -48,10 +49,10 @@ function useDuration(
   const voices = Voices.of(core, app.client);
   const known$ = voices.durationOf(voice);
   const known = useNotifier(known$);
-  const isStranger = useNotifier(core.groups.strangers).has(author.id);
+  const mayFetch = useMayFetch(author.id, core);
   const duration = voice.seconds ?? known;
   const distance = useDistance(place, duration !== undefined);
-  const isWanted = duration === undefined && distance !== 'far' && !isStranger;
+  const isWanted = duration === undefined && distance !== 'far' && mayFetch;
   useEffect(() => {
     if (!isWanted) return;
     const leaving = new AbortController();

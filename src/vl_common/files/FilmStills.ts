@@ -23,7 +23,7 @@ export class FilmStills {
   async stillOf(source: FilmSource, wish: Omit<Wish, 'kind'> = {}): Promise<Blob> {
     const kept = await this.find(source).catch(console.warn);
     if (kept) return kept;
-    const make = () => this.make(source);
+    const make = (signal: AbortSignal) => this.make(source, signal);
     const still = await this.cache.fetch(nameOf(source), make, { ...wish, kind: 'film' });
     await this.keep(source, still);
     return still;
@@ -46,9 +46,11 @@ export class FilmStills {
     return decryptFile(kept.slice(NONCE), film.decryptKey, nonce);
   }
 
-  private async make(source: FilmSource): Promise<Blob> {
+  private async make(source: FilmSource, signal: AbortSignal): Promise<Blob> {
     const isHere = await this.films.findOwn(source);
-    const { still } = await (isHere ? this.lookAtWhole(source) : this.lookAtBeginning(source));
+    const { still } = await (isHere
+      ? this.lookAtWhole(source)
+      : this.lookAtBeginning(source, signal));
     if (!still) throw noStill('This device cannot show the film');
     return still;
   }
@@ -57,13 +59,14 @@ export class FilmStills {
     return this.threads.runAlgorithmTask.lookAtFilm(await this.films.fetchWhole(source));
   }
 
-  private async lookAtBeginning(source: FilmSource): Promise<FilmFacts> {
+  private async lookAtBeginning(source: FilmSource, signal: AbortSignal): Promise<FilmFacts> {
     const { locked, player } = await this.films.find(source);
     const isSmall = locked.size > 0 && locked.size <= MOST;
     if (!locked.hasParts && isSmall) return this.lookAtWhole(source);
     if (!locked.hasParts) throw noStill('The film is too large for a still');
     let rest = MOST;
     const read = async (start: number, end: number) => {
+      signal.throwIfAborted();
       rest -= end - start;
       if (rest < 0) throw noStill('There is too much before the first picture');
       return new Uint8Array(await new Response(await player.read(start, end)).arrayBuffer());

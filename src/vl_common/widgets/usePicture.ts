@@ -5,6 +5,7 @@ import type { PictureSource, ShownPicture } from '../files/Pictures.ts';
 import type { LoginState } from '../login/LoginState.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
 import { AppContext } from '../VLApp.ts';
+import { useMayFetch } from './useMayFetch.ts';
 
 interface Loaded {
   of?: string;
@@ -13,14 +14,13 @@ interface Loaded {
 }
 
 interface WantedPicture extends Partial<PictureSource> {
-  /** The public key of the person who chose the picture. Pictures of strangers are not loaded. */
+  /** The public key of the person who chose the picture. See `useMayFetch`. */
   owner?: string;
   /** Whether its place is on the screen, and not only near it. What people see comes first. */
   isSeen?: boolean;
 }
 
 const nobody = new ValueNotifier<Partial<LoginState>>({});
-const noStrangers = new ValueNotifier<ReadonlySet<string>>(new Set());
 
 /**
  * Returns an address for `<img>`: none while the picture is loaded, and an `error` if that fails. The `<img>` has to
@@ -29,9 +29,8 @@ const noStrangers = new ValueNotifier<ReadonlySet<string>>(new Set());
 export function usePicture({ owner = '', isSeen = true, ...picture }: WantedPicture) {
   const client = useContext(AppContext)?.client;
   const { core } = useNotifier<Partial<LoginState>>(client?.login.state ?? nobody);
-  const strangers = useNotifier(core?.groups.strangers ?? noStrangers);
   const { fileId, decryptKey, decryptNonce, isFilm, thumbnail } = picture;
-  const url = strangers.has(owner) ? undefined : picture.url;
+  const url = useMayFetch(owner, core) ? picture.url : undefined;
   const [loaded, setLoaded] = useState<Loaded>({});
   const shown = useRef<ShownPicture>(undefined);
   const [attempt, setAttempt] = useState(0);
