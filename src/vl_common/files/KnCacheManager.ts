@@ -7,9 +7,13 @@ import { type FileKind, LARGEST_FILES } from './largestFiles.ts';
 import type { S3Credentials } from './S3Credentials.ts';
 import { whileMoving } from './servers/whileMoving.ts';
 
-const DAY = 86_400_000;
-/** The names of failures that won't change soon. For a day the server is not asked again. */
-const LASTING = ['GoneFileError', 'LargeFileError', 'NoStillError'];
+const HOUR = 3_600_000;
+/** The names of failures that won't change soon, and for how many milliseconds the server is not asked again. */
+const LASTING = new Map([
+  ['GoneFileError', HOUR], // some servers need a while until they have what was sent
+  ['LargeFileError', 24 * HOUR],
+  ['NoStillError', 24 * HOUR],
+]);
 /** What servers answer when they have lost a file. */
 const GONE = [404, 410];
 
@@ -75,7 +79,7 @@ export class KnCacheManager {
         return await download(ending);
       } catch (error) {
         const { name, message } = Object(error);
-        if (LASTING.includes(name))
+        if (LASTING.has(name))
           await this.putFile(note, new Blob([JSON.stringify({ name, message, time: Date.now() })]));
         throw error;
       }
@@ -88,7 +92,7 @@ export class KnCacheManager {
     if (!file) return;
     const { name, message, time } = JSON.parse(await file.text());
     const age = Date.now() - time;
-    if (age >= 0 && age < DAY) throw new Failure(name, message);
+    if (age >= 0 && age < (LASTING.get(name) ?? 0)) throw new Failure(name, message);
   }
 
   async getCacheFile(url: string): Promise<Blob | undefined> {

@@ -107,11 +107,12 @@ test('what people see now comes first, and what they have left behind does not c
 });
 
 test.for([
-  { what: 'a face without end', kind: 'face', most: 8 },
-  { what: 'a photo without end', kind: 'photo', most: 20 },
-  { what: 'a voice without end', kind: 'voice', most: 11 },
-  { what: 'a photo that is lost', kind: 'photo', most: 0 },
-] as const)('for a day nobody asks again for $what', async ({ kind, most }, { ann, peers }) => {
+  { what: 'a face without end', kind: 'face', most: 8, hours: 24 },
+  { what: 'a photo without end', kind: 'photo', most: 20, hours: 24 },
+  { what: 'a voice without end', kind: 'voice', most: 11, hours: 24 },
+  { what: 'a photo that is lost', kind: 'photo', most: 0, hours: 1 },
+] as const)('for $hours hours nobody asks again for $what', async (given, { ann, peers }) => {
+  const { kind, most, hours } = given;
   let sent = 0;
   const { url, requests } = await serve((_, response) => {
     if (!most) return response.writeHead(404).end();
@@ -135,6 +136,6 @@ test.for([
   await ann.enterCircle(peers.relayUrl);
   await expectRequests(1);
   await expectRequests(2, true);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + hours * 3_600_000 });
   await expectRequests(3);
 });
