@@ -1,6 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { Failure } from '../../platform/Failure.ts';
 import type { Files } from '../../platform/Files.ts';
+import { nextTask } from '../../platform/threads/nextTask.ts';
 import { Downloads, type Viewer } from './Downloads.ts';
 import { fileNameOf } from './fileNameOf.ts';
 import { type FileKind, LARGEST_FILES } from './largestFiles.ts';
@@ -180,11 +181,12 @@ async function readWithin(
   let size = 0;
   const counted = body?.pipeThrough(
     new TransformStream<Uint8Array, Uint8Array>({
-      transform(part, rest) {
+      async transform(part, rest) {
         moved();
         size += part.length;
         if (size > largest) throw tooLarge;
         rest.enqueue(part);
+        await nextTask(); // a fast server would hold up the page
       },
     }),
   );
