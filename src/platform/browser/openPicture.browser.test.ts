@@ -34,7 +34,7 @@ async function open(file: Blob, use?: PictureUse): Promise<number> {
 }
 
 test.each([
-  ['stands among others as sharp as a screen', 'shown', 5],
+  ['stands among others as sharp as a screen', 'shown', 2],
   ['is all there for those who open it', 'opened', 11],
   ['stays as it is when it is only checked', 'drawn', 11],
 ] as const)('a photo of twelve megapixels %s', async (_, use, shown) => {

@@ -20,10 +20,10 @@ export function openPicture(drawWithin: DrawWithin): OpenPicture {
     const address = URL.createObjectURL(picture);
     try {
       const pixels = await countPixels(address);
-      const { most, largest } = limitsFor(use);
+      const { most, drawn, largest } = limitsFor(use);
       if (pixels > largest) throw new Error('The picture is too large');
       if (pixels <= most) return address;
-      const smaller = URL.createObjectURL(await drawWithin(picture, most));
+      const smaller = URL.createObjectURL(await drawWithin(picture, drawn));
       URL.revokeObjectURL(address);
       return smaller;
     } catch (error) {
@@ -33,13 +33,24 @@ export function openPicture(drawWithin: DrawWithin): OpenPicture {
   };
 }
 
-/** In pixels, of four bytes each: `most` are shown, and pictures with more than `largest` are refused. */
-function limitsFor(use: PictureUse): { most: number; largest: number } {
-  if (use === 'shown') return { most: 5 * MEGAPIXEL, largest: LARGEST_PICTURE };
-  if (use === 'drawn') return { most: LARGEST_PICTURE, largest: LARGEST_PICTURE };
+interface Limits {
+  /** A picture with no more stays as it is. */
+  most: number;
+  /** What has more is drawn with so many. */
+  drawn: number;
+  /** With more than that it is refused. */
+  largest: number;
+}
+
+/** In pixels, of four bytes each. */
+function limitsFor(use: PictureUse): Limits {
+  const largest = LARGEST_PICTURE;
+  if (use === 'shown') return { most: 5 * MEGAPIXEL, drawn: 2 * MEGAPIXEL, largest };
+  if (use === 'drawn') return { most: largest, drawn: largest, largest };
   const gigabytes = Math.min(navigator.deviceMemory ?? 4, 8);
   // A sixty-fourth of the memory, and while the picture is drawn an eighth.
-  return { most: gigabytes * 4 * MEGAPIXEL, largest: gigabytes * 32 * MEGAPIXEL };
+  const most = gigabytes * 4 * MEGAPIXEL;
+  return { most, drawn: most, largest: gigabytes * 32 * MEGAPIXEL };
 }
 
 /** Takes no memory: browsers wait with the pixels until a picture is drawn. */
