@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import WebSocket from 'ws';
 import { chromiumOptions } from '../tests/support/chromiumOptions.ts';
-import { processesBelow } from './processesBelow.ts';
+import { processesBelow } from '../tests/support/processesBelow.ts';
 
 /** In milliseconds. By then workers have ended that nobody needs, also where the processor is slow. */
 const REST = 60_000;

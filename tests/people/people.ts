@@ -7,7 +7,7 @@ import { FOLDER, takeTour } from './tour.ts';
 const FAILURE_PICTURES = '.dev/failed';
 /** For pictures the phone is narrow: texts that fit there fit everywhere. */
 const WIDTH = FOLDER ? 360 : 390;
-const PHONE = {
+export const PHONE = {
   viewport: { width: WIDTH, height: 844 },
   deviceScaleFactor: process.env.PICTURES ? 2 : 1,
   hasTouch: true,

@@ -29,6 +29,10 @@ function look(id: number): Process | undefined {
 }
 
 function memoryOf(id: number): number {
-  const parts = readFileSync(`/proc/${id}/smaps_rollup`, 'utf8');
-  return Number(/^Private_Dirty:\s+(\d+)/m.exec(parts)?.[1]) / 1000;
+  try {
+    const parts = readFileSync(`/proc/${id}/smaps_rollup`, 'utf8');
+    return Number(/^Private_Dirty:\s+(\d+)/m.exec(parts)?.[1]) / 1000;
+  } catch {
+    return 0; // it has just ended
+  }
 }
