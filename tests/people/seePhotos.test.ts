@@ -141,7 +141,8 @@ test('whatever calls itself a photo neither breaks the chat nor hears that it is
   await sendPhoto(drawing);
   await sendPhoto(plainPng(30_000, 30_000));
   await openChat(ada, 'Ben');
-  await expect(ada.getByText('Couldn’t load the photo')).toHaveCount(4);
+  await expect(ada.getByText('Couldn’t load the photo')).toHaveCount(3);
+  await expect(ada.getByText('This isn’t what was sent')).toHaveCount(1);
 
   const link = 'https://who-reads.example/photo.jpg';
   await send('template', JSON.stringify({ type: '7', content: { url: link } }));
