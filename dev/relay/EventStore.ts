@@ -44,16 +44,16 @@ export class EventStore {
   }
 
   /** Newest first, each event once, each filter with its own limit. */
-  find(filters: Filter[]): Set<Event> {
-    return new Set(filters.flatMap((filter) => this.findOne(filter)));
+  find(filters: Filter[], mayRead: (event: Event) => boolean): Set<Event> {
+    return new Set(filters.flatMap((filter) => this.findOne(filter, mayRead)));
   }
 
-  private findOne(filter: Filter): Event[] {
+  private findOne(filter: Filter, mayRead: (event: Event) => boolean): Event[] {
     const limit = Math.min(filter.limit ?? this.mostEvents, this.mostEvents);
     const found: Event[] = [];
     for (const event of this.newestFirst) {
       if (found.length >= limit) break;
-      if (matchFilter(filter, event) && !isExpired(event)) found.push(event);
+      if (matchFilter(filter, event) && !isExpired(event) && mayRead(event)) found.push(event);
     }
     return found;
   }

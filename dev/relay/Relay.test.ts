@@ -2,7 +2,7 @@ import { appendFileSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Filter } from 'nostr-tools/filter';
-import { generateSecretKey, getPublicKey } from 'nostr-tools/pure';
+import { type Event, generateSecretKey, getPublicKey } from 'nostr-tools/pure';
 import { afterEach, expect, test } from 'vitest';
 import { type Peers, type PeersOptions, startPeers } from '../startPeers.ts';
 import { secondsNow } from './events.ts';
@@ -39,8 +39,6 @@ test('events are kept and passed on, ephemeral ones only passed on, forged ones 
       .map(({ kind }) => kind)
       .sort(),
   ).toEqual([10443, 445]);
-  ann.send('PING', '1');
-  expect(await ann.next('PONG')).toEqual(['1']);
 });
 
 test('a clumsy client hears what is wrong, and disturbs nobody', async () => {
@@ -72,6 +70,49 @@ test('a relay for known users refuses, then serves after authentication', async 
   expect(await client.next('EOSE')).toEqual(['all']);
   const giftWrap = sign(generateSecretKey(), 1059);
   expect((await client.publish(giftWrap)).isAccepted).toBe(true);
+});
+
+test('gift wraps are for their receivers only', async () => {
+  const { relayUrl } = await start();
+  const [ann, bob] = [generateSecretKey(), generateSecretKey()];
+  const client = await TestClient.connect(relayUrl);
+  const [challenge] = await client.next('AUTH');
+  const wraps = [ann, bob].map((key) =>
+    sign(generateSecretKey(), 1059, [['p', getPublicKey(key)]]),
+  );
+  for (const wrap of wraps) expect((await client.publish(wrap)).isAccepted).toBe(true);
+  const filterFor = (key: Uint8Array) => ({ kinds: [1059], '#p': [getPublicKey(key)] });
+  const refusal = ['wraps', expect.stringMatching(/^ERROR: auth-required: /)];
+  client.send('REQ', 'wraps', filterFor(ann));
+  expect(await client.next('CLOSED')).toEqual(refusal);
+  const tags = [
+    ['relay', relayUrl],
+    ['challenge', challenge],
+  ];
+  client.send('AUTH', sign(ann, 22242, tags));
+  expect((await client.next('OK'))[1]).toBe(true);
+  client.send('REQ', 'wraps', filterFor(bob));
+  expect(await client.next('CLOSED')).toEqual(refusal);
+  for (const filter of [filterFor(ann), {}])
+    expect((await client.find(filter)).map(({ id }) => id)).toEqual([wraps[0]?.id]);
+});
+
+test('a relay refuses what others refuse, and says so in its information', async () => {
+  const { relay, relayUrl } = await start({ mostFrames: 20 });
+  const client = await TestClient.connect(relayUrl);
+  const key = generateSecretKey();
+  const refused: [event: Event, reason: string][] = [
+    [sign(key, 1, [], '', secondsNow() + 910), 'invalid: created_at too late'],
+    [sign(key, 20285, [], '', secondsNow() - 70), 'invalid: ephemeral event expired'],
+    [sign(key, 1, [], 'x'.repeat(65_536)), 'invalid: event too large'],
+  ];
+  for (const [event, message] of refused)
+    expect(await client.publish(event)).toEqual({ isAccepted: false, message });
+  const { max_subscriptions } = relay.information().limitation;
+  for (let i = 0; i <= max_subscriptions; i++) client.send('REQ', `${i}`, { kinds: [1] });
+  expect(await client.next('NOTICE')).toEqual(['ERROR: too many concurrent REQs']);
+  for (let i = 0; i < 10; i++) client.send('CLOSE', `${i}`);
+  expect(await client.next('NOTICE')).toEqual(['rate limited']);
 });
 
 test('a relay group is changed by its admins only, and is still there after a restart', async () => {

@@ -7,15 +7,17 @@ import { replaceFile } from '../replaceFile.ts';
 import type { Tenants } from '../Tenants.ts';
 import { EventStore } from './EventStore.ts';
 import { isEphemeral, isExpired, secondsNow, tagOf } from './events.ts';
+import { FrameLimit } from './FrameLimit.ts';
 import { changeGroup, describesGroup, isGroupChange, type RelayGroup } from './relayGroups.ts';
 
-const MAX_MESSAGE_LENGTH = 4 * 1024 * 1024;
-const MOST_EVENTS = 500;
-const MOST_SUBSCRIPTIONS = 20;
+const LONGEST_MESSAGE = 131_072;
 const LARGEST_EVENT = 65_536;
+const MOST_EVENTS = 500;
+const MOST_SUBSCRIPTIONS = 10;
+const MOST_FRAMES = 240;
 /** In seconds. */
 const MOST_AHEAD = 900;
-/** In seconds, to both sides: for what is not kept. */
+/** In seconds, to both sides: for events that are not kept. */
 const MOST_OFF = 60;
 const AUTHENTICATION = 22242;
 const GIFT_WRAP = 1059;
@@ -27,16 +29,21 @@ const GROUP_MEMBERS = 39002;
 /** Always the same, so that the groups still have their author after a restart. */
 const RELAY_KEY = new Uint8Array(32).fill(7);
 
+/** Without the optional ones, the relay is as strict as many on the internet. */
 export interface RelayOptions {
   /** Where events are kept as JSON lines. */
   file: string;
   tenants: Tenants;
-  /** When NIP-42 is asked for: never, before reading gift wraps, or before everything. */
+  /**
+   * What needs NIP-42: reading gift wraps, if it is missing. Except with `never`, only their receivers can read them.
+   */
   authentication?: 'never' | 'for gift wraps' | 'always' | undefined;
   /** How many stored events one filter brings at the most. */
   mostEvents?: number | undefined;
   /** How many seconds an event's date may be ahead. */
   mostAhead?: number | undefined;
+  /** How many frames one address can send in a minute. */
+  mostFrames?: number | undefined;
   log?: ((line: string) => void) | undefined;
 }
 
@@ -44,40 +51,45 @@ interface Client {
   socket: WebSocket;
   path: string;
   host: string;
+  address: string;
   subscriptions: Map<string, Filter[]>;
   challenge: string;
   users: Set<string>;
 }
 
 /**
- * A small Nostr relay for development and tests: NIP-01, 09, 11, 29, 40, 42, the latency frame PING, and hosted
- * circles with their management events. Each path has its own events.
+ * A small Nostr relay for development and tests: NIP-01, 09, 11, 29, 40, 42, and hosted circles with their management
+ * events. Each path has its own events.
  */
 export class Relay {
-  readonly sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_LENGTH });
+  readonly sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE });
   readonly publicKey = getPublicKey(RELAY_KEY);
   private readonly stores = new Map<string, EventStore>();
   private readonly clients = new Set<Client>();
+  private readonly frameLimit: FrameLimit;
 
   constructor(private readonly options: RelayOptions) {
+    this.frameLimit = new FrameLimit(options.mostFrames ?? MOST_FRAMES);
     if (existsSync(options.file)) this.readFile(options.file);
     this.sockets.on('connection', (socket: WebSocket, request: IncomingMessage) => {
       // No URL here: it fails on "//", and a failure in this place ends the process.
       const [path = ''] = (request.url ?? '').split('?');
-      this.accept(socket, path.replace(/^\/+|\/+$/g, ''), request.headers.host ?? '');
+      this.accept(socket, path.replace(/^\/+|\/+$/g, ''), request);
     });
   }
 
   information() {
-    const { authentication, mostEvents = MOST_EVENTS } = this.options;
+    const { authentication, mostAhead = MOST_AHEAD, mostEvents = MOST_EVENTS } = this.options;
     return {
       name: 'development relay',
       pubkey: this.publicKey,
       supported_nips: [1, 9, 11, 29, 40, 42],
       limitation: {
         auth_required: authentication === 'always',
+        created_at_upper_limit: mostAhead,
         max_limit: mostEvents,
-        max_message_length: MAX_MESSAGE_LENGTH,
+        max_message_length: LONGEST_MESSAGE,
+        max_subscriptions: MOST_SUBSCRIPTIONS,
       },
     };
   }
@@ -115,11 +127,12 @@ export class Relay {
     replaceFile(file, oldestFirst.join(''));
   }
 
-  private accept(socket: WebSocket, path: string, host: string): void {
+  private accept(socket: WebSocket, path: string, { headers, socket: line }: IncomingMessage) {
     const client: Client = {
       socket,
       path,
-      host,
+      host: headers.host ?? '',
+      address: line.remoteAddress ?? '',
       subscriptions: new Map(),
       challenge: crypto.randomUUID(),
       users: new Set(),
@@ -134,14 +147,18 @@ export class Relay {
         send(client, 'NOTICE', `invalid: ${error}`);
       }
     });
-    const { authentication = 'never' } = this.options;
-    if (path || authentication !== 'never') send(client, 'AUTH', client.challenge);
+    if (path || this.options.authentication !== 'never') send(client, 'AUTH', client.challenge);
   }
 
   private receive(client: Client, text: string): void {
     this.options.log?.(`${client.path || '/'} ${text.slice(0, 200)}`);
+    if (!this.frameLimit.take(client.address)) {
+      send(client, 'NOTICE', 'rate limited');
+      return;
+    }
     const [type, first, ...rest] = JSON.parse(text) as unknown[];
-    if (type === 'PING') send(client, 'PONG', first);
+    // No frame of the protocol: only the service of hosted circles knows it.
+    if (type === 'PING' && client.path) send(client, 'PONG', first);
     if (type === 'AUTH') this.authenticate(client, first as Event);
     if (type === 'REQ') this.subscribe(client, first as string, rest as Filter[]);
     if (type === 'CLOSE') client.subscriptions.delete(first as string);
@@ -174,20 +191,27 @@ export class Relay {
       return;
     }
     client.subscriptions.set(id, filters);
-    for (const event of this.store(client.path).find(filters)) send(client, 'EVENT', id, event);
+    const events = this.store(client.path).find(filters, (event) => this.mayRead(client, event));
+    for (const event of events) send(client, 'EVENT', id, event);
     send(client, 'EOSE', id);
   }
 
   private readingRefusalOf({ path, users }: Client, filters: Filter[]): string | undefined {
-    if (!users.size && (path || this.asksForUser(filters)))
+    const { authentication, tenants } = this.options;
+    if (!users.size && (path || authentication === 'always'))
       return 'auth-required: this relay serves known users only';
-    return path ? this.options.tenants.readingRefusalOf(path, users) : undefined;
+    const isReceiver = (filter: Filter) => filter['#p']?.every((receiver) => users.has(receiver));
+    const wantsOthers = filters.some(
+      (filter) => filter.kinds?.includes(GIFT_WRAP) && !isReceiver(filter),
+    );
+    if (authentication !== 'never' && wantsOthers)
+      return 'ERROR: auth-required: gift wraps are for their receivers only';
+    return path ? tenants.readingRefusalOf(path, users) : undefined;
   }
 
-  private asksForUser(filters: Filter[]): boolean {
-    const { authentication } = this.options;
-    const wantsGiftWraps = filters.some(({ kinds }) => !kinds || kinds.includes(GIFT_WRAP));
-    return authentication === 'always' || (authentication === 'for gift wraps' && wantsGiftWraps);
+  private mayRead({ users }: Client, event: Event): boolean {
+    const isForAll = event.kind !== GIFT_WRAP || this.options.authentication === 'never';
+    return isForAll || event.tags.some(([name, value = '']) => name === 'p' && users.has(value));
   }
 
   /** Ends the subscriptions of users who are no longer members. */
@@ -264,7 +288,8 @@ export class Relay {
     for (const client of this.clients) {
       if (client.path !== path) continue;
       for (const [id, filters] of client.subscriptions) {
-        if (matchFilters(filters, event)) send(client, 'EVENT', id, event);
+        if (matchFilters(filters, event) && this.mayRead(client, event))
+          send(client, 'EVENT', id, event);
       }
     }
   }

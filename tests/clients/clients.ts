@@ -1,6 +1,6 @@
-import { test as base, type TestContext } from 'vitest';
+import { test as base } from 'vitest';
 import { localFeatures, localOperator } from '../../dev/localOperator.ts';
-import { type Peers, startPeers } from '../../dev/startPeers.ts';
+import { type Peers, type PeersOptions, startPeers } from '../../dev/startPeers.ts';
 import type { Operator } from '../../src/chatcore/common/config/Operator.ts';
 import { MoodyRelay } from '../support/MoodyRelay.ts';
 import { Person } from './Person.ts';
@@ -8,6 +8,8 @@ import { Person } from './Person.ts';
 /** Each test names the people it needs. They are signed in, each on a device of their own, in the local relay's circle. */
 export const test = base.extend<{
   peers: Peers;
+  /** For tests that need another relay than the usual one. */
+  relayOptions: PeersOptions;
   /** For those who are to reach the local relay only as the test wants: they enter `relay.url`. */
   relay: MoodyRelay;
   operator: Operator;
@@ -17,6 +19,7 @@ export const test = base.extend<{
   dan: Person;
 }>({
   peers: servePeers,
+  relayOptions: {},
   relay: async ({ peers }, use) => use(await MoodyRelay.start(peers.relayUrl)),
   operator: async ({ peers }, use) => use(localOperator(peers)),
   ann: enterCircle,
@@ -42,10 +45,11 @@ export function reducedOperator(peers: Peers): Operator {
 }
 
 async function servePeers(
-  { task: _task }: TestContext,
+  { relayOptions }: { relayOptions: PeersOptions },
   use: (peers: Peers) => Promise<void>,
 ): Promise<void> {
-  const peers = await startPeers();
+  // All of them call from the same address.
+  const peers = await startPeers({ mostFrames: Number.POSITIVE_INFINITY, ...relayOptions });
   await use(peers);
   await peers.close();
 }

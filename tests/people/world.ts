@@ -32,7 +32,8 @@ const AUTOPLAY = '--autoplay-policy=document-user-activation-required';
 
 /** The app as users get it, its servers and one browser, shared by all tests with people. */
 export default async function startWorld(project: TestProject) {
-  const peers = await startPeers();
+  // All phones call from the same address.
+  const peers = await startPeers({ mostFrames: Number.POSITIVE_INFINITY });
   const built = mkdtempSync(join(tmpdir(), 'app-'));
   const app = await serveBuilt(peers, 0, built, FOLDER ? [markedTexts()] : []);
   const args = [...chromiumOptions.args, AUTOPLAY];

@@ -29,7 +29,11 @@ export class MoodyRelay {
     private readonly server: WebSocketServer,
     relayUrl: string,
   ) {
-    server.on('connection', (client) => this.connect(client, new WebSocket(relayUrl)));
+    server.on('connection', (client, { headers }) => {
+      // The relay hears by which name it was called, as behind other proxies: authentication needs that.
+      const host = headers.host ?? '';
+      this.connect(client, new WebSocket(relayUrl, { headers: { host } }));
+    });
   }
 
   get url(): string {

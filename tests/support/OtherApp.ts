@@ -64,6 +64,7 @@ export class OtherApp {
 
   /** What others have written to them. */
   async read(): Promise<string[]> {
+    await this.relay.auth(async (event) => finalizeEvent(event, this.key));
     const wraps = await this.stored({ kinds: [1059], '#p': [this.publicKey] });
     const messages = wraps.map((wrap) => unwrapEvent(wrap, this.key));
     return messages.flatMap(({ pubkey, content }) => (pubkey === this.publicKey ? [] : [content]));

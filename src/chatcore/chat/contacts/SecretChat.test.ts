@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest';
-import { extendedTest, reducedTest } from '../../../../tests/clients/clients.ts';
+import * as clients from '../../../../tests/clients/clients.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { eventually } from '../../../../tests/support/eventually.ts';
 import { Nip17 } from '../../../nostr/codecs/chats/Nip17.ts';
@@ -12,6 +12,11 @@ import {
   SecretSessionDBISAR,
   SecretSessionStatus as Status,
 } from './SecretSessionDBISAR.ts';
+
+// These chats have keys of their own, with which nobody is known to a relay: only some relays still hand them out.
+const relayOptions = { authentication: 'never' } as const;
+const extendedTest = clients.extendedTest.extend({ relayOptions });
+const reducedTest = clients.reducedTest.extend({ relayOptions });
 
 const sessionId = 'ab'.repeat(32);
 const [REQUEST, ACCEPT, CLOSE, UPDATE] = [10100, 10101, 10103, 10104];

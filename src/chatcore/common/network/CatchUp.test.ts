@@ -65,7 +65,8 @@ async function startRelay(whenAsked: (filter: Filter) => void = () => {}) {
     asked.push(JSON.parse(filter));
     whenAsked(JSON.parse(filter));
   };
-  const peers = await startPeers({ mostEvents: 10, mostAhead: Number.POSITIVE_INFINITY, log });
+  const [mostAhead, mostFrames] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  const peers = await startPeers({ mostEvents: 10, mostAhead, mostFrames, log });
   onTestFinished(peers.close);
   return { ...peers, asked };
 }
