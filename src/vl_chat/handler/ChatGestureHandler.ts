@@ -1,3 +1,4 @@
+import { refusesDate } from '../../nostr/refusesDate.ts';
 import type { CallMedia } from '../../platform/CallLine.ts';
 import type { ChatState } from '../../vl_chat_ui/chat/Chat.tsx';
 import {
@@ -122,9 +123,13 @@ export class ChatGestureHandler {
       await KnAlertDialog.show(overlays, [KnAlertAction.ok], { content });
     }
     if (message?.status !== UIMessageStatus.error || isReadOnly(session, core)) return;
+    const stored = await core.messages.loadMessageDBFromDB(message.remoteId ?? '');
+    const isClockWrong = refusesDate(stored?.sendOkEvent ?? '');
     const title = localized.text('vl_chat.message_resend_hint');
+    const content = isClockWrong ? localized.text('vl_common.check_date_and_time') : '';
     const send = { label: localized.text('vl_chat.send'), value: true };
-    if (!(await KnAlertDialog.show(overlays, [KnAlertAction.cancel, send], { title }))) return;
+    const question = { title, content };
+    if (!(await KnAlertDialog.show(overlays, [KnAlertAction.cancel, send], question))) return;
     try {
       await this.chat.sender.resendMessage(message);
     } catch (error) {
