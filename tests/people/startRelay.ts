@@ -2,12 +2,14 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
-import { startPeers } from '../../dev/startPeers.ts';
+import { type PeersOptions, startPeers } from '../../dev/startPeers.ts';
 
 /** Starts a relay that a test can turn off for a while. It keeps what it has. */
-export async function startRelay() {
+export async function startRelay(relayOptions: PeersOptions = {}) {
   const directory = mkdtempSync(join(tmpdir(), 'relay-'));
-  let peers = await startPeers({ directory });
+  // All phones call from the same address.
+  const options = { mostFrames: Number.POSITIVE_INFINITY, ...relayOptions, directory };
+  let peers = await startPeers(options);
   onTestFinished(async () => {
     await peers.close();
     rmSync(directory, { recursive: true });
@@ -17,7 +19,7 @@ export async function startRelay() {
     url,
     goAway: () => peers.close(),
     comeBack: async () => {
-      peers = await startPeers({ directory, port: Number(new URL(url).port) });
+      peers = await startPeers({ ...options, port: Number(new URL(url).port) });
     },
   };
 }

@@ -8,7 +8,11 @@ import { startRelay } from './startRelay.ts';
 test('what somebody writes without a network arrives two days later, after the app was killed', async ({
   person,
 }) => {
-  const relay = await startRelay();
+  // Days pass on the phones only, so the relay must not compare their dates with its own.
+  const relay = await startRelay({
+    mostAhead: Number.POSITIVE_INFINITY,
+    authentication: 'never',
+  });
   const anHourAhead = (phone: BrowserContext) => shiftClock(phone, 1);
   const [ada, ben] = await Promise.all([person(anHourAhead), person(anHourAhead)]);
   const circle = { relay: relay.url };
