@@ -8,6 +8,7 @@ import {
   type PrivateKeyPackage,
 } from 'ts-mls';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
+import { Failure } from '../../platform/Failure.ts';
 import type { EngineTable } from './EngineTable.ts';
 import { GROUP_DATA_EXTENSION } from './groupData.ts';
 import { identity, ownerOf } from './members.ts';
@@ -100,9 +101,10 @@ export class KeyPackages {
       (await verifyLeafNodeSignatureKeyPackage(leafNode, signature));
     if (!isGenuine) throw new Error('The key package is forged');
     const now = BigInt(currentUnixTimestampSeconds());
-    if (leafNode.lifetime.notBefore > now || leafNode.lifetime.notAfter < now) {
-      throw new Error(describeLifetime(ownerOf(leafNode)));
-    }
+    const { notAfter, notBefore } = leafNode.lifetime;
+    if (notAfter < now) throw new Error(describeLifetime(ownerOf(leafNode)));
+    // It is valid from the day before it was made.
+    if (notBefore > now) throw new Failure('WrongClockError', 'The key package is from tomorrow');
     return keyPackage;
   }
 
