@@ -1,5 +1,6 @@
 import type { Client } from '../src/app/Client.ts';
 import { OpenCircle } from '../src/chatcore/circle/OpenCircle.ts';
+import { AboutRelays } from '../src/chatcore/common/network/AboutRelays.ts';
 import { CatchUp } from '../src/chatcore/common/network/CatchUp.ts';
 import { Connect } from '../src/chatcore/common/network/Connect.ts';
 import { EventCache } from '../src/chatcore/common/network/EventCache.ts';
@@ -51,6 +52,7 @@ async function receiveAll(
     readFrames: needs.nostr.readFrames,
     signer,
     eventCache: new EventCache(database),
+    aboutRelays: new AboutRelays(needs.httpFetch, work),
     work,
   });
   let received = 0;

@@ -19,6 +19,8 @@ const MOST_FRAMES = 240;
 const MOST_AHEAD = 900;
 /** In seconds, to both sides: for events that are not kept. */
 const MOST_OFF = 60;
+/** In seconds: how old, or how far ahead, an answer to a challenge may be. */
+const LONGEST_CHALLENGE = 600;
 const AUTHENTICATION = 22242;
 const GIFT_WRAP = 1059;
 const MANAGEMENT_ANSWER = 20300;
@@ -170,10 +172,14 @@ export class Relay {
       event.kind === AUTHENTICATION &&
       verifyEvent(event) &&
       tagOf(event, 'challenge') === client.challenge &&
-      tagOf(event, 'relay')?.split('/')[2] === client.host &&
-      Math.abs(event.created_at - secondsNow()) < 600;
-    if (isRight) client.users.add(event.pubkey);
-    send(client, 'OK', event.id, isRight, isRight ? '' : 'restricted: bad authentication event');
+      tagOf(event, 'relay')?.split('/')[2] === client.host;
+    const isOfToday = Math.abs(event.created_at - secondsNow()) < LONGEST_CHALLENGE;
+    const refusal = isRight
+      ? 'invalid: created_at is too far off'
+      : 'restricted: wrong relay or key';
+    const isKnown = isRight && isOfToday;
+    if (isKnown) client.users.add(event.pubkey);
+    send(client, 'OK', event.id, isKnown, isKnown ? '' : refusal);
   }
 
   private subscribe(client: Client, id: string, filters: Filter[]): void {

@@ -1,4 +1,5 @@
 import { onTestFinished } from 'vitest';
+import { AboutRelays } from '../../src/chatcore/common/network/AboutRelays.ts';
 import { Connect } from '../../src/chatcore/common/network/Connect.ts';
 import type { ConnectNeeds } from '../../src/chatcore/common/network/connect/ConnectNeeds.ts';
 import { EventCache } from '../../src/chatcore/common/network/EventCache.ts';
@@ -15,6 +16,7 @@ export async function newConnect(needs: Partial<ConnectNeeds> = {}): Promise<Con
     readFrames: threads.runOtherTask.readFrames,
     signer: await newSigner(),
     eventCache: new EventCache(),
+    aboutRelays: new AboutRelays(connections.httpFetch, work),
     work,
     ...needs,
   });

@@ -5,6 +5,7 @@ import type { CoreNeeds } from '../CoreNeeds.ts';
 import type { CircleStorage } from '../common/database/CircleStorage.ts';
 import { DBISAR } from '../common/database/DBISAR.ts';
 import { getDatabaseName } from '../common/database/getDatabaseName.ts';
+import { AboutRelays } from '../common/network/AboutRelays.ts';
 import { CatchUp } from '../common/network/CatchUp.ts';
 import { Connect } from '../common/network/Connect.ts';
 import { EventCache } from '../common/network/EventCache.ts';
@@ -25,6 +26,7 @@ export class OpenCircle {
   readonly database: DBISAR;
   readonly engine: MlsEngine;
   readonly eventCache: EventCache;
+  readonly aboutRelays: AboutRelays;
   readonly connect: Connect;
   readonly catchUp: CatchUp;
   /** What has to be sent before the connections close, such as the end of a call. */
@@ -44,11 +46,13 @@ export class OpenCircle {
     this.database = new DBISAR(storage.database);
     this.engine = storage.engine;
     this.eventCache = new EventCache(this.database);
+    this.aboutRelays = new AboutRelays(config.needs.httpFetch, this.work);
     this.connect = new Connect({
       openSocket: config.needs.openSocket,
       readFrames: config.needs.nostr.readFrames,
       signer: config.signer,
       eventCache: this.eventCache,
+      aboutRelays: this.aboutRelays,
       work: this.work,
     });
     this.catchUp = new CatchUp(this.connect, this.database, this.work);

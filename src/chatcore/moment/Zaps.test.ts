@@ -38,7 +38,7 @@ async function receiptOf(service: Signer, payer: Signer, recipient: string, even
 function serve({ client }: Person, nostrPubkey: string): string[] {
   const asked: string[] = [];
   const answer = vi.spyOn(client.needs, 'httpFetch').mockImplementation(async (url) => {
-    asked.push(url);
+    if (url.includes('/.well-known/')) asked.push(url);
     return Response.json({ allowsNostr: true, nostrPubkey, callback: url, minSendable: 1 });
   });
   onTestFinished(() => answer.mockRestore());

@@ -14,6 +14,7 @@ import { Failure } from '../../platform/Failure.ts';
 import { ClosedError } from '../../platform/OpenDatabase.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
+import { AboutRelays } from '../common/network/AboutRelays.ts';
 import { Connect } from '../common/network/Connect.ts';
 import { ConnectStatus } from '../common/network/ConnectStatus.ts';
 import { EventCache } from '../common/network/EventCache.ts';
@@ -30,7 +31,7 @@ const PATIENCE_WITH_PEOPLE = 120_000;
 /** In milliseconds. A signer that takes longer is asking a person. */
 const QUICK = 3000;
 
-export interface SignerNeeds extends Pick<CoreNeeds, 'openSocket' | 'nostr'> {
+export interface SignerNeeds extends Pick<CoreNeeds, 'httpFetch' | 'openSocket' | 'nostr'> {
   /** The web page on which the signer wants people to approve a request, as long as it waits for that. */
   readonly signerPage: ValueNotifier<string | undefined>;
 }
@@ -57,6 +58,7 @@ export class RemoteSignerSession {
       readFrames: needs.nostr.readFrames,
       signer: client,
       eventCache: new EventCache(),
+      aboutRelays: new AboutRelays(needs, this.work),
       work: this.work,
     });
     this.connect.addConnectStatusListener((relay, status) => this.relayChanged(relay, status));

@@ -1,9 +1,11 @@
 import { GIFT_WRAP } from '../../../nostr/codecs/chats/Nip59.ts';
 import { Nip51 } from '../../../nostr/codecs/lists/Nip51.ts';
+import { Nip42 } from '../../../nostr/codecs/Nip42.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import { PRIVATE_FILE, PRIVATE_TEXT } from '../../../nostr/signedKinds.ts';
 import { trace } from '../../../nostr/trace.ts';
+import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Account } from '../../account/Account.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import type { Followed } from '../../common/network/catchUp/Followed.ts';
@@ -44,6 +46,11 @@ export class Contacts {
   readonly privateChat: PrivateChat;
   readonly secretChat: SecretChat;
   private feed: Followed | undefined;
+  /**
+   * What the circle's relay has said if it does not hand out gift wraps to this user. Invitations come in them: without
+   * them nobody can begin a chat with the user. Empty for all other relays.
+   */
+  readonly refusal = new ValueNotifier('');
   /** In seconds: when messages from other apps were first let in here. */
   private firstDay = 0;
 
@@ -72,6 +79,9 @@ export class Contacts {
       overlap: { entering: THREE_DAYS, returning: THREE_DAYS },
       receive: async (wraps, relay) => {
         await Promise.all(wraps.map((wrap) => this.receive(wrap, relay)));
+      },
+      refused: (words, relay) => {
+        if (relay === this.circle.relay && Nip42.authRequired(words)) this.refusal.value = words;
       },
       caughtUp: () => {
         this.messages.actions.caughtUp('contacts');

@@ -4,7 +4,6 @@ import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestamp
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { fetchEvents } from '../../common/network/askRelays.ts';
-import { fetchRelayKey } from '../../common/network/fetchRelayKey.ts';
 import { ModerationDBISAR, toModerationDB } from './ModerationDBISAR.ts';
 import { newRelayGroup, RelayGroupDBISAR } from './RelayGroupDBISAR.ts';
 
@@ -22,7 +21,7 @@ export class RelayGroupActions {
     relay: string,
   ): Promise<RelayGroupDBISAR | undefined> {
     const { connect, database } = this.circle;
-    const relayPubkey = await fetchRelayKey(relay, this.circle);
+    const relayPubkey = await this.circle.aboutRelays.fetchRelayKey(relay);
     // Relays may keep what others say of their groups.
     const signed = relayPubkey ? { authors: [relayPubkey] } : {};
     const filter = { kinds: [METADATA], '#d': [groupId], ...signed };

@@ -3,7 +3,6 @@ import type { Event } from '../../../nostr/Event.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import type { LiveRecords } from '../../common/database/LiveRecords.ts';
-import { fetchRelayKey } from '../../common/network/fetchRelayKey.ts';
 import { RelayKind } from '../../common/network/RelayKind.ts';
 import { plainName } from '../../common/plainName.ts';
 import { shortId } from '../../common/shortId.ts';
@@ -70,7 +69,7 @@ export class RelayGroupLists {
   private async follow(relay: string, hasEnded: () => void): Promise<void> {
     const groupIds = this.groupsOn(relay);
     const known = groupIds.map((groupId) => this.groups.get(groupId).relayPubkey).find(Boolean);
-    const relayPubkey = (await fetchRelayKey(relay, this.circle)) ?? known;
+    const relayPubkey = (await this.circle.aboutRelays.fetchRelayKey(relay)) ?? known;
     if (!relayPubkey || !groupIds.length) return;
     const filter = { kinds: [METADATA, ADMINS, MEMBERS], authors: [relayPubkey], '#d': groupIds };
     await new Promise<void>((resolve, reject) => {

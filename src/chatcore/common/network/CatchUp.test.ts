@@ -56,12 +56,12 @@ async function write(person: Person, group: string, content: string, createdAt?:
   return event;
 }
 
-/** A circle whose relay gives ten events at a time. `asked` are the filters that it got for groups. */
+/** A circle whose relay gives ten events at a time. `asked` are the filters that it got for what groups have sent. */
 async function startRelay(whenAsked: (filter: Filter) => void = () => {}) {
   const asked: Filter[] = [];
   const log = (line: string) => {
-    const [, filter] = /"REQ","\w+",(\{"kinds":\[445\].*\})\]/.exec(line) ?? [];
-    if (!filter) return;
+    const [, filter] = /"REQ","\w+",(\{"kinds":\[445\][^{}]*\})\]/.exec(line) ?? [];
+    if (!filter || filter.includes('"limit":0')) return;
     asked.push(JSON.parse(filter));
     whenAsked(JSON.parse(filter));
   };
@@ -73,7 +73,7 @@ async function startRelay(whenAsked: (filter: Filter) => void = () => {}) {
 
 /** Whose events were asked for, and from when on: the first page of each question. */
 function missed(asked: Filter[]): string[] {
-  const stored = asked.filter(({ limit, until }) => limit !== 0 && !until);
+  const stored = asked.filter(({ until }) => !until);
   return stored.map((filter) => `${filter['#h']} since ${filter.since}`);
 }
 
@@ -165,8 +165,8 @@ test('nothing is missed by a device that sleeps over a message from the future',
   wakeUp();
   asked.length = 0;
   relay.drop();
-  await eventually(() => expect(asked.length).toBeGreaterThan(1));
-  const [{ since = 0 } = {}] = asked.filter(({ limit }) => limit !== 0);
+  await eventually(() => expect(asked).not.toEqual([]));
+  const [{ since = 0 } = {}] = asked;
   expect(since).toBeLessThan(before);
 });
 

@@ -3,11 +3,14 @@ import type { RunningWork } from '../thread/RunningWork.ts';
 import type { Connect } from './Connect.ts';
 import { Followed } from './catchUp/Followed.ts';
 import { Marks } from './catchUp/Marks.ts';
+import { NewEvents } from './catchUp/NewEvents.ts';
 import type { Feed } from './Feed.ts';
 
 /** Brings the events that relays have got since the last time, then those that follow. */
 export class CatchUp {
   private readonly marks: Marks;
+  private readonly newEvents: NewEvents;
+  private readonly followed: Followed[] = [];
 
   constructor(
     private readonly connect: Connect,
@@ -15,6 +18,7 @@ export class CatchUp {
     private readonly work: RunningWork,
   ) {
     this.marks = new Marks(database);
+    this.newEvents = new NewEvents(connect);
   }
 
   /** Before anything is followed. */
@@ -29,6 +33,14 @@ export class CatchUp {
 
   /** Follows the feed on every relay with one of its roles, each time the relay opens. */
   follow(feed: Feed): Followed {
-    return new Followed(feed, this.connect, this.marks, this.work);
+    const { connect, marks, newEvents, work } = this;
+    const followed = new Followed(feed, { connect, marks, newEvents, work });
+    this.followed.push(followed);
+    return followed;
+  }
+
+  /** Call it when the user comes back to the app: what relays have not given yet is asked for at once. */
+  hurry(): void {
+    for (const followed of this.followed) followed.hurry();
   }
 }

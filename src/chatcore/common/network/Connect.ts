@@ -4,6 +4,7 @@ import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { inTime } from '../../../platform/threads/inTime.ts';
 import { whenNetworkChanges } from '../../../platform/whenNetworkChanges.ts';
+import type { RelayLimits } from './AboutRelays.ts';
 import type { ConnectStatus } from './ConnectStatus.ts';
 import { ConnectLatencyHelper } from './connect/ConnectLatencyHelper.ts';
 import type { ConnectNeeds } from './connect/ConnectNeeds.ts';
@@ -54,6 +55,7 @@ export class Connect {
     const lines = {
       isOpen: (relay: string) => this.sockets.get(relay)?.isOpen ?? false,
       mayKnowUser: (relay: string) => this.isLasting(relay),
+      limitsOf: (relay: string) => this.limitsOf(relay),
       send: (relay: string, frame: string) => this.sockets.get(relay)?.send(frame) ?? false,
     };
     this.conversation = new Conversation(lines, needs, {
@@ -64,7 +66,10 @@ export class Connect {
     this.latencyHelper = new ConnectLatencyHelper(this.sockets, needs.openSocket);
     this.socketOwner = {
       openSocket: needs.openSocket,
-      opened: (relay) => this.conversation.opened(relay),
+      opened: (relay) => {
+        this.conversation.opened(relay);
+        if (this.isLasting(relay)) void needs.aboutRelays.read(relay);
+      },
       received: (relay, frame) => {
         if (!this.latencyHelper.takeAnswer(relay, frame)) this.conversation.received(relay, frame);
       },
@@ -225,6 +230,10 @@ export class Connect {
   ): Promise<OKEvent> {
     const relays = toRelays.length ? toRelays : this.relays(relayKinds);
     return this.conversation.publishing.send(event, relays, isForNow);
+  }
+
+  limitsOf(relay: string): RelayLimits {
+    return this.needs.aboutRelays.limitsOf(relay);
   }
 
   testRelayLatency(relay: string, timeout?: number): Promise<number | undefined> {

@@ -28,6 +28,8 @@ export interface Feed {
    * nothing: its events come again, each alone, unless they are unreadable.
    */
   receive(events: Event[], relay: string): Promise<void>;
+  /** Called when a relay does not give these events to the user, with its words. It is asked again later. */
+  refused?(words: string, relay: string): void;
   /** Called when all missed events have been handled, or those that are left can't be fetched at the moment. */
   caughtUp?(): void;
 }

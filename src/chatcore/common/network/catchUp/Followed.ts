@@ -6,6 +6,7 @@ import type { Feed } from '../Feed.ts';
 import type { RelayKind } from '../RelayKind.ts';
 import { Deliveries } from './Deliveries.ts';
 import type { Marks } from './Marks.ts';
+import type { NewEvents } from './NewEvents.ts';
 import { Round } from './Round.ts';
 
 /** Invitations often come in a row: one round serves them all. */
@@ -14,6 +15,13 @@ const RENEWAL_DELAY = 100;
 const LONGEST_TRUST = 12 * 3600;
 const FIRST_REPETITION = 3000;
 const LAST_REPETITION = 60_000;
+
+interface FollowedNeeds {
+  readonly connect: Connect;
+  readonly marks: Marks;
+  readonly newEvents: NewEvents;
+  readonly work: RunningWork;
+}
 
 /** A feed on all its relays. */
 export class Followed {
@@ -24,6 +32,9 @@ export class Followed {
   /** By open relay: the sources from which nothing is missing. */
   private readonly upToDate = new Map<string, Set<string>>();
   private readonly deliveries: Deliveries;
+  private readonly connect: Connect;
+  private readonly marks: Marks;
+  private readonly work: RunningWork;
   private isCaughtUp = false;
   private renewalTimer: ReturnType<typeof setTimeout> | undefined;
   private repetitionTimer: ReturnType<typeof setTimeout> | undefined;
@@ -31,10 +42,12 @@ export class Followed {
 
   constructor(
     private readonly feed: Feed,
-    private readonly connect: Connect,
-    private readonly marks: Marks,
-    private readonly work: RunningWork,
+    private readonly needs: FollowedNeeds,
   ) {
+    const { connect, marks, work } = needs;
+    this.connect = connect;
+    this.marks = marks;
+    this.work = work;
     this.deliveries = new Deliveries(feed, work, {
       isCatchingUp: () => this.isCatchingUp(),
       idle: () => this.settle(),
@@ -44,7 +57,7 @@ export class Followed {
       clearTimeout(this.repetitionTimer);
     });
     connect.addConnectStatusListener(this.statusChanged);
-    marks.whenThereIsSpace(() => this.repeat());
+    marks.whenThereIsSpace(() => this.hurry());
     this.beginAll();
   }
 
@@ -109,6 +122,7 @@ export class Followed {
 
   private readonly statusChanged: ConnectStatusListener = (relay, status, relayKinds) => {
     if (status !== ConnectStatus.open) {
+      this.rounds.get(relay)?.leave();
       this.rounds.delete(relay);
       this.upToDate.delete(relay);
     } else if (this.isWanted(relayKinds) && !this.rounds.has(relay)) {
@@ -126,10 +140,11 @@ export class Followed {
 
   private begin(relay: string): void {
     const last = this.rounds.get(relay);
-    const round: Round = new Round(this.connect, relay, this.feed, this.feed.sources(relay), {
+    const round: Round = new Round(this.needs, relay, this.feed, this.feed.sources(relay), {
       missed: (event) => this.deliveries.deliver({ event, relay, isNew: false }),
       arrived: (event) => this.deliveries.deliver({ event, relay, isNew: true }),
       ended: () => this.incomplete(relay, round),
+      refused: (words) => this.feed.refused?.(words, relay),
       cut: (source, oldest) => this.marks.setStart(this.nameOf(relay, source), oldest),
     });
     this.rounds.set(relay, round);
@@ -202,11 +217,12 @@ export class Followed {
     if (this.work.signal.aborted) return;
     this.repetitionTimer ??= setTimeout(() => {
       this.repetitionDelay = Math.min(2 * this.repetitionDelay, LAST_REPETITION);
-      this.repeat();
+      this.hurry();
     }, this.repetitionDelay);
   }
 
-  private repeat(): void {
+  /** Does now what was to be repeated later. */
+  hurry(): void {
     if (!this.repetitionTimer) return;
     clearTimeout(this.repetitionTimer);
     this.repetitionTimer = undefined;

@@ -3,6 +3,7 @@ import type { Connect } from '../Connect.ts';
 import type { EventCallBack, SubscriptionOptions } from '../connect/Subscriptions.ts';
 import type { Feed } from '../Feed.ts';
 import { notInFuture } from '../notInFuture.ts';
+import type { NewEvents } from './NewEvents.ts';
 
 interface RoundListener {
   /** Gets what the relay has stored. */
@@ -11,6 +12,8 @@ interface RoundListener {
   arrived: EventCallBack;
   /** Called when the relay, or a lost connection, has ended the subscription to new events. */
   ended(): void;
+  /** Called when the relay refuses something, with its words. */
+  refused(words: string): void;
   /** Called when only the newest events of a source have come: before `oldest` there may be others. */
   cut(source: string, oldest: number): void;
 }
@@ -20,6 +23,9 @@ interface Page {
   count: number;
   /** The time of the oldest one, infinity when there is none. */
   oldest: number;
+}
+
+interface NewestPage extends Page {
   /** One promise for each event that was not known. */
   handling: (void | Promise<void>)[];
 }
@@ -33,9 +39,11 @@ export class Round {
   /** The time of the newest event: when the round is complete, nothing older is missing. */
   newest = 0;
   private readonly subscriptionIds: string[] = [];
+  /** Ends the subscription to new events. */
+  leave = () => {};
 
   constructor(
-    private readonly connect: Connect,
+    private readonly needs: { connect: Connect; newEvents: NewEvents },
     private readonly relay: string,
     private readonly feed: Pick<Feed, 'kinds' | 'by' | 'newest'>,
     readonly sources: readonly string[],
@@ -54,6 +62,7 @@ export class Round {
     try {
       // New events are subscribed to first, so that none is missed between the two questions.
       const answers = this.sources.length ? [this.follow()] : [];
+      await Promise.resolve();
       for (const [time, sources] of bySince) answers.push(...this.fetchMissed(sources, time));
       await Promise.all(answers);
       this.state = 'complete';
@@ -65,13 +74,22 @@ export class Round {
 
   /** Ends the subscriptions. A `catchUp` that still runs never resolves. */
   end(): void {
-    for (const id of this.subscriptionIds) this.connect.closeRequests(id);
+    this.leave();
+    for (const id of this.subscriptionIds) this.needs.connect.closeRequests(id);
   }
 
   private follow(): Promise<void> {
-    const options = { closeSubscription: false, closedCallBack: this.listener.ended };
-    const { arrived } = this.listener;
-    return this.ask({ ...this.filter(this.sources), limit: 0 }, options, arrived);
+    const { arrived, ended } = this.listener;
+    return new Promise((begun, reject) => {
+      this.leave = this.needs.newEvents.follow(this.relay, {
+        filter: this.filter(this.sources),
+        callBack: arrived,
+        begun,
+        failed: (words) => reject(this.failure(words)),
+        timeCallBack: (createdAt) => this.heard(createdAt),
+        ended,
+      });
+    });
   }
 
   private fetchMissed(sources: string[], since: number): Promise<void>[] {
@@ -85,8 +103,8 @@ export class Round {
   }
 
   /** For feeds that want only the newest events. */
-  async fetchNewest(source: string, limits: Filter): Promise<Page> {
-    const page: Page = { count: 0, oldest: Number.POSITIVE_INFINITY, handling: [] };
+  async fetchNewest(source: string, limits: Filter): Promise<NewestPage> {
+    const page: NewestPage = { count: 0, oldest: Number.POSITIVE_INFINITY, handling: [] };
     const callBack: EventCallBack = (event, relay) => {
       const handling = this.listener.missed(event, relay);
       page.handling.push(handling);
@@ -111,13 +129,14 @@ export class Round {
       pages.push(page);
       return page;
     };
-    let oldest = await arrivalOf(ask);
-    while (Number.isFinite(oldest)) {
+    const { page: fullPage } = this.needs.connect.limitsOf(this.relay);
+    let page = await arrivalOf(ask);
+    while (page.count >= fullPage) {
+      const { oldest } = page;
       // The last page may have left out other events of its oldest second.
       ask({ since: oldest, until: oldest });
-      const older = await arrivalOf(ask, { until: oldest - 1 });
-      if (older >= oldest) break;
-      oldest = older;
+      page = await arrivalOf(ask, { until: oldest - 1 });
+      if (page.oldest >= oldest) break;
     }
     await Promise.all(pages);
   }
@@ -129,16 +148,15 @@ export class Round {
     callBack: EventCallBack = this.listener.missed,
   ): Promise<void> {
     return new Promise((resolve, reject) => {
-      const eoseCallBack: SubscriptionOptions['eoseCallBack'] = ({ status }) => {
+      const eoseCallBack: SubscriptionOptions['eoseCallBack'] = ({ status, message }) => {
         if (status) resolve();
-        else reject(new Error(`${this.relay} has not given everything`));
+        else reject(this.failure(message));
       };
       const timeCallBack = (createdAt: number) => {
-        // The sender's clock may be ahead: a mark in the future would leave out what comes next.
-        this.newest = Math.max(this.newest, notInFuture(createdAt));
+        this.heard(createdAt);
         options.timeCallBack?.(createdAt);
       };
-      const id = this.connect.addSubscriptions({ [this.relay]: [filter] }, callBack, {
+      const id = this.needs.connect.addSubscriptions({ [this.relay]: [filter] }, callBack, {
         ...options,
         eoseCallBack,
         timeCallBack,
@@ -147,22 +165,33 @@ export class Round {
     });
   }
 
+  private heard(createdAt: number): void {
+    // The sender's clock may be ahead: a mark in the future would leave out what comes next.
+    this.newest = Math.max(this.newest, notInFuture(createdAt));
+  }
+
+  private failure(words: string): Error {
+    if (words) this.listener.refused(words);
+    return new Error(`${this.relay} has not given everything`);
+  }
+
   private filter(sources: readonly string[]): Filter {
     return { kinds: this.feed.kinds, [this.feed.by]: sources };
   }
 }
 
-/** The time of a page's oldest event, infinity when it is empty. */
+/** Resolves when all events of a page have arrived. They may still have to be read. */
 async function arrivalOf(
   ask: (limits: Filter, options: SubscriptionOptions) => Promise<void>,
   limits: Filter = {},
-): Promise<number> {
-  let oldest = Number.POSITIVE_INFINITY;
+): Promise<Page> {
+  const page = { count: 0, oldest: Number.POSITIVE_INFINITY };
   const timeCallBack = (createdAt: number) => {
-    oldest = Math.min(oldest, createdAt);
+    page.count++;
+    page.oldest = Math.min(page.oldest, createdAt);
   };
   await new Promise<void>((sentCallBack, reject) => {
     ask(limits, { timeCallBack, sentCallBack }).then(sentCallBack, reject);
   });
-  return oldest;
+  return page;
 }

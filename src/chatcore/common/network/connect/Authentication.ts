@@ -14,12 +14,13 @@ export class Authentication {
   /** Empty when it has been answered. */
   private challenge = '';
   private eventId = '';
+  private frame = '';
 
   constructor(
     private readonly relay: string,
     private readonly signer: Signer,
     private send: (frame: string) => void,
-    private readonly whenAccepted: () => void,
+    private readonly listener: { accepted(): void; refused(words: string): void },
   ) {}
 
   async challenged(challenge: string): Promise<void> {
@@ -33,7 +34,7 @@ export class Authentication {
     this.isWanted = true;
     const { challenge } = this;
     if (!challenge) {
-      if (this.state === 'accepted') this.whenAccepted();
+      if (this.state === 'accepted') this.listener.accepted();
       return;
     }
     this.state = 'signing';
@@ -42,7 +43,8 @@ export class Authentication {
       if (this.challenge === challenge) this.challenge = '';
       this.eventId = event.id;
       this.state = 'sent';
-      this.send(frames.auth(event));
+      this.frame = frames.auth(event);
+      this.send(this.frame);
     } catch (error) {
       this.state = 'anonymous';
       this.isWanted = false;
@@ -58,7 +60,21 @@ export class Authentication {
     if (!this.isAnsweredBy(result)) return;
     this.state = result.status ? 'accepted' : 'anonymous';
     this.isWanted = false;
-    if (result.status) this.whenAccepted();
+    if (result.status) this.listener.accepted();
+    else this.listener.refused(result.message);
+  }
+
+  /** Called after the relay has dropped frames. */
+  repeat(): void {
+    if (this.state === 'sent') this.send(this.frame);
+  }
+
+  /** Called with a notice: some relays answer so if they can't find out who anybody is. */
+  noticed(words: string): void {
+    if (this.state !== 'sent' || !/\bauth/i.test(words)) return;
+    this.state = 'anonymous';
+    this.isWanted = false;
+    this.listener.refused(words);
   }
 
   /** Called when the socket is lost: an event that is still being signed must not be sent on the next one. */

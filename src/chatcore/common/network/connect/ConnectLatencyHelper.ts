@@ -1,3 +1,4 @@
+import { asksForLess } from '../../../../nostr/asksForLess.ts';
 import { frames } from '../../../../nostr/frames.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
 import { withResolvers } from '../../../../platform/threads/withResolvers.ts';
@@ -42,7 +43,8 @@ export class ConnectLatencyHelper {
     if (!answer || !isPong(frame)) return false;
     this.pendingPings.delete(relay);
     answer();
-    return true;
+    // A relay that gets too much has dropped more than the question.
+    return !asksForLess(frame);
   }
 
   /** Called when the user comes back to the app. Replaces each dead socket without waiting for the other relays. */

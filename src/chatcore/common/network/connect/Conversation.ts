@@ -1,3 +1,4 @@
+import { asksForLess } from '../../../../nostr/asksForLess.ts';
 import type { Message } from '../../../../nostr/Message.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Authentication } from './Authentication.ts';
@@ -6,6 +7,9 @@ import { Incoming } from './Incoming.ts';
 import { Publishing } from './Publishing.ts';
 import type { RelayLines } from './RelayLines.ts';
 import { Subscriptions } from './Subscriptions.ts';
+
+/** In milliseconds. By then a relay that allows four frames a second takes a dozen. */
+const REPETITION_DELAY = 3000;
 
 interface ConversationListener {
   noticed(notice: string, relay: string): void;
@@ -20,6 +24,8 @@ export class Conversation {
   readonly subscriptions: Subscriptions;
   private readonly incoming: Incoming;
   private readonly auths = new Map<string, Authentication>();
+  /** By relay: says everything again that the relay has dropped or put off. */
+  private readonly repetitions = new Map<string, () => void>();
 
   constructor(
     private readonly lines: RelayLines,
@@ -29,8 +35,10 @@ export class Conversation {
     const authenticate = (relay: string) => {
       needs.work.start('Authenticating', this.authentication(relay).authenticate());
     };
-    this.publishing = new Publishing(lines, authenticate, listener.refused);
-    this.subscriptions = new Subscriptions(lines, authenticate, needs.work, listener.refused);
+    const later = (relay: string) => this.repeatLater(relay);
+    const { refused } = listener;
+    this.publishing = new Publishing(lines, authenticate, later, refused);
+    this.subscriptions = new Subscriptions(lines, authenticate, later, needs.work, refused);
     this.incoming = new Incoming(needs, this.subscriptions, {
       heard: (message, relay) => this.heard(message, relay),
       missed: listener.missed,
@@ -79,11 +87,24 @@ export class Conversation {
         else this.publishing.answered(message, relay);
         break;
       case 'NOTICE':
+        if (asksForLess(message)) this.repeatLater(relay);
+        this.auths.get(relay)?.noticed(message);
         this.listener.noticed(message, relay);
         break;
       case 'AUTH':
         this.needs.work.start('Authenticating', this.authentication(relay).challenged(message));
     }
+  }
+
+  private repeatLater(relay: string): void {
+    const repeat = () => {
+      this.auths.get(relay)?.repeat();
+      this.publishing.repeat(relay);
+      this.subscriptions.repeat(relay);
+    };
+    const later = this.repetitions.get(relay) ?? this.needs.work.later(repeat, REPETITION_DELAY);
+    this.repetitions.set(relay, later);
+    later();
   }
 
   /**
@@ -100,9 +121,15 @@ export class Conversation {
     const known = this.auths.get(relay);
     if (known) return known;
     const send = (frame: string) => this.lines.send(relay, frame);
-    const authentication = new Authentication(relay, this.needs.signer, send, () => {
-      this.publishing.sendAgain(relay);
-      this.subscriptions.askAgain(relay);
+    const authentication = new Authentication(relay, this.needs.signer, send, {
+      accepted: () => {
+        this.publishing.sendAgain(relay);
+        this.subscriptions.askAgain(relay);
+      },
+      refused: (words) => {
+        this.publishing.refuseUser(relay);
+        this.subscriptions.refuseUser(relay, words);
+      },
     });
     this.auths.set(relay, authentication);
     return authentication;

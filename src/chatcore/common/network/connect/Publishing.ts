@@ -1,3 +1,4 @@
+import { asksForLess } from '../../../../nostr/asksForLess.ts';
 import { Nip42 } from '../../../../nostr/codecs/Nip42.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import { frames } from '../../../../nostr/frames.ts';
@@ -32,6 +33,8 @@ export class Publishing {
   constructor(
     private readonly lines: RelayLines,
     private readonly authenticate: (relay: string) => void,
+    /** Called when the relay takes something only later. */
+    private readonly repeatLater: (relay: string) => void,
     private readonly refused: (result: OKEvent, relay: string) => void,
   ) {}
 
@@ -52,7 +55,9 @@ export class Publishing {
       this.sends.add(sends);
       trace('sent', event, relays.join(' ') || 'to no relay');
       for (const relay of sends.relays.keys()) {
-        if (!this.lines.send(relay, sends.sendMessage))
+        // The relay would end the connection, and again on the next one.
+        if (sends.sendMessage.length > this.lines.limitsOf(relay).frame) this.refuse(sends, relay);
+        else if (!this.lines.send(relay, sends.sendMessage))
           this.fail(sends, relay, 'not connect to relay');
       }
       if (!relays.length) this.fail(sends, '', 'not connect to relay');
@@ -67,12 +72,26 @@ export class Publishing {
       if (!result.status && Nip42.authRequired(result.message) && !unanswered.wasSentAgain) {
         unanswered.refusal = result;
         this.authenticate(relay);
+      } else if (!result.status && asksForLess(result.message)) {
+        this.repeatLater(relay);
       } else {
         if (!result.status && result.message) this.refused(result, relay);
-        const isForTheMoment = !result.status && result.message.startsWith('rate-limited:');
-        const { isRefusal: _, ...later } = result;
-        this.settle(sends, relay, isForTheMoment ? { ...later, isUnanswered: true } : result);
+        this.settle(sends, relay, result);
       }
+    }
+  }
+
+  /** Sends again what the relay has dropped or put off. If it has an event already, it says so. */
+  repeat(relay: string): void {
+    for (const { event, relays, sendMessage } of this.sends)
+      if (relays.has(relay) && !isEphemeral(event)) this.lines.send(relay, sendMessage);
+  }
+
+  /** Called when the relay does not accept who the user is. */
+  refuseUser(relay: string): void {
+    for (const sends of this.sends) {
+      const refusal = sends.relays.get(relay)?.refusal;
+      if (refusal) this.settle(sends, relay, refusal);
     }
   }
 
@@ -118,6 +137,11 @@ export class Publishing {
     for (const sends of this.sends) {
       for (const relay of sends.relays.keys()) this.fail(sends, relay, 'not connect to relay');
     }
+  }
+
+  private refuse(sends: Sends, relay: string): void {
+    const message = 'the event is too large for this relay';
+    this.settle(sends, relay, { eventId: sends.event.id, status: false, message });
   }
 
   private fail(sends: Sends, relay: string, message: string): void {

@@ -40,14 +40,14 @@ function listen(connect: Connect, urls: string[], closeSubscription = true) {
   return { id, heard };
 }
 
-test('ten questions at a time, and the next when one has its answer', async () => {
+test('nine questions at a time, and the next when one has its answer', async () => {
   const { connect, relays, urls } = await connectTo(undefined);
   const [relay] = relays as [ScriptedRelay];
   for (let i = 0; i < 20; i++) listen(connect, urls);
-  await eventually(() => expect(relay.heard).toHaveLength(10));
+  await eventually(() => expect(relay.heard).toHaveLength(9));
   const [first, second, third] = relay.heardOf('REQ');
   for (const id of [first, second, third]) relay.say('EOSE', id);
-  await eventually(() => expect(relay.heardOf('REQ')).toHaveLength(13));
+  await eventually(() => expect(relay.heardOf('REQ')).toHaveLength(12));
   expect(relay.heardOf('CLOSE')).toEqual([first, second, third]);
 });
 

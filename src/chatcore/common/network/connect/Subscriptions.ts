@@ -1,3 +1,4 @@
+import { asksForLess } from '../../../../nostr/asksForLess.ts';
 import { Nip42 } from '../../../../nostr/codecs/Nip42.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../../nostr/Event.ts';
@@ -7,8 +8,8 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import type { RunningWork } from '../../thread/RunningWork.ts';
 import type { RelayLines } from './RelayLines.ts';
 
-/** Relays refuse more subscriptions at once. */
-const MOST_OPEN = 10;
+/** Of the places on a relay, `ConnectLatencyHelper` needs one at any time. */
+const KEPT_FREE = 1;
 /** Ten to fifteen seconds. In heartbeats, which stop while a phone sleeps: no answer can arrive then. */
 const PATIENCE = 3;
 
@@ -51,17 +52,23 @@ export interface Requests {
   /** How many have passed since the relay was asked, or has last sent a stored event. */
   heartbeats: number;
   wasAskedAgain: boolean;
+  /** Why the relay has refused it. Set while the relay has to learn first who the user is. */
+  refusal?: string;
 }
 
 /** The subscriptions on all relays. On each relay a subscription ends when its socket is lost. */
 export class Subscriptions {
   /** By relay, then by subscription, the oldest first. */
   private readonly requestsMap = new Map<string, Map<string, Requests>>();
+  /** By relay: the subscriptions that were ended last. The relay may have dropped the frames that said so. */
+  private readonly lastClosed = new Map<string, string[]>();
   private isClosed = false;
 
   constructor(
     private readonly lines: RelayLines,
     private readonly authenticate: (relay: string) => void,
+    /** Called when the relay answers something only later. */
+    private readonly repeatLater: (relay: string) => void,
     private readonly work: RunningWork,
     private readonly refused: (result: OKEvent, relay: string) => void,
   ) {}
@@ -105,7 +112,8 @@ export class Subscriptions {
     const open = requests.filter(({ state }) => state !== 'waiting').length;
     const asked = requests.filter(({ state }) => state === 'asked').length;
     // Where all places are taken by what stays open, one more is asked at a time.
-    const free = Math.max(MOST_OPEN - open, asked ? 0 : 1);
+    const places = this.lines.limitsOf(relay).subscriptions - KEPT_FREE;
+    const free = Math.max(places - open, asked ? 0 : 1);
     const waiting = requests.filter(({ state }) => state === 'waiting');
     for (const request of waiting.slice(0, free)) {
       request.state = 'asked';
@@ -115,11 +123,25 @@ export class Subscriptions {
     }
   }
 
+  /** Says again what the relay may have dropped or put off. What has arrived all the same changes nothing. */
+  repeat(relay: string): void {
+    for (const id of this.lastClosed.get(relay) ?? []) this.lines.send(relay, frames.close(id));
+    for (const { state, requestMessage } of this.on(relay))
+      if (state === 'asked') this.lines.send(relay, requestMessage);
+  }
+
+  /** Called when the relay does not accept who the user is, with its words. */
+  refuseUser(relay: string, words: string): void {
+    for (const request of this.on(relay))
+      if (request.refusal) this.refuse(request, `${request.refusal} ${words}`);
+  }
+
   /** Called when the relay knows who the user is: until now it may have left out events. */
   askAgain(relay: string): void {
     for (const request of this.on(relay)) {
       if (request.state === 'waiting') continue;
       request.wasAskedAgain = true;
+      delete request.refusal;
       this.lines.send(relay, request.requestMessage);
     }
   }
@@ -139,11 +161,19 @@ export class Subscriptions {
     if (!request) return;
     const canAskAgain = !request.wasAskedAgain && this.lines.mayKnowUser(relay);
     if (Nip42.authRequired(message) && canAskAgain) {
+      request.refusal = message;
       this.authenticate(relay);
+    } else if (asksForLess(message) && request.state === 'asked') {
+      this.repeatLater(relay);
     } else {
-      if (message) this.refused({ eventId: subscriptionId, status: false, message }, relay);
-      this.end(request);
+      this.refuse(request, message);
     }
+  }
+
+  private refuse(request: Requests, message: string): void {
+    const { relay, requestId: eventId } = request;
+    if (message) this.refused({ eventId, status: false, message }, relay);
+    this.end(request, message);
   }
 
   /** No more stored events will come. */
@@ -159,11 +189,11 @@ export class Subscriptions {
     this.tellEnd(request, status);
   }
 
-  /** No more events will come. */
-  private end(request: Requests): void {
+  /** No more events will come. `message` is what the relay says about it. */
+  private end(request: Requests, message?: string): void {
     if (!this.forget(request)) return;
     if (request.state === 'live') request.options.closedCallBack?.();
-    else this.tellEnd(request, false);
+    else this.tellEnd(request, false, message);
     this.askWaiting(request.relay);
   }
 
@@ -176,6 +206,7 @@ export class Subscriptions {
   }
 
   lost(relay: string): void {
+    this.lastClosed.delete(relay);
     for (const request of this.on(relay)) if (request.state !== 'waiting') this.end(request);
   }
 
@@ -204,9 +235,13 @@ export class Subscriptions {
 
   private close(request: Requests): void {
     if (!this.forget(request)) return;
-    if (request.state !== 'waiting')
-      this.lines.send(request.relay, frames.close(request.requestId));
-    this.askWaiting(request.relay);
+    const { relay, requestId } = request;
+    if (request.state !== 'waiting') {
+      this.lines.send(relay, frames.close(requestId));
+      const lastClosed = [...(this.lastClosed.get(relay) ?? []), requestId];
+      this.lastClosed.set(relay, lastClosed.slice(-this.lines.limitsOf(relay).subscriptions));
+    }
+    this.askWaiting(relay);
   }
 
   private forget({ relay, requestId, unfinished }: Requests): boolean {
@@ -214,8 +249,12 @@ export class Subscriptions {
     return this.requestsMap.get(relay)?.delete(requestId) ?? false;
   }
 
-  private tellEnd({ requestId, relay, options, unfinished }: Requests, status: boolean): void {
-    const result = { eventId: requestId, status, message: '' };
+  private tellEnd(
+    { requestId, relay, options, unfinished }: Requests,
+    status: boolean,
+    message = '',
+  ): void {
+    const result = { eventId: requestId, status, message };
     const tell = async () => options.eoseCallBack?.(result, relay, [...unfinished]);
     this.work.start('Ending a subscription', tell());
   }
