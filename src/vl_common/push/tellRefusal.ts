@@ -1,0 +1,40 @@
+import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
+import { refusesDate } from '../../nostr/refusesDate.ts';
+import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { Localized } from '../../vl_localizable/Localized.ts';
+import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
+import type { Overlays } from '../component/overlay/Overlays.ts';
+import type { LoginState } from '../login/LoginState.ts';
+
+/**
+ * Tells people once in each stay that the circle's relay keeps invitations from them, before they wait for one. Members
+ * of a hosted circle hear in another way that it is no longer for them.
+ */
+export function tellRefusal(
+  state: ValueNotifier<LoginState>,
+  overlays: Overlays,
+  { text }: Localized,
+): void {
+  let told: ValueNotifier<string> | undefined;
+  let leave = () => {};
+  state.subscribe(() => {
+    leave();
+    const { core } = state.value;
+    const isOwn = core && !isPaidRelay(core.circle.relay, core.circle.needs.operator);
+    leave = isOwn ? follow(core.contacts.refusal) : () => {};
+  });
+
+  function follow(refusal: ValueNotifier<string>): () => void {
+    const tell = () => {
+      if (!refusal.value || told === refusal) return;
+      told = refusal;
+      const isClockWrong = refusesDate(refusal.value);
+      const name = isClockWrong ? 'check_date_and_time' : 'relay_keeps_invitations';
+      const options = { title: text('vl_common.tips'), content: text(`vl_common.${name}`) };
+      KnAlertDialog.show(overlays, [KnAlertAction.ok], options).catch(console.error);
+    };
+    tell();
+    return refusal.subscribe(tell);
+  }
+}
