@@ -52,7 +52,7 @@ async function receiveAll(
     readFrames: needs.nostr.readFrames,
     signer,
     eventCache: new EventCache(database),
-    aboutRelays: new AboutRelays(needs.httpFetch, work),
+    aboutRelays: new AboutRelays(needs, work),
     work,
   });
   let received = 0;

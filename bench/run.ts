@@ -23,7 +23,7 @@ const DELAY = 50;
 
 const directory = mkdtempSync(join(tmpdir(), 'bench-'));
 const outDir = join(directory, 'app');
-const peers = await startPeers();
+const peers = await startPeers({ mostFrames: Number.POSITIVE_INFINITY });
 tellAbout(peers);
 await build({
   logLevel: 'warn',

@@ -12,7 +12,7 @@ import { createAccount, joinRelay } from './signUp.ts';
 
 /** Ben has no screen, and can send whatever a test needs, also what no app would. Ada has joined his chat. */
 export async function befriend(ada: Page) {
-  const peers = await startPeers();
+  const peers = await startPeers({ mostFrames: Number.POSITIVE_INFINITY });
   const ben = await Person.signUp(localOperator(peers));
   onTestFinished(async () => {
     await ben.leaveCircle();

@@ -16,7 +16,7 @@ import { createAccount, joinRelay } from './signUp.ts';
 test('when two admins change a group at once, all screens end up telling the same', async ({
   person,
 }) => {
-  const peers = await startPeers();
+  const peers = await startPeers({ mostFrames: Number.POSITIVE_INFINITY });
   onTestFinished(() => peers.close());
   const relay = await MoodyRelay.start(peers.relayUrl);
   const enter = async (name: string, relayUrl = peers.relayUrl) => {

@@ -16,7 +16,7 @@ export async function newConnect(needs: Partial<ConnectNeeds> = {}): Promise<Con
     readFrames: threads.runOtherTask.readFrames,
     signer: await newSigner(),
     eventCache: new EventCache(),
-    aboutRelays: new AboutRelays(connections.httpFetch, work),
+    aboutRelays: new AboutRelays(connections, work),
     work,
     ...needs,
   });

@@ -73,7 +73,6 @@ test('a description counts only when the relay has signed it', async ({ peers })
   };
   const relay = await ScriptedRelay.start(script);
   const ann = await signUpWith(relay, peers);
-  await ann.core.circle.aboutRelays.read(relay.url);
   vi.spyOn(ann.client.needs, 'httpFetch').mockImplementation(async () =>
     Response.json({ pubkey: getPublicKey(relayKey) }),
   );

@@ -46,7 +46,7 @@ export class OpenCircle {
     this.database = new DBISAR(storage.database);
     this.engine = storage.engine;
     this.eventCache = new EventCache(this.database);
-    this.aboutRelays = new AboutRelays(config.needs.httpFetch, this.work);
+    this.aboutRelays = new AboutRelays(config.needs, this.work);
     this.connect = new Connect({
       openSocket: config.needs.openSocket,
       readFrames: config.needs.nostr.readFrames,

@@ -30,8 +30,10 @@ export function tellRefusal(
       if (!refusal.value || told === refusal) return;
       told = refusal;
       const isClockWrong = refusesDate(refusal.value);
-      const name = isClockWrong ? 'check_date_and_time' : 'relay_keeps_invitations';
-      const options = { title: text('vl_common.tips'), content: text(`vl_common.${name}`) };
+      const content = text(
+        isClockWrong ? 'vl_common.check_date_and_time' : 'vl_common.relay_keeps_invitations',
+      );
+      const options = { title: text('vl_common.tips'), content };
       KnAlertDialog.show(overlays, [KnAlertAction.ok], options).catch(console.error);
     };
     tell();

@@ -32,7 +32,7 @@ export class AboutRelays {
   private readonly limits = new Map<string, RelayLimits>();
 
   constructor(
-    private readonly httpFetch: CoreNeeds['httpFetch'],
+    private readonly needs: Pick<CoreNeeds, 'httpFetch'>,
     private readonly work: RunningWork,
   ) {}
 
@@ -57,7 +57,10 @@ export class AboutRelays {
     const signal = AbortSignal.any([this.work.signal, AbortSignal.timeout(PATIENCE)]);
     const headers = { Accept: 'application/nostr+json' };
     try {
-      const response = await this.httpFetch(relay.replace(/^ws/i, 'http'), { headers, signal });
+      const response = await this.needs.httpFetch(relay.replace(/^ws/i, 'http'), {
+        headers,
+        signal,
+      });
       const information = readInformation(asObject(await response.json()));
       this.limits.set(relay, information.limits);
       return information;

@@ -13,7 +13,8 @@ test('a circle that its service does not end is left alone, or taken off this de
 }) => {
   const { login, needs } = ann.client;
   const { invitationCode } = peers.tenants.create('family');
-  await Promise.all([ann.acceptInvitation(invitationCode), bob.acceptInvitation(invitationCode)]);
+  // The first one is the administrator.
+  for (const person of [ann, bob]) await person.acceptInvitation(invitationCode);
   await expect.poll(() => ann.core.tenant.isAdministrator).toBe(true);
   const chat = await startGroup(ann, [bob]);
   const { id = '' } = login.currentCircle ?? {};

@@ -24,6 +24,8 @@ interface Unanswered {
   /** Set when the relay wants to know first who the user is. It is the result if the relay never accepts the event. */
   refusal?: OKEvent;
   wasSentAgain?: boolean;
+  /** The relay has said that it takes the event only later. */
+  isPutOff?: boolean;
 }
 
 /** Events on their way, and what relays make of them. */
@@ -73,6 +75,7 @@ export class Publishing {
         unanswered.refusal = result;
         this.authenticate(relay);
       } else if (!result.status && asksForLess(result.message)) {
+        unanswered.isPutOff = true;
         this.repeatLater(relay);
       } else {
         if (!result.status && result.message) this.refused(result, relay);
@@ -83,8 +86,12 @@ export class Publishing {
 
   /** Sends again what the relay has dropped or put off. If it has an event already, it says so. */
   repeat(relay: string): void {
-    for (const { event, relays, sendMessage } of this.sends)
-      if (relays.has(relay) && !isEphemeral(event)) this.lines.send(relay, sendMessage);
+    for (const { event, relays, sendMessage } of this.sends) {
+      const unanswered = relays.get(relay);
+      if (!unanswered || (isEphemeral(event) && !unanswered.isPutOff)) continue;
+      unanswered.isPutOff = false;
+      this.lines.send(relay, sendMessage);
+    }
   }
 
   /** Called when the relay does not accept who the user is. */
