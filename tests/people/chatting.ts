@@ -3,8 +3,8 @@ import { expect } from './people.ts';
 import { signUp } from './signUp.ts';
 
 /** Two new people: Ben follows Ada's invitation and writes first, and she joins. */
-export async function meet(ada: Page, ben: Page, greeting: string): Promise<void> {
-  await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben')]);
+export async function meet(ada: Page, ben: Page, greeting: string, relay?: string): Promise<void> {
+  await Promise.all([signUp(ada, 'Ada', { relay }), signUp(ben, 'Ben', { relay })]);
   await follow(ben, await readInvitation(ada));
   await write(ben, greeting);
   await join(ada, 'Ben');

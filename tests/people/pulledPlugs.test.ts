@@ -76,8 +76,13 @@ test('people hear that their device is full, and find what came meanwhile once t
 
 const clocks = 'a conversation keeps its order when one clock is %i hours ahead';
 test.for([1, -1])(clocks, async (hours, { person }) => {
+  // Other relays refuse what an hour separates from them, and the app says so.
+  const { url } = await startRelay({
+    mostAhead: Number.POSITIVE_INFINITY,
+    authentication: 'never',
+  });
   const [ada, ben] = await Promise.all([person((phone) => shiftClock(phone, hours)), person()]);
-  await meet(ada, ben, '1: What time is it?');
+  await meet(ada, ben, '1: What time is it?', url);
   const texts = ['1: What time is it?'];
   await expectConversation(ada, ...texts);
   for (const [writer, reader, text] of [

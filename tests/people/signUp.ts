@@ -6,7 +6,7 @@ import { expect } from './people.ts';
 export async function signUp(
   page: Page,
   firstName: string,
-  { photo, relay }: { photo?: Buffer; relay?: string } = {},
+  { photo, relay }: { photo?: Buffer; relay?: string | undefined } = {},
 ): Promise<void> {
   await createAccount(page, firstName, photo);
   await joinRelay(page, relay);

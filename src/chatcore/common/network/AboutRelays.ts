@@ -12,14 +12,10 @@ export interface RelayLimits {
   subscriptions: number;
   /** In bytes. A relay ends the connection when a longer frame comes. */
   frame: number;
-  /** A question that brings fewer events has brought all. */
-  page: number;
 }
 
 /** Many relays have these, and don't say so. No relay is asked for more, whatever it says. */
-const usualLimits: RelayLimits = { subscriptions: 10, frame: 131_072, page: 10 };
-/** Some relays name the most that one can ask for, and give fewer when no number is named. */
-const LARGEST_PAGE = 100;
+const usualLimits: RelayLimits = { subscriptions: 10, frame: 131_072 };
 
 interface RelayInformation {
   publicKey: string | undefined;
@@ -78,13 +74,12 @@ function readInformation({ limitation, pubkey }: Record<string, unknown>): Relay
     const value = told[name];
     return typeof value === 'number' && value > 0 ? value : usual;
   };
-  const { subscriptions, frame, page } = usualLimits;
+  const { subscriptions, frame } = usualLimits;
   return {
     publicKey: isKey ? pubkey.toLowerCase() : undefined,
     limits: {
       subscriptions: Math.min(limitIn('max_subscriptions', subscriptions), subscriptions),
       frame: limitIn('max_message_length', frame),
-      page: Math.min(limitIn('max_limit', page), LARGEST_PAGE),
     },
   };
 }

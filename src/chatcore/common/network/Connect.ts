@@ -4,7 +4,6 @@ import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { inTime } from '../../../platform/threads/inTime.ts';
 import { whenNetworkChanges } from '../../../platform/whenNetworkChanges.ts';
-import type { RelayLimits } from './AboutRelays.ts';
 import type { ConnectStatus } from './ConnectStatus.ts';
 import { ConnectLatencyHelper } from './connect/ConnectLatencyHelper.ts';
 import type { ConnectNeeds } from './connect/ConnectNeeds.ts';
@@ -55,7 +54,7 @@ export class Connect {
     const lines = {
       isOpen: (relay: string) => this.sockets.get(relay)?.isOpen ?? false,
       mayKnowUser: (relay: string) => this.isLasting(relay),
-      limitsOf: (relay: string) => this.limitsOf(relay),
+      limitsOf: (relay: string) => needs.aboutRelays.limitsOf(relay),
       send: (relay: string, frame: string) => this.sockets.get(relay)?.send(frame) ?? false,
     };
     this.conversation = new Conversation(lines, needs, {
@@ -230,10 +229,6 @@ export class Connect {
   ): Promise<OKEvent> {
     const relays = toRelays.length ? toRelays : this.relays(relayKinds);
     return this.conversation.publishing.send(event, relays, isForNow);
-  }
-
-  limitsOf(relay: string): RelayLimits {
-    return this.needs.aboutRelays.limitsOf(relay);
   }
 
   testRelayLatency(relay: string, timeout?: number): Promise<number | undefined> {

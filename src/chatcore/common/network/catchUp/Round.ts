@@ -5,6 +5,9 @@ import type { Feed } from '../Feed.ts';
 import { notInFuture } from '../notInFuture.ts';
 import type { NewEvents } from './NewEvents.ts';
 
+/** No relay gives fewer events at a time: a smaller page has left out nothing. */
+const SMALLEST_PAGE = 10;
+
 interface RoundListener {
   /** Gets what the relay has stored. */
   missed: EventCallBack;
@@ -129,9 +132,8 @@ export class Round {
       pages.push(page);
       return page;
     };
-    const { page: fullPage } = this.needs.connect.limitsOf(this.relay);
     let page = await arrivalOf(ask);
-    while (page.count >= fullPage) {
+    while (page.count >= SMALLEST_PAGE) {
       const { oldest } = page;
       // The last page may have left out other events of its oldest second.
       ask({ since: oldest, until: oldest });
