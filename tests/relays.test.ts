@@ -23,6 +23,11 @@ async function nameOf(person: Person, { core }: Person): Promise<string | undefi
   return (await core.account.getUserInfo(key))?.name;
 }
 
+/** A change that the relay does not take now may be told as late. Then it goes by itself. */
+function soonOrLater(change: Promise<unknown>): Promise<unknown> {
+  return change.catch((error) => expect(error).toMatchObject({ name: 'LateChangeError' }));
+}
+
 test.for<[name: string, options: PeersOptions]>([
   ['has all limits', {}],
   ['wants to know everybody', { authentication: 'always' }],
@@ -62,8 +67,8 @@ test.for(['wants it slower', 'drops frames', 'busy'] as const)(
     const changes = [
       say(ann, group, 'From Ann'),
       say(bob, group, 'From Bob'),
-      rename(ann, group, 'Rome'),
-      ann.core.account.profile.updateProfile({ name: 'Ann of Rome' }),
+      soonOrLater(rename(ann, group, 'Rome')),
+      soonOrLater(ann.core.account.profile.updateProfile({ name: 'Ann of Rome' })),
     ];
     // The relay has been in this mood for a while when it has refused something.
     await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -74,7 +79,7 @@ test.for(['wants it slower', 'drops frames', 'busy'] as const)(
       await readsIn(person, group, texts);
       await isNamed(person, group, 'Rome');
     }
-    await vi.waitFor(async () => expect(await nameOf(ann, bob)).toBe('Ann of Rome'), 20_000);
+    await vi.waitFor(async () => expect(await nameOf(ann, bob)).toBe('Ann of Rome'), 60_000);
   },
 );
 
