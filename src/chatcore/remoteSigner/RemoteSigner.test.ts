@@ -231,6 +231,24 @@ test('a relay has one subscription, however often the connection is lost', async
   await signer.close();
 });
 
+test('people hear that their clock is wrong, until their signer answers again', async () => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  const signer = await logIn({ relayUrl: relay.url });
+  relay.toRelay = (frame, answer) => {
+    const [type, event] = frame;
+    if (type !== 'EVENT') return frame;
+    answer('OK', event.id, false, 'invalid: ephemeral event expired');
+    return undefined;
+  };
+  const isRefused = expect.objectContaining({ name: 'WrongClockError' });
+  await expect(Event.from({ kind: 1 }, signer)).rejects.toThrow(isRefused);
+  expect(signer.status.value).toBe('wrongClock');
+  relay.toRelay = (frame) => frame;
+  await Event.from({ kind: 1 }, signer);
+  expect(signer.status.value).toBe('connected');
+  await signer.close();
+});
+
 test('a busy relay gets a request again', async () => {
   const relay = await MoodyRelay.start(peers.relayUrl);
   const signer = await logIn({ relayUrl: relay.url });
