@@ -6,11 +6,13 @@ import { type Script, ScriptedRelay } from '../../../../../tests/support/Scripte
 import { RelayKind } from '../RelayKind.ts';
 
 const answer: Script = (say, type, id) => type === 'PING' && say('PONG', id);
+const knowOnlyTheProtocol: Script = (say, type, id) => type === 'REQ' && say('EOSE', id);
 const complain: Script = (say) => say('NOTICE', 'What is this?');
 const speakOfElse: Script = (say) => say('NOTICE', '{"kind":20300}');
 
 test.for<[name: string, script: Script, isAnswer: boolean]>([
   ['answers', answer, true],
+  ['knows no pings, and does not say so', knowOnlyTheProtocol, true],
   ['complains', complain, true],
   ['speaks of something else', speakOfElse, false],
 ])('a relay that %s', async ([, script, isAnswer]) => {
@@ -31,8 +33,7 @@ test('nobody there is no answer', async () => {
 test('back in the app, dead relays are called at once, and the others are left alone', async () => {
   const start = (script: Script) => ScriptedRelay.start(script);
   const alive = await start(answer);
-  // Knows no pings, and does not say so.
-  const curt = await start((say, type, id) => type === 'REQ' && say('EOSE', id));
+  const curt = await start(knowOnlyTheProtocol);
   const [cut, gone, silent] = [await start(answer), await start(answer), await start(() => {})];
   const readFrames = vi.fn(async () => []); // starts a worker, which costs a resting phone's battery
   const connect = await newConnect({ readFrames });

@@ -11,7 +11,7 @@ const PATIENCE_AFTER_SILENCE = 3000;
 /** Networks drop connections on which nothing happens, and neither side is told. */
 const LONGEST_SILENCE = 60_000;
 
-/** A question to which every relay has an answer. */
+/** A question to which every relay has an answer: some don't know the frame PING, and don't say so. */
 const QUESTION = 'still there';
 const NOTHING = { ids: ['0'.repeat(64)], limit: 1 };
 
@@ -29,22 +29,22 @@ export class ConnectLatencyHelper {
   async testRelayLatency(relay: string, timeout = PATIENCE): Promise<number | undefined> {
     const socket = this.sockets.get(relay);
     if (!socket?.isOpen) return this.callAndPing(relay, timeout);
-    const { promise: pong, resolve: answer } = withResolvers();
+    const { promise: isAnswered, resolve: answer } = withResolvers();
     this.pendingPings.set(relay, answer);
-    const latency = await ping(socket, pong, timeout);
+    const latency = await ping(socket, isAnswered, timeout);
     if (this.pendingPings.get(relay) === answer) this.pendingPings.delete(relay);
     return latency;
   }
 
   /** Returns whether the frame is only the answer to a question of this class. Then no worker has to read it. */
   takeAnswer(relay: string, frame: string): boolean {
-    if (frameHead(frame).subscriptionId === QUESTION) return true;
     const answer = this.pendingPings.get(relay);
-    if (!answer || !isPong(frame)) return false;
+    const isForUs = frameHead(frame).subscriptionId === QUESTION;
+    if (!answer || !isAnswer(frame)) return isForUs;
     this.pendingPings.delete(relay);
     answer();
     // A relay that gets too much has dropped more than the question.
-    return !asksForLess(frame);
+    return isForUs || !asksForLess(frame);
   }
 
   /** Called when the user comes back to the app. Replaces each dead socket without waiting for the other relays. */
@@ -68,13 +68,11 @@ export class ConnectLatencyHelper {
     await Promise.all([...this.sockets].map(check));
   }
 
-  /** Returns whether the relay sends anything: a busy one answers late, and some don't know the frame PING. */
+  /** Returns whether the relay sends anything: a busy one answers late. */
   private async answers(relay: string, socket: RelaySocket, timeout: number): Promise<boolean> {
     if (!socket.isOpen) return false;
     const start = performance.now();
-    socket.send(frames.request(QUESTION, [NOTHING]));
     const latency = await this.testRelayLatency(relay, timeout);
-    socket.send(frames.close(QUESTION));
     return socket.isOpen && (latency !== undefined || socket.lastHeardAt > start);
   }
 
@@ -83,10 +81,10 @@ export class ConnectLatencyHelper {
     try {
       const socket = await inTime(opening.then(opened), timeout);
       if (!socket) return undefined;
-      const pong = new Promise<void>((resolve) => {
-        socket.onmessage = ({ data }) => isPong(String(data)) && resolve();
+      const isAnswered = new Promise<void>((resolve) => {
+        socket.onmessage = ({ data }) => isAnswer(String(data)) && resolve();
       });
-      return await ping(socket, pong, timeout);
+      return await ping(socket, isAnswered, timeout);
     } catch {
       return undefined;
     } finally {
@@ -97,15 +95,18 @@ export class ConnectLatencyHelper {
 
 async function ping(
   socket: { send(frame: string): unknown },
-  pong: Promise<void>,
+  isAnswered: Promise<void>,
   timeout: number,
 ): Promise<number | undefined> {
   const start = performance.now();
   socket.send(JSON.stringify(['PING', String(Date.now() * 1000)]));
-  return inTime(
-    pong.then(() => Math.round(performance.now() - start)),
+  socket.send(frames.request(QUESTION, [NOTHING]));
+  const latency = await inTime(
+    isAnswered.then(() => Math.round(performance.now() - start)),
     timeout,
   );
+  socket.send(frames.close(QUESTION));
+  return latency;
 }
 
 function opened(socket: WebSocket): Promise<WebSocket> {
@@ -115,9 +116,9 @@ function opened(socket: WebSocket): Promise<WebSocket> {
   });
 }
 
-/** Relays that do not know the frame complain, and that is an answer too. */
-function isPong(frame: string): boolean {
-  if (frame === 'PONG') return true;
+/** Relays that do not know the frame PING may complain, and that is an answer too. */
+function isAnswer(frame: string): boolean {
+  if (frame === 'PONG' || frameHead(frame).subscriptionId === QUESTION) return true;
   if (!/^\s*\[\s*"(PONG|NOTICE)"/.test(frame)) return false;
   try {
     const [type, notice] = JSON.parse(frame);
