@@ -15,6 +15,6 @@ export function tellNews(app: VLApp): void {
   tellRefusal(client.login.state, overlays, localized);
   client.login.addObserver({
     onLoginSuccess: () => void signerCheck(app).catch(console.error),
-    onCircleLost: (circle, reason) => void tellCircleLoss(circle, reason, app),
+    onCircleLost: (circle, reason) => void tellCircleLoss(circle, reason, app).catch(console.error),
   });
 }

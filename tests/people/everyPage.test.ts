@@ -235,6 +235,7 @@ test('everybody can use the pages of a circle, until its administrator ends it',
   person,
 }) => {
   const [ada, ben] = await Promise.all([person(speakMadeUp), person(speakMadeUp)]);
+  await ben.clock.install();
   for (const [page, name] of [
     [ada, 'Ada'],
     [ben, 'Ben'],
@@ -256,8 +257,14 @@ test('everybody can use the pages of a circle, until its administrator ends it',
   await visitor.tap('Cancel');
   await visitor.open('Remove', 'Remove this member?');
   await visitor.tap('Remove');
-  await expect(ben.getByText('Removed from a circle')).toBeVisible();
   await visitor.look('Members (1/50)');
+  const loss = ben.getByRole('alertdialog', { name: 'Removed from a circle' });
+  await expect(async () => {
+    await ben.clock.fastForward('01:00'); // until then the circle's service may be wrong
+    await expect(loss).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  await loss.getByRole('button', { name: 'Delete chats' }).click();
+  await expect(ben.getByText('Join your first circle').last()).toBeVisible();
 
   await ada.context().setOffline(true);
   await visitor.open('More', 'Delete circle');

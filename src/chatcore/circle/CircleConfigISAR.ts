@@ -13,5 +13,7 @@ export const CircleConfigISAR = recordType('CircleConfigISAR', 'circleId', {
   awaitsPicture: 'truth?',
   /** Whether the chat with everybody nearby is muted. */
   isGlobalMuted: 'truth?',
+  /** Whether the user keeps the chats, and knows that the circle itself is lost. */
+  isKeptAfterLoss: 'truth?',
 });
 export type CircleConfigISAR = RecordWith<typeof CircleConfigISAR.fields>;

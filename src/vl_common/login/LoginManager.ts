@@ -169,17 +169,14 @@ export class LoginManager {
   }
 
   private stayCallBacks(circle: Circle): StayCallBacks {
-    const { circleRemoval, circleService, observers } = this;
+    const { circleService, observers } = this;
     return {
       relayConnectCallBack: (isConnected) => observers.tell('onCircleConnected', isConnected),
       tenantInfoCallBack: ({ name }) => {
         this.whileIn(circle, () => circleService.takeRemoteName(circle.relayUrl, name));
       },
       circleLostCallBack: (reason) => {
-        this.whileIn(circle, async (lost) => {
-          const isGone = await circleRemoval.removeCircle(lost);
-          if (isGone) observers.tell('onCircleLost', lost, reason);
-        });
+        this.whileIn(circle, async (lost) => observers.tell('onCircleLost', lost, reason));
       },
     };
   }

@@ -12,6 +12,6 @@ export interface LoginManagerObserver {
   onCircleChange?(isEntered: boolean): void;
   /** Once for each stay: whether the circle's relay answered the first time it was called. */
   onCircleConnected?(isConnected: boolean): void;
-  /** A hosted circle has ended, or the user is no longer in it: it has been taken off this device. */
+  /** A hosted circle has ended, or the user is no longer in it. Its chats are still on this device. */
   onCircleLost?(circle: Circle, reason: CircleLoss): void;
 }

@@ -15,6 +15,18 @@ export interface RequestNeeds extends Pick<CoreNeeds, 'httpFetch'> {
   signal?: AbortSignal;
 }
 
+/** The service's own answer to a request that it does not grant. */
+export class ServiceRefusal extends Error {
+  constructor(
+    message: string,
+    readonly status: number,
+    /** Empty if the service gives none. */
+    readonly code: string,
+  ) {
+    super(message);
+  }
+}
+
 /** A question to the service for hosted circles. The signed event in it says who asks. */
 export const CircleRequest = {
   async post<Answer>(
@@ -52,10 +64,7 @@ function answerOf<Answer>(
   { status, body }: { status: number; body: string },
   read: (json: Json) => Answer,
 ): Answer {
-  const refusal = refusalIn(body) ?? `Request failed with status ${status}`;
-  // The request was signed here: only its time can be wrong.
-  if (status === 401) throw new Failure('WrongClockError', refusal);
-  if (status !== 200) throw new Error(refusal);
+  if (status !== 200) throw refusalIn(status, body);
   try {
     return read(asObject(parseJson(body)));
   } catch (error) {
@@ -63,12 +72,24 @@ function answerOf<Answer>(
   }
 }
 
-/** Returns the service's reason, or nothing when something else has answered, such as a server in between. */
-function refusalIn(body: string): string | undefined {
+/** Something else may have answered instead of the service, such as a server in between. */
+function refusalIn(status: number, body: string): Error {
+  const { code, error } = readRefusal(body);
+  const reason = code || error || `Request failed with status ${status}`;
+  // The request was signed here: only its time can be wrong.
+  if (status === 401) return new Failure('WrongClockError', reason);
+  return new ServiceRefusal(reason, status, code);
+}
+
+function readRefusal(body: string): { code: string; error: string } {
   try {
     const { code, error } = asObject(parseJson(body));
-    return [code, error, body].find((text) => typeof text === 'string') as string;
+    return { code: textIn(code) ?? '', error: textIn(error) ?? body };
   } catch {
-    return undefined;
+    return { code: '', error: '' };
   }
+}
+
+function textIn(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined;
 }

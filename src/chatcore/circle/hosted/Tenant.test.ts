@@ -3,6 +3,7 @@ import type { Peers } from '../../../../dev/startPeers.ts';
 import { test } from '../../../../tests/clients/clients.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { Event } from '../../../nostr/Event.ts';
+import { newMessage } from '../../chat/messages/MessageDBISAR.ts';
 import { CircleMemberService } from './CircleMemberService.ts';
 import { Tenant } from './Tenant.ts';
 
@@ -30,32 +31,50 @@ function infoWith(members: string[], currentMembers = members.length): Response 
   return Response.json({ status: 'success', data });
 }
 
-test('only a service that clearly says so takes a circle away', async ({ ann, peers }) => {
+test('a circle is lost when its own service says so again a minute later, and its chats stay', async ({
+  ann,
+  peers,
+}) => {
+  const { login, needs } = ann.client;
   const user = ann.signer.publicKey;
-  const answers: [loss: string | undefined, answer: () => Response][] = [
-    ['deleted', () => Response.json({ code: 'TENANT_NOT_FOUND' }, { status: 404 })],
-    ['removed', () => Response.json({ code: 'NOT_A_MEMBER' }, { status: 403 })],
-    ['removed', () => Response.json({ error: 'Not a member of this tenant' }, { status: 403 })],
-    ['removed', () => infoWith([SOMEBODY])],
-    [undefined, () => infoWith([SOMEBODY, user])],
+  const ended = () => Response.json({ code: 'TENANT_NOT_FOUND' }, { status: 404 });
+  const isMember = () => infoWith([SOMEBODY, user]);
+  const lies: [loss: string | undefined, first: () => Response, second?: () => Response][] = [
+    [undefined, ended, isMember],
+    [undefined, isMember, ended],
+    [undefined, () => Response.json({ code: 'TENANT_NOT_FOUND' }, { status: 500 })],
+    [undefined, () => Response.json({ code: 'TENANT_NOT_FOUND' })],
+    [undefined, () => Response.json({ error: 'Tenant not found' }, { status: 404 })],
+    [undefined, () => new Response('Tenant not found', { status: 404 })],
+    [undefined, () => infoWith([SOMEBODY])],
     [undefined, () => infoWith([])],
-    [undefined, () => infoWith([SOMEBODY], 2)],
-    [undefined, () => Response.json({ error: 'Invalid signature' }, { status: 401 })],
-    [undefined, () => new Response('<html>Not found</html>', { status: 404 })],
-    [
-      undefined,
-      () => {
-        throw new TypeError('Failed to fetch');
-      },
-    ],
+    [undefined, () => Response.error()],
+    ['deleted', ended],
+    ['removed', () => Response.json({ code: 'NOT_A_MEMBER' }, { status: 403 })],
   ];
-  let respond = () => infoWith([]);
-  const { tenant, circleLostCallBack } = await enterHosted(ann, peers, async () => respond());
-  for (const [loss, answer] of answers) {
-    respond = answer;
-    circleLostCallBack.mockClear();
-    await tenant.refresh().catch(() => {});
-    expect(circleLostCallBack.mock.calls, String(answer)).toEqual(loss ? [[loss]] : []);
+  await ann.acceptInvitation(peers.tenants.create('family').invitationCode);
+  const { relay } = ann.core.circle;
+  await ann.core.messages.addMessage(newMessage({ messageId: 'kept', sender: SOMEBODY }));
+  const onCircleLost = vi.fn();
+  login.addObserver({ onCircleLost });
+
+  let answer = isMember;
+  vi.spyOn(needs, 'httpFetch').mockImplementation(async () => answer());
+  const now = performance.now.bind(performance);
+  let later = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + later);
+  for (const [loss, first, second = first] of lies) {
+    answer = first;
+    await ann.enterCircle(relay);
+    for (const next of [first, first, second, second]) {
+      answer = next;
+      await ann.core.tenant.refresh().catch(() => {});
+      later += 30_000;
+    }
+    expect(await ann.core.messages.loadMessageDBFromDB('kept')).toBeDefined();
+    await ann.leaveCircle(); // by then everybody has heard of a loss
+    const heard = onCircleLost.mock.calls.splice(0).map(([, reason]) => reason);
+    expect(heard, `${first} ${second}`).toEqual(loss ? [loss] : []);
   }
 });
 
@@ -81,13 +100,13 @@ test('somebody who was removed learns of it, although the relay goes on as befor
   peers,
 }) => {
   const { tenant, circleLostCallBack } = await enterHosted(ann, peers, async () =>
-    infoWith([SOMEBODY]),
+    Response.json({ code: 'NOT_A_MEMBER' }, { status: 403 }),
   );
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const toFake = ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout', 'performance'];
+  vi.useFakeTimers({ toFake: toFake as never, shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
   await tenant.init();
-  expect(circleLostCallBack).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(5 * 60_000);
+  for (const minutes of [5, 1]) await vi.advanceTimersByTimeAsync(minutes * 60_000);
   await expect.poll(() => circleLostCallBack.mock.calls).toEqual([['removed']]);
 });
 

@@ -4,7 +4,7 @@ import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import { isManagementAnswer } from '../../common/network/connect/managementAnswer.ts';
 import type { AccountCircle } from '../AccountCircle.ts';
 import type { OpenCircle } from '../OpenCircle.ts';
-import { type CircleLoss, lossInMembers, lossInRefusal } from './CircleLoss.ts';
+import { type CircleLoss, LossReports, lossInMembers, lossInRefusal } from './CircleLoss.ts';
 import type { CircleMemberService } from './CircleMemberService.ts';
 import { isPaidRelay } from './isPaidRelay.ts';
 import type { TenantInfo } from './TenantInfo.ts';
@@ -17,7 +17,7 @@ const ROUTINE = 5 * 60_000;
 export interface TenantCallBacks {
   /** The service for hosted circles has told something about this one. */
   tenantInfoCallBack(info: TenantInfo): void;
-  /** The circle is no longer there, or no longer for this user. */
+  /** Once for each stay: the circle is no longer there, or no longer for this user. What is stored of it stays. */
   circleLostCallBack(reason: CircleLoss): void;
 }
 
@@ -30,6 +30,7 @@ export class Tenant {
   private readonly isHosted: boolean;
   /** What the service told the time before. */
   private infoBefore: TenantInfo | undefined;
+  private readonly lossReports = new LossReports((pause) => this.askIn(pause));
   private isInDoubt = false;
   private isAsking = false;
 
@@ -84,14 +85,20 @@ export class Tenant {
     if (!this.isHosted) return;
     try {
       const info = await this.members.getTenantInfoForRelay();
-      const loss = lossInMembers(info, this.circle.signer.publicKey);
-      if (loss) this.callBacks.circleLostCallBack(loss);
-      else await this.take(info);
+      this.lossReports.take(undefined);
+      // The service answers members only, so a list without the user is wrong.
+      if (!lossInMembers(info, this.circle.signer.publicKey)) await this.take(info);
     } catch (error) {
-      const loss = lossInRefusal(error);
-      if (!loss) throw error;
-      this.callBacks.circleLostCallBack(loss);
+      const reported = lossInRefusal(error);
+      if (!reported) throw error;
+      const loss = this.lossReports.take(reported);
+      if (loss) this.callBacks.circleLostCallBack(loss);
     }
+  }
+
+  private askIn(milliseconds: number): void {
+    const question = setTimeout(() => this.makeSure(), milliseconds);
+    this.circle.work.hasLeft.then(() => clearTimeout(question));
   }
 
   private async take(info: TenantInfo): Promise<void> {

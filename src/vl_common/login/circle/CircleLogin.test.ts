@@ -119,7 +119,7 @@ test('when a circle cannot be entered the user is back, and a new one leaves not
   log.mockRestore();
 });
 
-test('a hosted circle that somebody has to leave is taken off the device, and no other', async ({
+test('somebody who has to leave a hosted circle learns of it, and keeps its chats until they delete them', async ({
   ann,
   bob,
   peers,
@@ -128,6 +128,8 @@ test('a hosted circle that somebody has to leave is taken off the device, and no
   await ann.acceptInvitation(invitationCode);
   await bob.acceptInvitation(invitationCode);
   await expect.poll(() => namesOf(bob)).toContain('Family');
+  await say(ann, await startGroup(ann, [bob]), 'Keep this');
+  await expect.poll(() => readAll(bob)).toEqual(['Keep this']);
   const onCircleLost = vi.fn();
   bob.client.login.addObserver({ onCircleLost });
 
@@ -140,11 +142,20 @@ test('a hosted circle that somebody has to leave is taken off the device, and no
   expect(await connect.sendEvent(event, { toRelays: [liar.url] })).toMatchObject({ status: false });
 
   await ann.core.circleMembers.removeMember(bob.signer.publicKey);
+  await bob.core.tenant.refresh();
+  const later = performance.now() + 60_000;
+  vi.spyOn(performance, 'now').mockReturnValue(later);
+  await bob.core.tenant.refresh();
   await expect.poll(() => onCircleLost.mock.calls.length).toBe(1);
   expect(onCircleLost.mock.lastCall).toEqual([
     expect.objectContaining({ name: 'Family' }),
     'removed',
   ]);
+  await bob.restartApp();
+  expect(await readAll(bob)).toEqual(['Keep this']);
+
+  const { login } = bob.client;
+  expect(await login.removeCircleFromDevice(login.currentCircle?.id ?? '')).toBe(true);
   expect(namesOf(bob)).toEqual(['127.0.0.1']);
   expect(bob.core.circle.relay).toBe(peers.relayUrl);
 });

@@ -34,7 +34,7 @@ export class CircleRemoval {
   }
 
   /** Deletes a circle. If the user is in it, they enter another one first; if that fails, nothing is deleted. */
-  async removeCircle(circle: Circle): Promise<boolean> {
+  private async removeCircle(circle: Circle): Promise<boolean> {
     const next = this.current.account.circles.find(({ id }) => id !== circle.id);
     if (this.isIn(circle)) {
       if (next) await this.circles.switchTo(next.id).catch(console.error);
@@ -65,6 +65,11 @@ export class CircleRemoval {
     }
   }
 
+  private async hasEnded(circle: Circle): Promise<boolean> {
+    const refusal = await this.askForTenant(circle).catch((error: unknown) => error);
+    return lossInRefusal(refusal) === CircleLoss.deleted;
+  }
+
   private async askForTenant({ relayUrl }: Circle): Promise<TenantInfo> {
     const { signer } = this.current.state.value;
     const tenantId = extractTenantIdFromRelay(relayUrl);
@@ -83,7 +88,7 @@ export class CircleRemoval {
       await core?.circleMembers.deleteTenant();
     } catch (error) {
       // The answer to an earlier request may have been lost.
-      if (lossInRefusal(error) !== CircleLoss.deleted) throw error;
+      if (!(await this.hasEnded(circle))) throw error;
     } finally {
       if (last && !this.isIn(last)) await this.circles.switchTo(last.id);
     }
