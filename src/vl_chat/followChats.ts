@@ -12,7 +12,8 @@ export function followChats(
 ): void {
   const { client } = app;
   const { hub, login } = client;
-  hub.sessionMessageTextBuilder = (message) => sessionMessageText(message, keptText.write);
+  hub.sessionMessageTextBuilder = (message) =>
+    keptText.write((text) => sessionMessageText(message, text));
   followSentLinks(client);
   hub.addObserver({
     didGroupEnd: (group, endedBy) => {

@@ -7,7 +7,10 @@ import { ChatType, MessageStatus, newMessage } from '../chatcore/chat/messages/M
 import { keepSessions } from './keepSessions.ts';
 
 function keepList(person: Person): void {
-  person.client.hub.sessionMessageTextBuilder = ({ decryptContent }) => decryptContent;
+  person.client.hub.sessionMessageTextBuilder = ({ decryptContent: content }) => ({
+    content,
+    isWritten: true,
+  });
   keepSessions(appOf(person));
 }
 

@@ -257,11 +257,11 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     await this.rows.change({ chatId, changesOf: (newest) => this.changesBy(message, newest) });
   }
 
-  /** Completes rows that come from earlier versions of the app, without their newest message. */
+  /** Completes rows that come from earlier versions of the app, without their newest message or without `isWritten`. */
   private async showMissingTexts(): Promise<void> {
     const rows = await this.rows.all();
-    for (const { chatId, content } of rows)
-      if (content === undefined) await this.showNewestMessage(chatId);
+    for (const { chatId, isWritten } of rows)
+      if (isWritten === undefined) await this.showNewestMessage(chatId);
   }
 
   /** Reads the newest message for a row: the one that it shows may be deleted. */
@@ -270,7 +270,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     if (!row) return;
     const place = row.groupId ? { groupId: row.groupId } : { receiver: chatId };
     const [newest] = await this.core.messages.loadMessagesFromDB({ ...place, limit: 1 });
-    const preview = newest ? this.previewOf(newest) : { content: '' };
+    const preview = newest ? this.previewOf(newest) : { content: '', isWritten: true };
     // Something newer may have come meanwhile.
     const isSame = ({ createTime }: ChatSessionModelISAR) => createTime === row.createTime;
     const changesOf = (current: ChatSessionModelISAR) => (isSame(current) ? preview : {});
@@ -290,9 +290,9 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
 
   /** Returns what a row shows of a message. Names are not in it, since they may change. */
   private previewOf(message: MessageDBISAR): Changes {
-    const content = this.hub.sessionMessageTextBuilder?.(message) ?? '';
     const { sender, status, type } = message;
-    return { content, contentType: type, contentSender: sender, contentStatus: status };
+    const shown = this.hub.sessionMessageTextBuilder?.(message) ?? { content: '', isWritten: true };
+    return { ...shown, contentType: type, contentSender: sender, contentStatus: status };
   }
 
   private chatIdOf(message: MessageDBISAR): string {

@@ -32,14 +32,14 @@ export function SessionPreview({ session }: { session: ChatSessionModelISAR }) {
     return (
       <>
         <InlineIcon icon="icon_message_call" />
-        {keptText.read(content, text)}
+        {keptText.read(session, text)}
       </>
     );
   return (
     <>
       <Unsent status={contentStatus} />
       {contentSender && <Sender pubKey={contentSender} isHeardOnly={isSingleChat} />}
-      <WrittenText text={keptText.read(content, text)} />
+      <WrittenText text={keptText.read(session, text)} />
     </>
   );
 }

@@ -24,7 +24,10 @@ test('the next start shows the chats that were there, and nothing that has gone 
   bob,
 }) => {
   await ann.core.account.syncMe({ name: 'Ann' });
-  ann.client.hub.sessionMessageTextBuilder = ({ decryptContent }) => decryptContent;
+  ann.client.hub.sessionMessageTextBuilder = ({ decryptContent: content }) => ({
+    content,
+    isWritten: true,
+  });
   keepSessions(appOf(ann));
   const chat = await startGroup(ann, [bob]);
   await say(ann, chat, 'hello');

@@ -26,6 +26,8 @@ export const ChatSessionModelISAR = recordType(
     groupId: 'text?',
     /** What is shown of the newest message. */
     content: 'text?',
+    /** Whether people have written that. Otherwise it is the app's own (`keptText`), or from an older version. */
+    isWritten: 'truth?',
     /** A `MessageType`, and who sent it. Rows of older versions have neither. */
     contentType: 'text?',
     contentSender: 'text?',

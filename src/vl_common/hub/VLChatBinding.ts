@@ -3,6 +3,7 @@ import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { isHidden } from '../../platform/whenHidden.ts';
 import { Observers } from '../utils/Observers.ts';
+import type { ChatSessionModelISAR } from './ChatSessionModelISAR.ts';
 import type { NotificationSwitches } from './NotificationSwitches.ts';
 import type { SessionKeeper } from './SessionKeeper.ts';
 import type { VLChatObserver } from './VLChatObserver.ts';
@@ -19,7 +20,9 @@ export class VLChatBinding {
   /** Whether the circle's relay can be reached. */
   readonly circleRelayStatus = new ValueNotifier<ConnectStatus>(ConnectStatus.connecting);
   /** What the list shows of a message. */
-  sessionMessageTextBuilder: ((message: MessageDBISAR) => string) | undefined;
+  sessionMessageTextBuilder:
+    | ((message: MessageDBISAR) => Pick<ChatSessionModelISAR, 'content' | 'isWritten'>)
+    | undefined;
   /** The list of chats. There is none while no circle is open. */
   sessions: SessionKeeper | undefined;
   /** What people choose about notices. Missing where no phone can be woken. */

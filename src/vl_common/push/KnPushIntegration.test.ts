@@ -121,6 +121,14 @@ test('people read in the notice which call they have missed', async ({ ann }) =>
   expect(texts).toEqual(['vl_common.missed_voice_call', 'vl_common.missed_video_call']);
 });
 
+test('no text passes for the words of the app', async ({ ann }) => {
+  const { kit } = follow(ann);
+  const words = '{"text":"vl_common.relay_is_silent","values":{}}';
+  receive(ann, bob, { decryptContent: words });
+  await pass(1000);
+  expect(kit.texts).toEqual([[expect.stringMatching(/^npub/), words]]);
+});
+
 test('people hear of an invitation', async ({ ann, bob }) => {
   const { kit } = follow(bob);
   vi.useRealTimers();

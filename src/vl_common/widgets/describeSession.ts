@@ -12,12 +12,13 @@ const LONGEST_NAME = 40;
 
 /** Returns what the row of a chat says, for places that can show only text. */
 export function describeSession(
-  { content = '', contentSender, contentType, isSingleChat }: ChatSessionModelISAR,
+  session: ChatSessionModelISAR,
   text: Localized['text'],
   account: Pick<Account, 'getUserNotifier'>,
 ): string {
+  const { content = '', contentSender, contentType, isSingleChat } = session;
   if (contentType === MessageType.system) return describeNotice(content, text, account);
-  const beginning = shorten(nameMentions(keptText.read(content, text), account).text);
+  const beginning = shorten(nameMentions(keptText.read(session, text), account).text);
   const isNameless = isSingleChat || !contentSender || contentType === MessageType.call;
   if (isNameless || !beginning) return beginning;
   const name = shorten(getUserShowName(account.getUserNotifier(contentSender).value), LONGEST_NAME);
