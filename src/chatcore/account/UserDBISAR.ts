@@ -63,6 +63,8 @@ export const UserDBISAR = recordType('UserDBISAR', 'pubKey', {
   lastSelectedKeyPackageId: 'text?',
   /** Nearby: the keys of their phone when one of the two last wrote. */
   meshKeys: 'text?',
+  /** Whether those have changed since, and the user will read it when they open the chat. */
+  hasNewMeshKeys: 'truth?',
 });
 export type UserDBISAR = RecordWith<typeof UserDBISAR.fields>;
 

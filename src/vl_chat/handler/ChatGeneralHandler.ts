@@ -147,6 +147,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   /** Restores the drafts, sends what another app has handed over for this chat, and loads the first messages. */
   async initializeMessage({ shared, onStored }: OpenChatOptions = {}): Promise<void> {
     const { anchorMsgId, core, dataController, session } = this;
+    if (isOfTwo(session.chatType)) await core.mesh?.openChat(session.chatId);
     const isBack = this.draft.isUnderWay;
     // The voice comes now too, since another recording would take its place.
     await Promise.all([isBack ? undefined : this.draft.restore(), this.voice.restoreDraft()]);

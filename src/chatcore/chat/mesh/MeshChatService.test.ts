@@ -161,6 +161,25 @@ nearby('new keys are told also to those who have started anew meanwhile', async 
   await expect.poll(async () => newest(await open(ann, idOf(bob)))?.type).toBe('system');
 });
 
+nearby('whoever has new keys has them at the beginning of a chat, too', async ({ ann, bob }) => {
+  await sees(ann, bob);
+  await (await open(bob, GLOBAL)).sendText('Hi');
+  await shows(ann, GLOBAL, 'Hi', 1);
+  const bobsId = idOf(bob);
+  const { account } = ann.core;
+  await bob.restartApp();
+  keepChats(bob);
+  await expect.poll(() => account.getUserNotifier(bobsId).value.hasNewMeshKeys).toBe(true);
+  // Until the chat is opened, nothing of it is in the list.
+  expect(await ann.client.hub.sessions?.getSessionModel(bobsId)).toBeUndefined();
+  await (await open(bob, GLOBAL)).sendText('Me again');
+  await shows(ann, GLOBAL, 'Me again', 2);
+  const toBob = await open(ann, bobsId);
+  expect(newest(toBob)?.type).toBe('system');
+  await toBob.sendText('Is it you?');
+  await reads(await open(bob, idOf(ann)), ['Is it you?']);
+});
+
 nearby('what waits when the app ends is not sent', async ({ peers, ann, bob }) => {
   const toBob = await writeAfterLeaving(ann, bob);
   const bobsId = toBob.session.chatId;

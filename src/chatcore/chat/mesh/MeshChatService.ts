@@ -47,6 +47,8 @@ export class MeshChatService {
   /** Whether the radio works. It comes back by itself. */
   readonly status = new ValueNotifier<ConnectStatus>(ConnectStatus.connecting);
   private readonly mesh: MeshChatPluginService;
+  /** The people whose chats the user has opened in this stay. */
+  private readonly opened = new Set<string>();
   private lastTimestamp = 0;
   /** In a crowd many texts come at once. */
   private readonly store = inBatches((texts: ReceivedChat[]) => this.storeAll(texts), {
@@ -70,7 +72,7 @@ export class MeshChatService {
       peerCallBack: (peer) => this.followName(peer),
       messageCallBack: (message) => circle.work.start('Storing a text', this.store(message)),
       deliveredCallBack: (messageId, isSent) => this.finish(messageId, isSent),
-      newKeysCallBack: (peerId, keys) => this.tellNewKeys(peerId, keys),
+      newKeysCallBack: (peerId, keys) => this.hearNewKeys(peerId, keys),
     });
   }
 
@@ -104,6 +106,15 @@ export class MeshChatService {
     };
     radio.onPeer = (peerId) => mesh.meet(peerId);
     radio.start(this.currentPeerID);
+  }
+
+  /** Call it before somebody's chat is shown: it may have to say that their keys are new. */
+  async openChat(peerId: string): Promise<void> {
+    const { account } = this.parts;
+    this.opened.add(peerId);
+    if (!account.getUserNotifier(peerId).value.hasNewMeshKeys) return;
+    await this.tellNewKeys(peerId);
+    await account.saveUserToDB(peerId, { hasNewMeshKeys: false });
   }
 
   /** Fails when the text does not fit into one packet. */
@@ -210,14 +221,22 @@ export class MeshChatService {
     });
   }
 
-  /** Tells in the chat that somebody has new keys: once, until one of the two writes again, and not in an empty chat. */
-  private async tellNewKeys(peerId: string, keys: string): Promise<void> {
+  /** People with whom there is no chat yet get none by this: a stranger could fill the list with them. */
+  private async hearNewKeys(peerId: string, keys: string): Promise<void> {
     const { account, circle, messages } = this.parts;
     const [known] = await circle.database.find(UserDBISAR, 'WHERE pubKey = ?', [peerId]);
     if (!known?.meshKeys || known.meshKeys === keys) return;
     const [last] = await messages.loadMessagesFromDB({ receiver: peerId, limit: 1 });
-    if (!last || last.type === MessageType.system) return;
-    const createTime = Math.max(last.createTime, currentUnixTimestampSeconds());
+    if (last || this.opened.has(peerId)) return this.tellNewKeys(peerId);
+    await account.saveUserToDB(peerId, { hasNewMeshKeys: true });
+  }
+
+  /** Tells in the chat that somebody has new keys: once, until one of the two writes again. */
+  private async tellNewKeys(peerId: string): Promise<void> {
+    const { account, messages } = this.parts;
+    const [last] = await messages.loadMessagesFromDB({ receiver: peerId, limit: 1 });
+    if (last?.type === MessageType.system) return;
+    const createTime = Math.max(last?.createTime ?? 0, currentUnixTimestampSeconds());
     const place = { sender: peerId, receiver: account.currentPubKey, createTime };
     const told: Notice = { kind: 'newKeys', people: [peerId] };
     await this.add(notice(`${peerId}-keys-${Date.now()}`, told, place));
