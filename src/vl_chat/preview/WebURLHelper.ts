@@ -1,8 +1,8 @@
 import type { CoreNeeds } from '../../chatcore/CoreNeeds.ts';
 import type { OpenPicture } from '../../platform/OpenPicture.ts';
+import { readBeginning } from '../../platform/readBeginning.ts';
 import { NO_PREVIEW, type PreviewData } from '../../vl_chat_ui/models/PreviewData.ts';
 import { linkIn } from './linkIn.ts';
-import { readBeginning } from './readBeginning.ts';
 import { type PageFacts, readPage } from './readPage.ts';
 
 /** In milliseconds, pictures included. */

@@ -40,6 +40,20 @@ test.each([
   await expect(api.joinWithInvitationCode('code')).rejects.toMatchObject({ name });
 });
 
+test('an answer without end is not read', async () => {
+  let length = 0;
+  const letters = new Uint8Array(2 ** 16).fill(32);
+  const body = new ReadableStream({
+    pull(controller) {
+      length += letters.length;
+      controller.enqueue(letters);
+    },
+  });
+  const api = await apiThat(async () => new Response(body));
+  await expect(api.getRelayAddresses()).rejects.toThrow('does not end');
+  expect(length).toBeLessThan(2 ** 21);
+});
+
 test('a service that never answers is given up after half a minute', async () => {
   vi.useFakeTimers();
   let signal: AbortSignal | null | undefined;
