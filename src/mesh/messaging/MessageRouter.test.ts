@@ -35,16 +35,17 @@ test('damaged packets of all kinds are dropped in silence, and whole ones are he
   const packets = [await toAll('to all'), await toAnn('to Ann'), keys(), compressed()];
   for (const packet of packets)
     for (let length = 0; length < packet.length; length++)
-      await router.receive(packet.slice(0, length));
+      await router.receive(packet.slice(0, length), '0000000b');
   expect(heard).toEqual([]);
 
   // The head is not signed. With another time in it a text comes again: whoever stores it looks at the time inside.
   for (const packet of [await toAll('to all'), await toAnn('to Ann')])
-    for (let at = 0; at < packet.length; at++) await router.receive(packet.with(at, 0xff));
+    for (let at = 0; at < packet.length; at++)
+      await router.receive(packet.with(at, 0xff), String(at));
   expect(new Set(heard)).toEqual(new Set(['to all', 'to Ann']));
 
   heard.length = 0;
-  for (const packet of [...packets, ...packets]) await router.receive(packet);
+  for (const packet of [...packets, ...packets]) await router.receive(packet, '0000000b');
   expect(heard).toEqual(['to all', 'to Ann', 'keys of 0000000b', 'x'.repeat(100)]);
 });
 
@@ -58,20 +59,20 @@ test.each([
   ['is for another phone', { recipientID: '0000000c' }],
   ['is of no known kind', { type: 7 }],
 ])('what %s is not heard', async (_, change) => {
-  await router.receive(packetOf(PacketType.chat, payloadOf('Hi', false), change));
+  await router.receive(packetOf(PacketType.chat, payloadOf('Hi', false), change), '0000000b');
   expect(heard).toEqual([]);
 });
 
 test('nobody out of reach can fill the memory with keys and names', async () => {
   const senderID = '0000000c';
-  await router.receive(packetOf(PacketType.keyExchange, bob.bundle, { senderID }));
-  await router.receive(packetOf(PacketType.announce, utf8ToBytes('Cid'), { senderID }));
+  await router.receive(packetOf(PacketType.keyExchange, bob.bundle, { senderID }), '0000000b');
+  await router.receive(packetOf(PacketType.announce, utf8ToBytes('Cid'), { senderID }), '0000000b');
   expect([heard, ann.bundleOf(senderID)]).toEqual([[], undefined]);
 });
 
 test('keys that are none leave the known ones as they are', async () => {
-  await router.receive(packetOf(PacketType.keyExchange, utf8ToBytes('keys'), {}));
-  await router.receive(packetOf(PacketType.keyExchange, new Uint8Array(96), {}));
+  await router.receive(packetOf(PacketType.keyExchange, utf8ToBytes('keys'), {}), '0000000b');
+  await router.receive(packetOf(PacketType.keyExchange, new Uint8Array(96), {}), '0000000b');
   expect(heard).toEqual([]);
   expect(ann.bundleOf('0000000b')).toBe(bytesToHex(bob.bundle));
 });

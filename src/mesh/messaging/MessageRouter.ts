@@ -13,6 +13,7 @@ import {
   safeBytesToString,
 } from '../protocol/chatPayload.ts';
 import { MessagePadding } from '../utils/MessagePadding.ts';
+import { FairShare } from './FairShare.ts';
 
 interface RouterCallBacks {
   /** Whether the phone can be reached now. */
@@ -40,6 +41,7 @@ const MOST_REMEMBERED = 5000;
 export class MessageRouter {
   private processedMessageIDs = new Set<string>();
   private olderMessageIDs = new Set<string>();
+  private readonly textsToAll = new FairShare();
   private readonly inTurn = oneAfterTheOther();
 
   constructor(
@@ -48,24 +50,28 @@ export class MessageRouter {
     private readonly callBacks: RouterCallBacks,
   ) {}
 
-  /** Packets are read one after the other: a message may need the keys that came just before it. */
-  receive(bytes: Uint8Array): Promise<void> {
-    return this.inTurn(() => this.routeMessage(bytes));
+  /**
+   * `neighbour` is the phone that has brought the packet. Packets are read one after the other: a message may need the keys
+   * that came just before it.
+   */
+  receive(bytes: Uint8Array, neighbour: string): Promise<void> {
+    return this.inTurn(() => this.routeMessage(bytes, neighbour));
   }
 
-  private async routeMessage(bytes: Uint8Array): Promise<void> {
+  private async routeMessage(bytes: Uint8Array, neighbour: string): Promise<void> {
     const packet = BinaryProtocol.decode(bytes);
     if (!packet?.ttl || !PEER_ID.test(packet.senderID)) return;
     if (packet.senderID === this.peerID || !this.isFirst(packet)) return;
-    if (chatTypes.includes(packet.type)) return this.takeChat(packet);
+    if (chatTypes.includes(packet.type)) return this.takeChat(packet, neighbour);
     // A stranger could have millions of names, and keys for each of them.
     if (this.callBacks.isNear(packet.senderID)) return this.takeGreeting(packet);
   }
 
-  private async takeChat(packet: MeshChatPacket): Promise<void> {
+  private async takeChat(packet: MeshChatPacket, neighbour: string): Promise<void> {
     const { recipientID = EVERYBODY } = packet;
-    if (recipientID === EVERYBODY) return this.takeBroadcast(packet);
-    if (recipientID === this.peerID) return this.takePrivate(packet);
+    if (recipientID === EVERYBODY) {
+      if (this.textsToAll.take(neighbour)) await this.takeBroadcast(packet);
+    } else if (recipientID === this.peerID) return this.takePrivate(packet);
   }
 
   private async takeGreeting(packet: MeshChatPacket): Promise<void> {

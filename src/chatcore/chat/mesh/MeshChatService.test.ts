@@ -301,6 +301,16 @@ nearby(
   },
 );
 
+nearby('thousands of names from one phone keep nobody waiting', async ({ stranger, ann, bob }) => {
+  await sees(ann, bob);
+  const toAll = await open(ann, GLOBAL);
+  const before = ann.core.account.userCache.size;
+  for (let i = 0; i < 5000; i++) await stranger.write('Me, too', i.toString(16).padStart(8, '0'));
+  await (await open(bob, GLOBAL)).sendText('And I?');
+  await expect.poll(() => textsIn(toAll)[0]).toBe('And I?');
+  expect(ann.core.account.userCache.size - before).toBe(101);
+});
+
 nearby('nothing that a blocked person writes is kept', async ({ stranger, ann, bob }) => {
   await sees(ann, bob);
   const toEverybody = await open(bob, GLOBAL);

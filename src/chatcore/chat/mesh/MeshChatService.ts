@@ -101,8 +101,8 @@ export class MeshChatService {
     radio.onChange = (isOn) => {
       status.value = isOn ? ConnectStatus.open : ConnectStatus.closed;
     };
-    radio.onMessage = (_, bytes) => {
-      if (!signal.aborted) circle.work.start('Reading a packet', mesh.receive(bytes));
+    radio.onMessage = (neighbour, bytes) => {
+      if (!signal.aborted) circle.work.start('Reading a packet', mesh.receive(bytes, neighbour));
     };
     radio.onPeer = (peerId) => mesh.meet(peerId);
     radio.start(this.currentPeerID);
