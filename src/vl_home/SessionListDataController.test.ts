@@ -69,6 +69,17 @@ test('the first messages of a chat find the same row, in whatever order they com
   );
 });
 
+test('thousands of strangers bury nobody: the oldest are in the archive', async ({ ann }) => {
+  keepList(ann);
+  receive(ann, 'bob', 'hi', 1);
+  const names = Array.from({ length: 1500 }, (_, i) => `stranger ${i}`);
+  await ann.core.account.syncMe({ strangers: names.map(keyOf) });
+  for (const [i, name] of names.entries()) receive(ann, name, 'Buy this', 2 + i);
+  await vi.waitFor(() => expect(shown(ann)).toHaveLength(101), 10_000);
+  expect(shown(ann)?.at(-1)).toEqual(['hi', 1]);
+  expect(listOf(ann).archivedSessions.value).toHaveLength(1400);
+});
+
 test('a chat shows its newest message also when an older one of the same second changes', async ({
   ann,
 }) => {

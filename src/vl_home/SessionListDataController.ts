@@ -4,6 +4,7 @@ import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import { comparePlaces } from '../chatcore/chat/messages/messageOrder.ts';
 import { otherPubkey } from '../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { Nip27 } from '../nostr/codecs/identifiers/Nip27.ts';
+import { nextTask } from '../platform/threads/nextTask.ts';
 import {
   type ChatSessionModelISAR,
   chatIdOf,
@@ -15,6 +16,9 @@ import type { VLChatObserver } from '../vl_common/hub/VLChatObserver.ts';
 import { findMissedMessages } from './findMissedMessages.ts';
 import { type RowChange, SessionRows } from './SessionRows.ts';
 
+/** How many chats stay in the list of people who write from other apps and have no answer yet. */
+const MOST_STRANGERS = 100;
+
 type Changes = Partial<ChatSessionModelISAR>;
 type Markers = 'mentionMessageIds' | 'reactionMessageIds';
 
@@ -24,6 +28,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
   private readonly stopObserving: () => void;
   /** Messages that `findMissing` has added already. The hub may still bring some of them. */
   private readonly found = new Set<string>();
+  private isMakingRoom = false;
 
   constructor(
     private readonly core: ChatCoreManager,
@@ -218,7 +223,27 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
       ? otherPubkey(group, me)
       : contacts.secretChat.otherIn(chatId);
     const row = sessionOfMessage(message, other, me);
+    if (account.me.strangers.includes(message.sender)) this.putAwayStrangers();
     return { ...row, unreadCount: Number(isInvitation) };
+  }
+
+  /** Moves the oldest chats with strangers to the archive: thousands of them would bury those with friends. */
+  private putAwayStrangers(): void {
+    if (this.isMakingRoom) return;
+    this.isMakingRoom = true;
+    this.inBackground(this.makeRoom());
+  }
+
+  private async makeRoom(): Promise<void> {
+    await nextTask(); // by then all rows of this moment are there
+    this.isMakingRoom = false;
+    const strangers = new Set(this.core.account.me.strangers);
+    const rows = (await this.rows.all())
+      .filter(({ alwaysTop, isArchived }) => !alwaysTop && !isArchived)
+      .filter(({ sender }) => strangers.has(sender))
+      .sort((one, other) => other.lastActivityTime - one.lastActivityTime);
+    for (const { chatId } of rows.slice(MOST_STRANGERS))
+      await this.updateArchiveStatus(chatId, true);
   }
 
   /** Returns nothing for a message that is older than the one that the row shows. */
