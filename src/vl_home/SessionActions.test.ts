@@ -52,5 +52,6 @@ test('whoever deletes a chat with somebody keeps no empty one with the same name
   vi.spyOn(KnPicker, 'show').mockResolvedValueOnce('singleDeleteForMe');
   vi.spyOn(KnAlertDialog, 'show').mockResolvedValueOnce(true);
   await new SessionActions(appOf(ann), ann.core).delete(row);
-  expect(list().map(({ chatId }) => chatId)).toEqual([other.privateGroupId]);
+  const ids = () => list().map(({ chatId }) => chatId);
+  await expect.poll(ids).toEqual([other.privateGroupId]);
 });
