@@ -30,7 +30,7 @@ export async function startPeers({ directory, port, ...relayOptions }: PeersOpti
   const plain = `127.0.0.1:${address.port}`;
 
   const home = directory ?? mkdtempSync(join(tmpdir(), 'peers-'));
-  const files = new FileServer(join(home, 'files'), hosted);
+  const files = new FileServer(join(home, 'files'), plain);
   const tenants = new Tenants({
     host: hosted,
     file: join(home, 'tenants.json'),

@@ -10,6 +10,8 @@ import { join, readInvitation } from './chatting.ts';
 import { expect } from './people.ts';
 import { createAccount, joinRelay } from './signUp.ts';
 
+type Claims = { host?: string } & Record<string, unknown>;
+
 /** Ben has no screen, and can send whatever a test needs, also what no app would. Ada has joined his chat. */
 export async function befriend(ada: Page) {
   const peers = await startPeers({ mostFrames: Number.POSITIVE_INFINITY });
@@ -46,15 +48,16 @@ export async function befriend(ada: Page) {
     return event.id;
   }
 
-  /** `claims` are details that the message gives besides the true ones, or in their place. */
+  /** `claims` are details that the message gives besides the true ones, or in their place; `host` is another name of the server. */
   const sendFile =
     (type: '7' | '8') =>
-    async (file: BlobPart, claims: Record<string, unknown> = {}): Promise<string> => {
+    async (file: BlobPart, { host = '127.0.0.1', ...claims }: Claims = {}): Promise<string> => {
       const encrypted = bytesToHex(randomBytes(32));
       const encryptedNonce = bytesToHex(randomBytes(16));
       const locked = await encryptFile(new Blob([file]), encrypted, encryptedNonce);
       const { uploads } = ben.client.filesOf(ben.core);
-      const url = await uploads.uploadFile(new File([locked], 'file'), 'image');
+      const link = await uploads.uploadFile(new File([locked], 'file'), 'image');
+      const url = link.replace('127.0.0.1', host);
       const content = { url, encrypted, encryptedNonce, ...claims };
       return send('template', JSON.stringify({ type, content }));
     };

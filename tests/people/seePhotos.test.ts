@@ -158,3 +158,20 @@ test('whatever calls itself a photo neither breaks the chat nor hears that it is
     expect(Math.max(width, height)).toBeLessThan(301);
   }
 });
+
+test('a photo on a server of its sender’s choice waits for a tap, until somebody has written there', async ({
+  person,
+}) => {
+  const ada = await person();
+  const { sendPhoto } = await befriend(ada);
+  const asked: string[] = [];
+  ada.on('request', (request) => asked.push(new URL(request.url()).hostname));
+  const details = { host: 'localhost', width: 1200, height: 800 };
+  await sendPhoto(plainPng(1200, 800, 'f97316'), details);
+  const waiting = ada.getByRole('button', { name: 'Show photo' });
+  await expect(waiting).toBeVisible();
+  expect(asked).not.toContain('localhost');
+  await waiting.tap();
+  await expect(photosIn(ada).first()).toBeVisible();
+  expect(asked).toContain('localhost');
+});

@@ -59,6 +59,8 @@ export const UserDBISAR = recordType('UserDBISAR', 'pubKey', {
 
   /** The wallet that pays for the signed-in user. */
   nwcURI: 'text?',
+  /** The hosts of file servers from which the user has opened something of theirs. */
+  openedServers: 'texts',
   /** The key package chosen for inviting them. */
   lastSelectedKeyPackageId: 'text?',
   /** Nearby: the keys of their phone when one of the two last wrote. */

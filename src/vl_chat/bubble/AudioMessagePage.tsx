@@ -5,7 +5,7 @@ import type { UICustomMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { Voices } from '../../vl_common/files/Voices.ts';
 import { AudioPlayerSingleton } from '../../vl_common/media/AudioPlayerSingleton.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
-import { useMayFetch } from '../../vl_common/widgets/useMayFetch.ts';
+import { useMayFetchFile } from '../../vl_common/widgets/useMayFetch.ts';
 import type { ChatParts } from '../handler/ChatParts.ts';
 import type { Voice } from '../message/customMessage.ts';
 import { useDistance } from './useDistance.ts';
@@ -19,8 +19,8 @@ interface AudioMessagePageProps {
 }
 
 /**
- * A voice, also one that is still on its way to the file server. It is fetched when its bubble comes near the screen. That
- * of a stranger waits for a tap.
+ * A voice, also one that is still on its way to the file server. It is fetched when its bubble comes near the screen. Some
+ * wait for a tap: see `mayFetch`.
  */
 export function AudioMessagePage({ message, voice, chat }: AudioMessagePageProps) {
   const { client } = chat.app;
@@ -44,12 +44,16 @@ function useDuration(
   place: RefObject<HTMLElement | null>,
   { remoteId, author }: UICustomMessage,
   voice: Voice,
-  { app, core }: ChatParts,
+  { app, core, dataController }: ChatParts,
 ): number | undefined {
   const voices = Voices.of(core, app.client);
   const known$ = voices.durationOf(voice);
   const known = useNotifier(known$);
-  const mayFetch = useMayFetch(author.id, core);
+  const mayFetch = useMayFetchFile(
+    { url: voice.url, sender: author.id },
+    dataController.hasWritten,
+    core,
+  );
   const duration = voice.seconds ?? known;
   const distance = useDistance(place, duration !== undefined);
   const isWanted = duration === undefined && distance !== 'far' && mayFetch;

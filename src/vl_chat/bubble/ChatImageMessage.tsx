@@ -1,5 +1,6 @@
 import { type UICustomMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { UploadManager } from '../../vl_common/files/UploadManager.ts';
+import { useMayFetchFile } from '../../vl_common/widgets/useMayFetch.ts';
 import type { ChatParts } from '../handler/ChatParts.ts';
 import { type Picture, proportionOf, sourceOf } from '../message/pictureMessage.ts';
 import { ChatImagePreviewWidget } from './ChatImagePreviewWidget.tsx';
@@ -16,10 +17,12 @@ export function ChatImageMessage({ message, picture, chat }: ChatImageMessagePro
   const { fileId, url } = picture;
   const isOnItsWay = fileId && !url && message.status !== UIMessageStatus.error;
   const files = chat.app.client.filesOf(chat.core);
+  const file = { url, sender: message.author.id };
+  const mayFetch = useMayFetchFile(file, chat.dataController.hasWritten, chat.core);
   return (
     <ChatImagePreviewWidget
       source={sourceOf(picture)}
-      owner={message.author.id}
+      mayFetch={mayFetch}
       proportion={proportionOf(picture)}
     >
       {isOnItsWay && !chat.isSelfChat && (

@@ -1,6 +1,8 @@
 import { type CSSProperties, type ReactNode, useMemo, useRef, useState } from 'react';
+import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import type { PictureSource } from '../../vl_common/files/Pictures.ts';
+import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import { usePicture } from '../../vl_common/widgets/usePicture.ts';
@@ -15,8 +17,8 @@ const [LONGEST, WIDEST] = [1 / 3, 2.5];
 
 interface ChatImagePreviewWidgetProps {
   source: PictureSource;
-  /** The public key of the sender. The picture of a stranger is only fetched with a tap, for the gallery. */
-  owner: string;
+  /** Whether the picture is fetched when it comes near the screen. If not it waits for a tap. */
+  mayFetch: boolean;
   /** Width by height. Without it the bubble takes its form when the picture is there. */
   proportion: number | undefined;
   /** Stands above the picture. */
@@ -27,13 +29,14 @@ interface ChatImagePreviewWidgetProps {
 
 /** A picture in a bubble, which has its final size from the beginning. */
 export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
-  const { source, owner, proportion, children, whenReady } = props;
+  const { source, mayFetch, proportion, children, whenReady } = props;
   const text = useText();
   const place = useRef<HTMLButtonElement>(null);
   const [hasEnded, setEnded] = useState(false);
   const distance = useDistance(place, hasEnded);
   const [opened, setOpened] = useState(source);
-  const wanted = distance === 'far' ? {} : { ...opened, owner, isSeen: distance === 'seen' };
+  const isWanted = mayFetch && distance !== 'far';
+  const wanted = isWanted ? { ...opened, isSeen: distance === 'seen' } : {};
   const { address, error, onError } = usePicture(wanted);
   // Once a photo is sent it has another source. Opened from there, too, it would take its memory twice.
   if (source.url !== opened.url && !address) setOpened(source);
@@ -47,19 +50,20 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
   );
   const { isFilm } = source;
   const name = text(isFilm ? 'vl_common.message_type_video' : 'vl_common.message_type_image');
+  const label = mayFetch || isFilm ? name : text('vl_chat.show_photo');
   return (
     <button
       ref={place}
       type="button"
       // Also before the picture is there: a screen reader may come to it earlier.
-      aria-label={hasFailed && !isFilm ? undefined : name}
+      aria-label={hasFailed && !isFilm ? undefined : label}
       className={styles.picture}
       style={{ '--proportion': form } as CSSProperties}
     >
       {hasFailed ? (
         !isFilm && <KnText.bodyMedium textAlign="center">{reason}</KnText.bodyMedium>
       ) : (
-        <DecryptionOverlay isDecrypting={shownProportion === undefined}>
+        <DecryptionOverlay isDecrypting={mayFetch && shownProportion === undefined}>
           {address && (
             <img
               src={address}
@@ -75,7 +79,8 @@ export function ChatImagePreviewWidget(props: ChatImagePreviewWidgetProps) {
         </DecryptionOverlay>
       )}
       {children}
-      {(hasFailed || shownProportion !== undefined) && whenReady}
+      {!mayFetch && !isFilm && <KnIcon icon="image" size={Adapt.px(40)} color="currentColor" />}
+      {(!mayFetch || hasFailed || shownProportion !== undefined) && whenReady}
     </button>
   );
 }

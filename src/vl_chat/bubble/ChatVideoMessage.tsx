@@ -3,6 +3,7 @@ import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { UploadManager } from '../../vl_common/files/UploadManager.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
+import { useMayFetchFile } from '../../vl_common/widgets/useMayFetch.ts';
 import type { ChatParts } from '../handler/ChatParts.ts';
 import type { MediaMessage } from '../message/customMessage.ts';
 import { proportionOf, sourceOf } from '../message/pictureMessage.ts';
@@ -21,13 +22,15 @@ export function ChatVideoMessage({ message, film, chat }: ChatVideoMessageProps)
   const { fileId, url } = film;
   const hasFailed = message.status === UIMessageStatus.error;
   const files = chat.app.client.filesOf(chat.core);
+  const file = { url, sender: message.author.id };
+  const mayFetch = useMayFetchFile(file, chat.dataController.hasWritten, chat.core);
   const isInTheMaking = useNotifier(files.inTheMaking).has(fileId);
   const isLeaving = !url && !chat.isSelfChat;
   const isOnItsWay = fileId && !hasFailed && (isInTheMaking || isLeaving);
   return (
     <ChatImagePreviewWidget
       source={{ ...sourceOf(film), isFilm: true }}
-      owner={message.author.id}
+      mayFetch={mayFetch}
       proportion={proportionOf(film)}
       whenReady={
         !isOnItsWay && (

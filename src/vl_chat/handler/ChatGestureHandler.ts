@@ -10,6 +10,7 @@ import {
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { noteOpened } from '../../vl_common/files/mayFetch.ts';
 import { Voices } from '../../vl_common/files/Voices.ts';
 import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import { AudioPlayerSingleton } from '../../vl_common/media/AudioPlayerSingleton.ts';
@@ -54,6 +55,10 @@ export class ChatGestureHandler {
     message: UICustomMessage,
     { type, content }: CustomMessage<Type>,
   ): void {
+    const { core, dataController } = this.chat;
+    const { url = '' } = content as { url?: string };
+    const file = { url, sender: message.author.id, hasWritten: dataController.hasWritten.value };
+    noteOpened(file, core).catch(console.error);
     messageViews[type].press(content, this, message);
   }
 

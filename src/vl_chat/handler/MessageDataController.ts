@@ -1,11 +1,12 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
-import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { MessageWindow } from '../../chatcore/chat/messages/messageWindow.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
+import { mayFetch } from '../../vl_common/files/mayFetch.ts';
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
 import type { VLChatObserver } from '../../vl_common/hub/VLChatObserver.ts';
 import type { ImageEntry } from '../../vl_common/page/CommonImageGallery.tsx';
@@ -42,6 +43,8 @@ export class MessageDataController implements VLChatObserver {
     hasMoreOldMessage: true,
     hasMoreNewMessage: false,
   });
+  /** Whether the user has ever written here. */
+  readonly hasWritten = new ValueNotifier(false);
   /** Whether the reader is too far up to see what comes now. */
   readonly isReaderAway = new ValueNotifier(false);
   private readonly expirations = new Expirations(() => this.letExpire());
@@ -57,6 +60,7 @@ export class MessageDataController implements VLChatObserver {
     private readonly loadSince?: (since: number) => Promise<boolean>,
   ) {
     this.leaveHub = hub.addObserver(this);
+    core.circle.work.start('Looking for a message of the user', this.findOwn());
   }
 
   dispose(): void {
@@ -67,15 +71,18 @@ export class MessageDataController implements VLChatObserver {
   readonly isInCurrentSession = (message: MessageDBISAR): boolean =>
     isInChat(this.chatTypeKey, message, this.core.account.currentPubKey);
 
-  /** All photos of the conversation, newest first. */
+  /** The photos of the conversation, newest first. Those that wait for a tap in their bubble are left out. */
   async loadPictures(): Promise<ImageEntry[]> {
+    const hasWritten = this.hasWritten.value;
     const messages = await this.core.messages.loadMessagesFromDB({
       ...this.chatTypeKey,
       messageTypes: [MessageType.image, MessageType.encryptedImage, MessageType.template],
     });
     return messages.flatMap((message) => {
       const picture = pictureIn(contentOf(message));
-      return picture ? [{ id: message.messageId, ...sourceOf(picture) }] : [];
+      const { sender, messageId: id } = message;
+      const isThere = picture && mayFetch({ url: picture.url, sender, hasWritten }, this.core);
+      return isThere ? [{ id, ...sourceOf(picture) }] : [];
     });
   }
 
@@ -184,6 +191,15 @@ export class MessageDataController implements VLChatObserver {
     if (ids.length) this.queue(Promise.resolve((messages) => ids.reduce(withoutMessage, messages)));
   }
 
+  private async findOwn(): Promise<void> {
+    const { account, circle } = this.core;
+    const key = this.chatTypeKey;
+    const [place, id] = 'groupId' in key ? ['groupId', key.groupId] : ['receiver', key.receiver];
+    const isWritten = `WHERE sender = ? AND ${place} = ? AND type <> '${MessageType.system}' LIMIT 1`;
+    const own = await circle.database.find(MessageDBISAR, isWritten, [account.currentPubKey, id]);
+    if (own.length) this.hasWritten.value = true;
+  }
+
   private follow(
     message: MessageDBISAR,
     change: (messages: Messages, shown: UIMessage) => Messages,
@@ -261,8 +277,13 @@ export class MessageDataController implements VLChatObserver {
     const messages = change(before.messages);
     if (messages === before.messages && !Object.keys(flags).length) return;
     const shown = this.expirations.follow(messages);
+    if (!this.hasWritten.value && messages.some(isOwn)) this.hasWritten.value = true;
     this.loaded.value = { ...before, ...flags, messages: shown };
   }
+}
+
+function isOwn({ isMe, type }: UIMessage): boolean {
+  return isMe && type !== 'system';
 }
 
 /** Returns whether a message is still being sent. It may not be stored yet. */
