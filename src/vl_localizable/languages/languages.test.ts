@@ -31,8 +31,9 @@ const scripts: Record<string, RegExp> = {
   zh_tw: /(?![们这个时说对开关无为见点请档讯图设备])\p{Script=Han}/u,
 };
 
-/** Written in Latin letters all the same. Apple’s menus speak no Persian. */
+/** Written in Latin letters all the same. Apple’s menus speak no Persian, and maybe no Bulgarian. */
 const latinWords: Record<string, RegExp> = {
+  bg: /\((File|Add to Dock|Add to Home Screen)\)/g,
   el: /email|bucket/g,
   fa: /«(File|Add to Dock|Add to Home Screen)»/g,
   ja: /OK/g,
