@@ -222,6 +222,8 @@ export interface ProcessAnswer extends Partial<MemberChanges> {
   is_own?: true;
   /** The group after a change, or when somebody has told that they leave. */
   group?: GroupAnswer;
+  /** Those of `removed_members` who had said that they leave. An admin has removed the others. */
+  left_members?: string[];
   /** The member who gave the group its new name. */
   renamed_by?: string;
   /** The user has left from this device: the message that says so has come back from the relay. */

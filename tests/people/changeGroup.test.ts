@@ -41,7 +41,7 @@ test('whoever was away finds the group as its admin has changed it', async ({ pe
     await expect(lines).toHaveText([
       /^Ada renamed the group to “.?<b>رحلة<\/b> to Rome.?”$/,
       'Dora joined the group',
-      'Cem left the group',
+      'Cem is no longer in the group',
     ]);
   }
   for (const page of [ben, dora]) {

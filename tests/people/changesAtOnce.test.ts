@@ -73,7 +73,7 @@ test('when two admins change a group at once, all screens end up telling the sam
   release();
   await removing;
 
-  const changes = ['Dan left the group', 'Eli joined the group'];
+  const changes = ['Dan is no longer in the group', 'Eli joined the group'];
   await expectChanges(cem, ...changes);
   await join(eli, 'Trip');
   // Quick changes run ahead of the clock, and Eli has not seen what was written before she came.
@@ -104,6 +104,6 @@ async function expectChanges(page: Page, ...changes: string[]): Promise<void> {
   const notices = page
     .getByRole('main')
     .last()
-    .getByText(/ (joined|left) the group$/);
+    .getByText(/ (joined|is no longer in) the group$/);
   await expect(notices).toHaveText(changes);
 }

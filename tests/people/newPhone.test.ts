@@ -52,7 +52,7 @@ test('friends read that somebody has a new phone, and the old chat leads to the 
   await expectConversation(ben, '3: Congratulations', '4: Thank you');
   await button(ben, 'Back').click();
   await openChat(ben, '2: Hello Ben');
-  await button(ben, 'You have a newer chat. Tap to open it.').click();
+  await button(ben, 'Go to the new chat').click();
   await expectConversation(ben, '3: Congratulations', '4: Thank you');
 });
 
@@ -80,7 +80,7 @@ test('friends answer on the phone or laptop from which somebody wrote last', asy
   await expectConversation(ben, '3: Is this your laptop?', '4: Yes');
 
   const message = ben.getByRole('textbox', { name: 'Message' });
-  const goOn = button(ben, 'You have a newer chat. Tap to open it.');
+  const goOn = button(ben, 'Go to the new chat');
   await message.fill('6: Good');
   await openChat(phone, 'Ben');
   await write(phone, '5: Now I am on the bus');

@@ -21,7 +21,7 @@ test('a message can be reported, and whoever wrote it be blocked and heard again
   await ada.getByRole('alertdialog').getByRole('button', { name: 'Block' }).click();
   await expect(ada.getByRole('button', { name: 'Unblock' })).toBeVisible();
   await ada.getByRole('button', { name: 'Back' }).last().click();
-  await ada.getByRole('button', { name: 'Blocked. Tap to unblock.' }).click();
+  await ada.getByRole('button', { name: 'Unblock' }).first().click();
   await expect(ada.getByRole('textbox', { name: 'Message' })).toBeVisible();
   await write(ben, 'Hello again');
   await expect(conversation(ada).getByText('Hello again')).toBeVisible();

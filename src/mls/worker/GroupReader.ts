@@ -7,7 +7,7 @@ import { isUnreadable, Unreadable } from '../../nostr/Unreadable.ts';
 import { messageOf } from '../../platform/messageOf.ts';
 import type { ProcessAnswer } from '../MlsEngine.ts';
 import { applyCommit } from './applyCommit.ts';
-import { adminKeysOf } from './commitRule.ts';
+import { adminKeysOf, leavingFrom } from './commitRule.ts';
 import {
   departuresAt,
   type Epoch,
@@ -304,13 +304,19 @@ export class GroupReader {
   private async goOn(event: GroupEvent, next: Epoch, rivals: readonly Epoch[]): Promise<void> {
     const { group } = this;
     const { epoch: current } = group;
-    const { isMissingEvents } = group.notes;
+    const { epochs, isMissingEvents } = group.notes;
     group.notes = withEpoch(group.notes, next);
     if (group.epoch.id === current.id) return;
     group.notes = { ...group.notes, isMissingEvents: false };
-    const members = membersOf(await group.state(rivals[0]?.commit?.follows ?? current.id));
+    const parting = epochs.find(({ id }) => id === rivals[0]?.commit?.follows) ?? current;
+    const before = await group.state(parting.id);
+    const leavers = leavingFrom(before, departuresAt(parting, epochs)).map(({ member }) => member);
+    const way = lineSince(current, group.notes.epochs);
+    const change = await describeChange(group, membersOf(before), way);
+    const left = change.removed_members?.filter((member) => leavers.includes(member)) ?? [];
     this.tell(event, {
-      ...(await describeChange(group, members, lineSince(current, group.notes.epochs))),
+      ...change,
+      ...(left.length && { left_members: left }),
       ...(rivals.length && { undone_changes: rivals.map(({ id }) => id) }),
       ...(isMissingEvents && { ask_again_since: event.createdAt }),
     });

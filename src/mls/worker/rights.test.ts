@@ -417,7 +417,8 @@ describe('a member who leaves', () => {
 
     const commit = await ann.finishDue(group);
     const [change] = await bob.receive([commit]);
-    expect(change?.removed_members).toEqual([cid.publicKey]);
+    const left = [cid.publicKey];
+    expect(change).toMatchObject({ removed_members: left, left_members: left });
   });
 
   test('is removed by somebody whose commit may come before the news', async ({
@@ -445,7 +446,9 @@ describe('a member who leaves', () => {
     const removals = [await dan.removeDeparted(group, departure)];
     removals.push(await bob.removeDeparted(group, departure));
     for (const phone of [ann, bob, dan]) {
-      await phone.receive([departure, ...removals]);
+      const changes = await phone.receive([departure, ...removals]);
+      for (const { removed_members: removed, left_members } of changes)
+        if (removed?.length) expect(left_members).toEqual(removed);
       expect(await phone.dueCommit(group)).toBeUndefined();
       expect(await phone.members(group)).toEqual(keysOf([ann, bob, dan]).sort());
     }

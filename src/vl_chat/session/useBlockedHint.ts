@@ -9,5 +9,5 @@ export function useBlockedHint(chat: ChatGeneralHandler): ChatHintParam | undefi
   const text = useText();
   const { blockedList } = useNotifier(author.profileRecord);
   if (blockedList.includes(otherUser))
-    return { text: text('vl_chat.user_blocked_hint'), onTap: () => void chat.unblockOtherUser() };
+    return { text: text('vl_chat.unmute_unblock_user'), onTap: () => void chat.unblockOtherUser() };
 }

@@ -16,11 +16,11 @@ const describe = (notice: Notice) => describeNotice(noticeContent.write(notice),
 
 test.each<[Notice, string]>([
   [{ kind: 'removed' }, 'removed_from_group'],
-  [{ kind: 'joined', people: ['Ann', 'Bob'] }, 'user_joined_group: Ann, Bob'],
+  [{ kind: 'joined', people: ['Ann', 'Bob'] }, 'users_joined_group: Ann, Bob'],
   [{ kind: 'joined', people: ['Ann left the group'] }, 'user_joined_group: Ann left the group'],
-  [{ kind: 'left', people: ['نور', 'Bob'] }, 'user_left_group: \u2068نور\u2069, \u2068Bob\u2069'],
+  [{ kind: 'left', people: ['نور', 'Bob'] }, 'users_left_group: \u2068نور\u2069, \u2068Bob\u2069'],
   [{ kind: 'renamed', people: ['Ann'], groupName: 'Trip' }, 'user_renamed_group: Ann: Trip'],
-  [{ kind: 'joined', people: [...'123456789'] }, 'user_joined_group: 1, 2, 3, 4, 5…'],
+  [{ kind: 'joined', people: [...'123456789'] }, 'users_joined_group: 1, 2, 3, 4, 5…'],
   [{ kind: 'left', people: ['👋'.repeat(9000)] }, `user_left_group: ${'👋'.repeat(40)}…`],
 ])('%j', (notice, shown) => {
   expect(describe(notice)).toBe(shown);

@@ -12,6 +12,7 @@ const texts: Record<NoticeKind, string> = {
   invitedToGroup: 'vl_chat.invite_private_group',
   joined: 'vl_chat.user_joined_group',
   left: 'vl_chat.user_left_group',
+  gone: 'vl_chat.user_is_gone',
   removed: 'vl_chat.removed_from_group',
   notInvited: 'vl_chat.user_not_invited',
   renamed: 'vl_chat.user_renamed_group',
@@ -23,6 +24,12 @@ const texts: Record<NoticeKind, string> = {
   openPublicGroup: 'vl_chat.group_is_open_public',
   deletedByAdmin: 'vl_chat.group_deleted_by_admin',
 };
+/** Where the text for one name is not right for several: many languages have another verb. */
+const textsOfSeveral: Partial<Record<NoticeKind, string>> = {
+  joined: 'vl_chat.users_joined_group',
+  left: 'vl_chat.users_left_group',
+  gone: 'vl_chat.users_are_gone',
+};
 const LONGEST_NAME = 40;
 
 type People = Pick<Account, 'getUserNotifier'>;
@@ -32,8 +39,9 @@ export function describeNotice(content: string, text: Localized['text'], account
   const notice = noticeContent.read(content);
   if (!notice) return content;
   const { kind, people = [], name, groupName = '' } = notice;
+  const key = (people.length > 1 && textsOfSeveral[kind]) || texts[kind];
   // A newer version of the app may have stored a kind that this one does not know.
-  return text(texts[kind] ?? 'vl_common.message_type_unknown', {
+  return text(key ?? 'vl_common.message_type_unknown', {
     userName: name ? shorten(name, LONGEST_NAME) : namePeople(people, text, account),
     groupName: shorten(groupName, LONGEST_NAME),
   });

@@ -5,7 +5,10 @@ export type NoticeKind =
   | 'invitedToChat'
   | 'invitedToGroup'
   | 'joined'
+  /** They said that they leave. */
   | 'left'
+  /** An admin removed them, or the user was away when they went. */
+  | 'gone'
   | 'removed'
   | 'notInvited'
   | 'renamed'

@@ -8,7 +8,7 @@ const sentences: readonly [NoticeKind, string][] = [
   ['removed', 'You have been removed from the group'],
 ];
 const sentencesWithNames: readonly [NoticeKind, string][] = [
-  ['left', ' left the group'],
+  ['gone', ' left the group'], // also of people whom an admin had removed
   ['joined', ' joined the group'],
   ['invitedToChat', ' invite you to join the private chat'],
   ['invitedToGroup', ' invite you to join the private group'],

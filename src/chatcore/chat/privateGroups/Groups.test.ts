@@ -304,6 +304,7 @@ describe('leaving', () => {
     relay.toClient = (frame) => (frame[0] === 'OK' || frame[2]?.kind === 445 ? [] : [frame]);
     const leaving = bob.core.groups.leaveGroup(group.privateGroupId);
     await sees(ann, group, [ann, cid]);
+    expect(await noticesIn(ann, group)).toContainEqual({ kind: 'left', people: keysOf([bob]) });
     await bob.leaveCircle();
     expect(await leaving).toMatchObject({ status: false, isUnanswered: true });
 
@@ -325,6 +326,7 @@ describe('leaving', () => {
     const group = await startGroup(ann, [bob, cid]);
     await ann.core.groups.removeMembersFromPrivateGroup(group.privateGroupId, keysOf([bob]));
     await areTogether(group, ann, cid);
+    expect(await noticesIn(cid, group)).toContainEqual({ kind: 'gone', people: keysOf([bob]) });
     await vi.waitFor(async () =>
       expect(await noticesIn(bob, group)).toContainEqual({ kind: 'removed' }),
     );

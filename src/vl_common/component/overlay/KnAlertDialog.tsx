@@ -7,7 +7,7 @@ import type { Close, Overlays } from './Overlays.ts';
 import { useModal } from './OverlaysView.tsx';
 
 interface AlertOptions {
-  /** Without a title the dialog says "One moment". With an empty one there is no title. */
+  /** Without a title the dialog says "Note". With an empty one there is no title. */
   title?: string;
   content?: string;
   /** Whether a tap beside the dialog closes it. */

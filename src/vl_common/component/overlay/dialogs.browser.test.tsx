@@ -22,7 +22,7 @@ async function showPage() {
 
 test('an alert answers with the chosen action, or with nothing', async () => {
   const overlays = await showPage();
-  const dialog = page.getByRole('alertdialog', { name: 'One moment' });
+  const dialog = page.getByRole('alertdialog', { name: 'Note' });
   const preferred = [KnAlertAction.cancel, { ...KnAlertAction.ok, isDefault: true }];
   async function answerAfter(
     leave: () => unknown,

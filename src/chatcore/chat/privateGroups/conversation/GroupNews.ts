@@ -154,7 +154,8 @@ export class GroupNews {
 
   private async change(answer: ProcessAnswer, after: GroupAnswer): Promise<void> {
     const { added_members: added = [], removed_members: removed = [] } = answer;
-    const { leaving_members: leaving = [], renamed_by, undone_changes } = answer;
+    const { leaving_members: leaving = [], left_members: left = [] } = answer;
+    const { renamed_by, undone_changes } = answer;
     const { account } = this.parts;
     await this.takeBack(undone_changes);
     const me = account.currentPubKey;
@@ -187,7 +188,10 @@ export class GroupNews {
     const isOver = !removed.includes(me) && (wasOfTwo || !hasAdmin);
     this.endedBy = isOver ? (gone.find((one) => admins.includes(one)) ?? gone[0]) : undefined;
     if (removed.includes(me)) add({ kind: 'removed' });
-    else if (removed.length && !this.endedBy) add({ kind: 'left', people: removed });
+    if (removed.includes(me) || this.endedBy) return;
+    const others = removed.filter((member) => !left.includes(member));
+    if (left.length) add({ kind: 'left', people: left });
+    if (others.length) add({ kind: 'gone', people: others });
   }
 
   /** Notes that something could not be read, or that what comes now can be read again. */
