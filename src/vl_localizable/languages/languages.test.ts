@@ -12,7 +12,7 @@ const english = read('src/vl_localizable/translatedEnglish.json');
 
 /** The same in every language. */
 const NAMES =
-  /\$?\{\w+\}|(bunker|wss|https):\/\/|Sovna|Ruvo|Nostr|Tor|QR|Bluetooth|nsec|npub|NIP-96|Blossom|FileDrop|MinIO|meshchat|Dock/g;
+  /\$?\{\w+\}|(bunker|wss|https):\/\/|Sovna|Ruvo|Nostr|Tor|QR|Bluetooth|Wi-Fi|nsec|npub|NIP-96|Blossom|FileDrop|MinIO|meshchat|Dock/g;
 
 const LATIN = /\p{Script=Latin}/u;
 const scripts: Record<string, RegExp> = {
