@@ -2,6 +2,7 @@ import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import type { Account } from '../../../account/Account.ts';
+import { shortEncodedPubkey } from '../../../account/UserDBISAR.ts';
 import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import type { GroupRecords } from '../GroupRecords.ts';
@@ -79,7 +80,7 @@ export class MemberKeyPackages {
     const [last, ...others] = (await this.lastHeardFirst(pubKey)).filter(isOurs);
     if (!last || last.eventId || !others.some(({ eventId }) => eventId)) return;
     const user = await this.account.getUserInfo(pubKey);
-    throw new Failure('NewPhoneError', user?.nickName || user?.name || '');
+    throw new Failure('NewPhoneError', user?.nickName || user?.name || shortEncodedPubkey(pubKey));
   }
 
   /** Returns the usable key packages, first the one of the phone on which their owner was last heard of. */
