@@ -87,6 +87,7 @@ export class Conversation {
         else this.publishing.answered(message, relay);
         break;
       case 'NOTICE':
+        this.subscriptions.noticed(message, relay);
         if (asksForLess(message)) this.repeatLater(relay);
         this.auths.get(relay)?.noticed(message);
         this.listener.noticed(message, relay);

@@ -51,6 +51,22 @@ test('nine questions at a time, and the next when one has its answer', async () 
   expect(relay.heardOf('CLOSE')).toEqual([first, second, third]);
 });
 
+test('a relay that drops frames gets the open question again, and ends only where it lacks places', async () => {
+  const { connect, relays, urls } = await connectTo(undefined);
+  const [relay] = relays as [ScriptedRelay];
+  for (let i = 0; i < 2; i++) listen(connect, urls);
+  await eventually(() => expect(relay.heardOf('REQ')).toHaveLength(2));
+  const [ended, open] = relay.heardOf('REQ');
+  relay.say('EOSE', ended);
+  await eventually(() => expect(relay.heardOf('CLOSE')).toEqual([ended]));
+  relay.say('NOTICE', 'rate limited');
+  await eventually(() => expect(relay.heardOf('REQ')).toEqual([ended, open, open]));
+  expect(relay.heardOf('CLOSE')).toEqual([ended]);
+  relay.say('NOTICE', 'ERROR: too many concurrent REQs');
+  await eventually(() => expect(relay.heardOf('REQ')).toEqual([ended, open, open, open]));
+  expect(relay.heardOf('CLOSE')).toEqual([ended, ended]);
+});
+
 test('each relay ends by itself, after its last event', async () => {
   const events = [await note('One'), await note('Two')];
   const answer: Script = (say, type, id) => {

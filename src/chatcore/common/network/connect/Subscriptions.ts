@@ -12,6 +12,8 @@ import type { RelayLines } from './RelayLines.ts';
 const KEPT_FREE = 1;
 /** Ten to fifteen seconds. In heartbeats, which stop while a phone sleeps: no answer can arrive then. */
 const PATIENCE = 3;
+/** How relays say that no more subscriptions can be open. */
+const ABOUT_PLACES = /too many concurrent/i;
 
 /** An event counts as handled when the promise resolves. */
 export type EventCallBack = (event: Event, relay: string) => void | Promise<void>;
@@ -60,8 +62,10 @@ export interface Requests {
 export class Subscriptions {
   /** By relay, then by subscription, the oldest first. */
   private readonly requestsMap = new Map<string, Map<string, Requests>>();
-  /** By relay: the subscriptions that were ended last. The relay may have dropped the frames that said so. */
+  /** By relay: the subscriptions that were ended last. */
   private readonly lastClosed = new Map<string, string[]>();
+  /** The relays that count too many open ones: they have dropped frames that ended some. */
+  private readonly full = new Set<string>();
   private isClosed = false;
 
   constructor(
@@ -123,9 +127,18 @@ export class Subscriptions {
     }
   }
 
-  /** Says again what the relay may have dropped or put off. What has arrived all the same changes nothing. */
+  /** Called with what a relay says about no subscription in particular, or about one that it refuses. */
+  noticed(words: string, relay: string): void {
+    if (ABOUT_PLACES.test(words)) this.full.add(relay);
+  }
+
+  /**
+   * Asks again what the relay may have dropped or put off. What has arrived all the same changes nothing. Ends are said
+   * again only where places are missing: they would use up the frames that the relay still takes.
+   */
   repeat(relay: string): void {
-    for (const id of this.lastClosed.get(relay) ?? []) this.lines.send(relay, frames.close(id));
+    const closed = this.full.delete(relay) ? this.lastClosed.get(relay) : undefined;
+    for (const id of closed ?? []) this.lines.send(relay, frames.close(id));
     for (const { state, requestMessage } of this.on(relay))
       if (state === 'asked') this.lines.send(relay, requestMessage);
   }
@@ -159,6 +172,7 @@ export class Subscriptions {
   ): void {
     const request = this.find(relay, subscriptionId);
     if (!request) return;
+    this.noticed(message, relay);
     const canAskAgain = !request.wasAskedAgain && this.lines.mayKnowUser(relay);
     if (Nip42.authRequired(message) && canAskAgain) {
       request.refusal = message;
@@ -207,6 +221,7 @@ export class Subscriptions {
 
   lost(relay: string): void {
     this.lastClosed.delete(relay);
+    this.full.delete(relay);
     for (const request of this.on(relay)) if (request.state !== 'waiting') this.end(request);
   }
 
