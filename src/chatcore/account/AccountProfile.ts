@@ -2,6 +2,7 @@ import { FOLLOWED } from '../../nostr/codecs/lists/Nip2.ts';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../nostr/Event.ts';
 import type { Filter } from '../../nostr/Filter.ts';
+import { PROFILE } from '../../nostr/signedKinds.ts';
 import { trace } from '../../nostr/trace.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { ConnectStatus } from '../common/network/ConnectStatus.ts';
@@ -46,19 +47,26 @@ export class AccountProfile {
     if (!lastUpdatedTime && pubKey !== this.account.currentPubKey) this.queue.add(pubKey);
   }
 
-  /** Keeps the profiles of these people up to date. Call the returned function when `people` has changed. */
+  /** Keeps the profiles of these people up to date. Call the returned function when `people` may have changed. */
   follow(people: () => string[]): () => void {
+    const sources = () => people().slice(-MOST_ASKED);
     const feed = this.circle.catchUp.follow({
       kinds: [0],
       by: 'authors',
-      sources: () => people().slice(-MOST_ASKED),
+      sources,
       relayKinds: profileRelays,
       overlap: { entering: ONE_DAY, returning: ONE_HOUR },
       receive: async (events) => {
         await Promise.all(events.map((event) => this.handleEvent(event)));
       },
     });
-    return () => feed.renew();
+    const listed = () => sources().sort().join();
+    let last = listed();
+    return () => {
+      const next = listed();
+      if (next !== last) feed.renew();
+      last = next;
+    };
   }
 
   /** Asks the circle's relays if none are named. Returns the newest record, also when no relay has anything. */
@@ -121,32 +129,31 @@ export class AccountProfile {
     return account.me;
   }
 
+  /** The profile itself comes to those who follow it. */
   private opened(relay: string): void {
-    const reload = this.reloadProfileFromRelay(this.account.currentPubKey, [relay]);
-    this.circle.work.start('Reading the own profile', reload);
+    this.circle.work.start('Reading the own lists', this.fetch(this.ownLists(), [relay]));
     this.queue.sync();
   }
 
   /** Returns whether a relay has sent all that it has. */
   private reload(pubKey: string, relays?: string[]): Promise<boolean> {
-    const isMe = pubKey === this.account.currentPubKey;
-    return this.fetch(isMe ? this.ownNews() : [this.profilesOf([pubKey])], relays);
+    const lists = pubKey === this.account.currentPubKey ? this.ownLists() : [];
+    return this.fetch([this.profilesOf([pubKey]), ...lists], relays);
   }
 
   private profilesOf(authors: string[]): Filter {
     return { kinds: userProfileKinds(this.circle.needs.operator), authors };
   }
 
-  /** What the signed-in user has published, here or in another app. Whom they follow can be a long list. */
-  private ownNews(): Filter[] {
+  /** What the signed-in user has published beside the profile. Whom they follow can be a long list. */
+  private ownLists(): Filter[] {
     const { currentPubKey, me } = this.account;
     const authors = [currentPubKey];
-    const kinds = myProfileKinds(this.circle.needs.operator).filter((kind) => kind !== FOLLOWED);
-    const since = me.lastFollowingListUpdatedTime + 1;
-    return [
-      { kinds, authors },
-      { kinds: [FOLLOWED], authors, since },
-    ];
+    const followed = { kinds: [FOLLOWED], authors, since: me.lastFollowingListUpdatedTime + 1 };
+    const others = myProfileKinds(this.circle.needs.operator).filter(
+      (kind) => kind !== PROFILE && kind !== FOLLOWED,
+    );
+    return others.length ? [followed, { kinds: others, authors }] : [followed];
   }
 
   /** Returns whether a relay has sent all that it has. */
