@@ -10,7 +10,7 @@ export function followReturns({ hub, login }: Client): void {
     if (document.visibilityState !== 'visible' || !core) return;
     hub.lookAgain();
     core.circle.connect.checkAndReconnectIfNeeded().catch(console.error);
-    core.circle.catchUp.hurry();
+    core.circle.work.hurry();
     core.tenant.makeSure();
     if (signer && 'checkAndReconnectIfNeeded' in signer)
       signer.checkAndReconnectIfNeeded().catch(console.error);

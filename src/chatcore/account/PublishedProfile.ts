@@ -10,12 +10,12 @@ import { isPublicRelay } from '../circle/isPublicRelay.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { isSameRelay } from '../circle/relayUrls.ts';
 import { fetchEvents } from '../common/network/askRelays.ts';
+import type { Repetition } from '../common/thread/Repetition.ts';
 import type { Account } from './Account.ts';
 import { type Profile, profileContent, type WrittenProfile } from './profileContent.ts';
 
 /** In milliseconds. */
 const LONGEST_WAIT = 10_000;
-const REPETITION_DELAY = 30_000;
 /** In seconds: two years. Many relays take nothing that is older than three. */
 const OLDEST = 63_072_000;
 
@@ -30,7 +30,7 @@ export class PublishedProfile {
   /** Called when the circle's relay knows nothing of the user. */
   saidElsewhere: () => Promise<SaidElsewhere | undefined> = async () => undefined;
   private readonly inTurn = oneAfterTheOther();
-  private readonly publishLater: () => void;
+  private readonly repetition: Repetition;
   /** The time of the last profile that the relay has taken. Relays that store none get each profile once. */
   private acceptedTime = 0;
 
@@ -38,8 +38,7 @@ export class PublishedProfile {
     private readonly circle: OpenCircle,
     private readonly account: Account,
   ) {
-    const { work } = circle;
-    this.publishLater = work.later(() => this.publishSoon(), REPETITION_DELAY);
+    this.repetition = circle.work.repeating(() => this.publishSoon());
   }
 
   /**
@@ -88,7 +87,7 @@ export class PublishedProfile {
         await this.publishNews();
       } catch (error) {
         if (!(error instanceof Error && error.name === 'SilentRelayError')) throw error;
-        this.publishLater();
+        this.repetition.soon();
         throw lateChange();
       }
     });

@@ -8,6 +8,7 @@ import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import { encryptedFileOf } from '../../chatcore/chat/messages/outgoingMessage.ts';
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
+import type { Repetition } from '../../chatcore/common/thread/Repetition.ts';
 import { Turns } from '../../chatcore/common/thread/Turns.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
@@ -24,7 +25,6 @@ import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
 
 type App = Pick<VLApp, 'client' | 'localized' | 'modules' | 'overlays'>;
 
-const REPETITION_DELAY = 30_000;
 const SILENT_SERVER = 'SilentFileServerError';
 const BUSY_SERVER = 'BusyFileServerError';
 /** In milliseconds: the pauses after which a busy file server gets a file again. */
@@ -41,7 +41,7 @@ const IS_HELD = `status = ${MessageStatus.sending} AND plaintEvent = '' AND type
 export class UnsentFiles {
   private readonly turns = new Turns();
   /** For a relay that was connected all the time. One that comes back starts the sending anyway. */
-  private readonly repeatLater: () => void;
+  private readonly repetition: Repetition;
 
   constructor(
     private readonly app: App,
@@ -61,7 +61,7 @@ export class UnsentFiles {
       leaveHub();
       stopWaiting();
     });
-    this.repeatLater = work.later(() => this.sendSoon(), REPETITION_DELAY);
+    this.repetition = work.repeating(() => this.sendSoon());
     this.sendSoon();
   }
 
@@ -88,7 +88,7 @@ export class UnsentFiles {
         pauses = PAUSES;
       } catch (error) {
         if (signal.aborted) return; // it goes on with the next stay
-        if (await this.isNetworkLost(error)) return this.repeatLater();
+        if (await this.isNetworkLost(error)) return this.repetition.soon();
         const [pause, ...later] = pauses;
         if (nameOf(error) === BUSY_SERVER && pause) {
           pauses = later;

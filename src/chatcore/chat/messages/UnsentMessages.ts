@@ -2,6 +2,7 @@ import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { messageOf } from '../../../platform/messageOf.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { update } from '../../common/database/recordType.ts';
+import type { Repetition } from '../../common/thread/Repetition.ts';
 import { type ChatType, MessageDBISAR, MessageStatus } from './MessageDBISAR.ts';
 import type { Messages } from './Messages.ts';
 import {
@@ -13,8 +14,6 @@ import {
 import type { SendOptions } from './outgoingMessage.ts';
 
 type Answer = Omit<OKEvent, 'eventId'>;
-
-const REPETITION_DELAY = 30_000;
 
 /** How messages get from here into one kind of chat. */
 export interface Way {
@@ -40,7 +39,7 @@ export interface Way {
 export class UnsentMessages {
   private readonly underWay = new Set<string>();
   /** For a relay that is connected and silent. One that comes back gets everything anyway. */
-  private readonly repeatLater: () => void;
+  private readonly repetition: Repetition;
 
   constructor(
     private readonly circle: OpenCircle,
@@ -48,7 +47,7 @@ export class UnsentMessages {
     private readonly way: Way,
     private readonly listener: MessageListener,
   ) {
-    this.repeatLater = circle.work.later(() => this.sendSoon(), REPETITION_DELAY);
+    this.repetition = circle.work.repeating(() => this.sendSoon());
   }
 
   /** A new message. Resolves with what the relay says, or without an answer when the message has to wait. */
@@ -171,7 +170,7 @@ export class UnsentMessages {
   private async finish(eventId: string, answer: Answer): Promise<OKEvent> {
     const { status, message, isUnanswered } = answer;
     if (isUnanswered) {
-      this.repeatLater();
+      this.repetition.soon();
       return { ...answer, eventId };
     }
     const { failed, sent } = MessageStatus;

@@ -6,13 +6,13 @@ import type { LiveRecords } from '../../common/database/LiveRecords.ts';
 import { RelayKind } from '../../common/network/RelayKind.ts';
 import { plainName } from '../../common/plainName.ts';
 import { shortId } from '../../common/shortId.ts';
+import type { Repetition } from '../../common/thread/Repetition.ts';
 import { groupAdminsToString } from './groupAdmins.ts';
 import type { RelayGroupDBISAR } from './RelayGroupDBISAR.ts';
 
 const METADATA = 39000;
 const ADMINS = 39001;
 const MEMBERS = 39002;
-const REPETITION_DELAY = 15_000;
 
 /**
  * What groups are called, who runs them and who is in them. Only their relay can say so, and signs it with its own key:
@@ -22,7 +22,7 @@ export class RelayGroupLists {
   /** By relay, while it is open. Each resolves when everything is known that the relay had. */
   private readonly reading = new Map<string, Promise<void>>();
   private readonly subscriptionIds = new Map<string, string>();
-  private readonly readRestLater: () => void;
+  private readonly repetition: Repetition;
 
   constructor(
     private readonly circle: OpenCircle,
@@ -31,7 +31,7 @@ export class RelayGroupLists {
     /** The relay has let the user in. */
     private readonly joined: (groupId: string, list: Event) => void,
   ) {
-    this.readRestLater = circle.work.later(() => this.readRest(), REPETITION_DELAY);
+    this.repetition = circle.work.repeating(() => this.readRest());
   }
 
   /**
@@ -44,7 +44,7 @@ export class RelayGroupLists {
     const hasEnded = () => {
       if (this.reading.get(relay) !== reading) return;
       this.forget(relay);
-      this.readRestLater();
+      this.repetition.soon();
     };
     const reading = this.follow(relay, hasEnded);
     this.reading.set(relay, reading);

@@ -10,7 +10,6 @@ import type { Feed } from './Feed.ts';
 export class CatchUp {
   private readonly marks: Marks;
   private readonly newEvents: NewEvents;
-  private readonly followed: Followed[] = [];
 
   constructor(
     private readonly connect: Connect,
@@ -34,13 +33,6 @@ export class CatchUp {
   /** Follows the feed on every relay with one of its roles, each time the relay opens. */
   follow(feed: Feed): Followed {
     const { connect, marks, newEvents, work } = this;
-    const followed = new Followed(feed, { connect, marks, newEvents, work });
-    this.followed.push(followed);
-    return followed;
-  }
-
-  /** Call it when the user comes back to the app: what relays have not given yet is asked for at once. */
-  hurry(): void {
-    for (const followed of this.followed) followed.hurry();
+    return new Followed(feed, { connect, marks, newEvents, work });
   }
 }

@@ -9,11 +9,11 @@ import { inTime } from '../../../../platform/threads/inTime.ts';
 import { isOnRelay } from '../../../common/network/askRelays.ts';
 import { ConnectStatus } from '../../../common/network/ConnectStatus.ts';
 import { RelayKind } from '../../../common/network/RelayKind.ts';
+import type { Repetition } from '../../../common/thread/Repetition.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
 import type { GroupParts } from '../GroupParts.ts';
 
-const REPETITION_DELAY = 30_000;
 const LONGEST_CATCH_UP = 10_000;
 /** In milliseconds. Without a network people soon hear that their change goes later. */
 const LONGEST_CONNECTING = 3000;
@@ -38,7 +38,7 @@ export class GroupOutbox {
   private readonly turns = new Turns();
   private readonly welcomeTurns = new Turns(MOST_WELCOMES);
   private readonly unanswered = new Set<string>();
-  private readonly askAgain: () => void;
+  private readonly repetition: Repetition;
   /** Whether everything has been read that the groups sent before this connection. */
   private isUpToDate = false;
   private readonly waiting = new Set<(isUpToDate: boolean) => void>();
@@ -51,10 +51,10 @@ export class GroupOutbox {
     work.signal.addEventListener('abort', () => {
       for (const goOn of this.waiting) goOn(false);
     });
-    this.askAgain = work.later(() => {
+    this.repetition = work.repeating(() => {
       this.sendSoon(...this.unanswered);
       this.unanswered.clear();
-    }, REPETITION_DELAY);
+    });
     connect.addConnectStatusListener((changed, status) => {
       if (changed === relay && status !== ConnectStatus.open) this.isUpToDate = false;
     });
@@ -226,7 +226,7 @@ export class GroupOutbox {
 
   private repeatLater(privateGroupId: string): void {
     this.unanswered.add(privateGroupId);
-    this.askAgain();
+    this.repetition.soon();
   }
 }
 

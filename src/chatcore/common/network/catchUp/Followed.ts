@@ -1,4 +1,5 @@
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import type { Repetition } from '../../thread/Repetition.ts';
 import type { RunningWork } from '../../thread/RunningWork.ts';
 import type { Connect, ConnectStatusListener } from '../Connect.ts';
 import { ConnectStatus } from '../ConnectStatus.ts';
@@ -13,8 +14,6 @@ import { Round } from './Round.ts';
 const RENEWAL_DELAY = 100;
 /** In seconds. Then a relay is asked as on entering: a clock that is set by hand may date messages hours back. */
 const LONGEST_TRUST = 12 * 3600;
-const FIRST_REPETITION = 3000;
-const LAST_REPETITION = 60_000;
 
 interface FollowedNeeds {
   readonly connect: Connect;
@@ -37,8 +36,7 @@ export class Followed {
   private readonly work: RunningWork;
   private isCaughtUp = false;
   private renewalTimer: ReturnType<typeof setTimeout> | undefined;
-  private repetitionTimer: ReturnType<typeof setTimeout> | undefined;
-  private repetitionDelay = FIRST_REPETITION;
+  private readonly repetition: Repetition;
 
   constructor(
     private readonly feed: Feed,
@@ -52,12 +50,10 @@ export class Followed {
       isCatchingUp: () => this.isCatchingUp(),
       idle: () => this.settle(),
     });
-    void work.hasLeft.then(() => {
-      clearTimeout(this.renewalTimer);
-      clearTimeout(this.repetitionTimer);
-    });
+    this.repetition = work.repeating(() => this.beginAll());
+    void work.hasLeft.then(() => clearTimeout(this.renewalTimer));
     connect.addConnectStatusListener(this.statusChanged);
-    marks.whenThereIsSpace(() => this.hurry());
+    marks.whenThereIsSpace(() => this.repetition.hurry());
     this.beginAll();
   }
 
@@ -195,8 +191,7 @@ export class Followed {
         if (failed !== undefined) this.marks.saveAgain(name);
       }
     }
-    if (oldestFailed.size) this.repeatLater();
-    else if (complete.length === rounds.length) this.repetitionDelay = FIRST_REPETITION;
+    if (oldestFailed.size) this.repetition.soon();
     if (this.isCaughtUp || !rounds.length || this.isCatchingUp()) return;
     this.isCaughtUp = true;
     for (const [relay, { sources }] of complete)
@@ -210,23 +205,7 @@ export class Followed {
 
   /** Repeats a round that did not get everything. After a lost connection this happens when the relay opens. */
   private incomplete(relay: string, round: Round): void {
-    if (this.rounds.get(relay) === round) this.repeatLater();
-  }
-
-  private repeatLater(): void {
-    if (this.work.signal.aborted) return;
-    this.repetitionTimer ??= setTimeout(() => {
-      this.repetitionDelay = Math.min(2 * this.repetitionDelay, LAST_REPETITION);
-      this.hurry();
-    }, this.repetitionDelay);
-  }
-
-  /** Does now what was to be repeated later. */
-  hurry(): void {
-    if (!this.repetitionTimer) return;
-    clearTimeout(this.repetitionTimer);
-    this.repetitionTimer = undefined;
-    this.beginAll();
+    if (this.rounds.get(relay) === round) this.repetition.soon();
   }
 
   private nameOf(relay: string, source: string): string {
