@@ -149,10 +149,12 @@ export class Subscriptions {
       if (request.refusal) this.refuse(request, `${request.refusal} ${words}`);
   }
 
-  /** Called when the relay knows who the user is: until now it may have left out events. */
+  /** Called when the relay knows who the user is: until now it may have left out stored events. */
   askAgain(relay: string): void {
     for (const request of this.on(relay)) {
-      if (request.state === 'waiting') continue;
+      const { filters, refusal, state } = request;
+      const wantsOnlyNew = filters.every(({ limit }) => limit === 0);
+      if (state === 'waiting' || (state === 'live' && wantsOnlyNew && !refusal)) continue;
       request.wasAskedAgain = true;
       delete request.refusal;
       this.lines.send(relay, request.requestMessage);
