@@ -1,6 +1,8 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../../../../tests/clients/clients.ts';
 import {
+  add,
+  areTogether,
   join,
   keysOf,
   meet,
@@ -8,6 +10,7 @@ import {
   noticesIn,
   readsIn,
   say,
+  startGroup,
 } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { newSigner } from '../../../../../tests/support/newSigner.ts';
@@ -34,7 +37,7 @@ test('as many people as fit are invited through the relay, and for more it is sa
   expect(await noticesIn(ann, choir)).toEqual([{ kind: 'groupStarted' }]);
 });
 
-test('a busy relay gets a few invitations, and the others when it takes some', async ({
+test('a busy relay gets a few invitations, and all of them soon after', async ({
   ann,
   peers,
   relay,
@@ -52,9 +55,31 @@ test('a busy relay gets a few invitations, and the others when it takes some', a
   expect(invited.size).toBe(4);
 
   relay.toRelay = (frame) => frame;
-  await ann.enterCircle(relay.url);
   const wraps = () => peers.relay.events().filter(({ kind }) => kind === GIFT_WRAP);
   await vi.waitFor(() => expect(wraps()).toHaveLength(12), PATIENCE);
+});
+
+test('whoever is added while the relay is busy is invited soon after', async ({
+  ann,
+  bob,
+  cid,
+  relay,
+}) => {
+  await ann.enterCircle(relay.url);
+  const group = await startGroup(ann, [bob]);
+  await meet(ann, cid);
+  let isBusy = true;
+  relay.toRelay = (frame, answer) => {
+    const [, { id, kind }] = frame;
+    if (!isBusy || kind !== GIFT_WRAP) return frame;
+    isBusy = false;
+    answer('OK', id, false, 'error: busy');
+    return undefined;
+  };
+  await add(ann, group, cid);
+  expect(isBusy).toBe(false);
+  await join(cid, group);
+  await areTogether(group, ann, bob, cid);
 });
 
 async function startChoir({ core, signer }: Person, members: string[]) {
