@@ -23,7 +23,6 @@ test('friends read that somebody has a new phone, and the old chat leads to the 
   await expect(waiting).toHaveCount(0);
   await write(ada, '2: Hello Ben');
   await expectConversation(ben, '1: Hello Ada', '2: Hello Ben');
-  await button(ben, 'Back').click();
   await button(ada, 'Back').click();
   const key = await readPrivateKey(ada);
   await ada.context().close();
@@ -36,10 +35,12 @@ test('friends read that somebody has a new phone, and the old chat leads to the 
   await expect(button(newAda, 'Reset invitation')).toBeVisible();
   await button(newAda, 'Back').click();
 
-  await openChat(ben, adasName);
   const message = ben.getByRole('textbox', { name: 'Message' });
   await message.fill('3: Congratulations');
   const news = `${adasName} seems to have a new device. To reach them there, start a new chat.`;
+  await expect(button(ben, news)).toBeVisible();
+  await button(ben, 'Back').click();
+  await openChat(ben, adasName);
   await button(ben, news).click();
   const question = ben.getByRole('alertdialog', { name: 'Start a private chat?' });
   await expect(question).toContainText(news);

@@ -13,7 +13,7 @@ import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 export function useNewPhone(chat: ChatGeneralHandler, groupId: string) {
   const text = useText();
   const [, during] = useOneAtATime();
-  const { core, otherUser } = chat;
+  const { core, inputController, otherUser } = chat;
   const { account, groups } = core;
   const group$ = groups.getPrivateGroupNotifier(groupId);
   const { heardTime } = useNotifier(group$);
@@ -24,8 +24,19 @@ export function useNewPhone(chat: ChatGeneralHandler, groupId: string) {
       const group = group$.value;
       if (await groups.chatsOfTwo.hasNewPhone(group)) setSilentSince(group.heardTime);
     };
-    return whenThereIsTime(() => void look().catch(console.error));
-  }, [group$, groups, otherUser]);
+    const startLooking = () => void look().catch(console.error);
+    const stopWaiting = whenThereIsTime(startLooking);
+    // The chat may have been open for days when people begin to write.
+    let typed = inputController.value;
+    const stopFollowing = inputController.subscribe(() => {
+      if (!typed && inputController.value) startLooking();
+      typed = inputController.value;
+    });
+    return () => {
+      stopWaiting();
+      stopFollowing();
+    };
+  }, [group$, groups, inputController, otherUser]);
   if (!otherUser || silentSince !== heardTime) return undefined;
   const userName = getUserShowName(account.getUserNotifier(otherUser).value);
   return {
