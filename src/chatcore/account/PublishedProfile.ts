@@ -29,6 +29,8 @@ export type SaidElsewhere = WrittenProfile & Pick<Event, 'createdAt'>;
 export class PublishedProfile {
   /** Called when the circle's relay knows nothing of the user. */
   saidElsewhere: () => Promise<SaidElsewhere | undefined> = async () => undefined;
+  /** Called when the circle's relay has the whole profile, as far as this device knows it. */
+  restPublished = () => {};
   private readonly inTurn = oneAfterTheOther();
   private readonly repetition: Repetition;
   /** The time of the last profile that the relay has taken. Relays that store none get each profile once. */
@@ -85,6 +87,7 @@ export class PublishedProfile {
     return this.inTurn(async () => {
       try {
         await this.publishNews();
+        this.restPublished();
       } catch (error) {
         if (!(error instanceof Error && error.name === 'SilentRelayError')) throw error;
         this.repetition.soon();

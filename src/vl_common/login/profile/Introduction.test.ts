@@ -107,6 +107,21 @@ test('a name does not wait for its picture, which comes when that can be', async
   await expect.poll(() => seen(bob, ann)).toEqual(['Annie', 'young']);
 });
 
+test('a relay that is busy at first gets name and picture soon after', async ({
+  peers,
+  bob,
+  relay,
+}) => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const ann = await newAnn(peers);
+  relay.be('busy');
+  await ann.enterCircle(relay.url);
+  // The relay has refused something by then.
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  relay.be('calm');
+  await expect.poll(() => seen(bob, ann), { timeout: 20_000 }).toEqual(['Ann', 'young']);
+});
+
 test('what people say about themselves without a connection arrives later, with their picture', async ({
   peers,
 }) => {
@@ -158,13 +173,14 @@ test('a profile that is there stays, however late the relay tells of it', async 
   const ann = await newAnn(peers);
   const there = await Event.from({ kind: 0, content: '{"name":"Dr. Ann"}' }, ann.signer);
   const asked: (() => void)[] = [];
+  let isLate = true;
   const relay = await ScriptedRelay.start((say, type, id, filter) => {
     if (type !== 'REQ') return;
     const answer = () => {
       if (filter.kinds?.includes(0)) say('EVENT', id, Event.toJson(there));
       say('EOSE', id);
     };
-    if (filter.kinds?.includes(0)) asked.push(answer);
+    if (isLate && filter.kinds?.includes(0)) asked.push(answer);
     else answer();
   });
   vi.spyOn(console, 'error').mockReturnValue();
@@ -175,6 +191,7 @@ test('a profile that is there stays, however late the relay tells of it', async 
   for (const caller of relay.callers) caller.terminate();
   const before = asked.length;
   await expect.poll(() => asked.length).toBeGreaterThan(before + 1);
+  isLate = false;
   for (const answer of asked.slice(before)) answer();
   // The profile is kept last: once it is there, nothing else is under way.
   const said = () => ownProfile.read(ann.signer.publicKey);

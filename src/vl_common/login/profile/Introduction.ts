@@ -37,7 +37,9 @@ export class Introduction {
         this.inTurn('Forgetting the picture', () => this.keep({ isPictureRemoved: true }));
     });
     this.inTurn('Showing the last name', () => this.showLastName());
-    account.profile.published.saidElsewhere = () => this.recall();
+    const { published } = account.profile;
+    published.saidElsewhere = () => this.recall();
+    published.restPublished = () => this.inTurn('Adding the picture', () => this.addPicture());
     circle.connect.addConnectStatusListener((relay, status) => {
       if (relay === circle.relay && status === ConnectStatus.open)
         this.inTurn('Introducing the user', () => this.introduce());
@@ -49,14 +51,6 @@ export class Introduction {
     const { account } = this.core;
     const { name } = await this.ownProfile.read(account.currentPubKey);
     if (name && !account.me.lastUpdatedTime) await account.syncMe({ name });
-  }
-
-  /** Publishes what the relay lacks of the profile. Fails when it does not answer; the next connection tries again. */
-  private async introduce(): Promise<void> {
-    const { account, circleConfig } = this.core;
-    await account.profile.published.publishRest();
-    const { picture } = await this.ownProfile.read(account.currentPubKey);
-    if (picture && circleConfig.current.value.awaitsPicture) await this.addPicture(picture);
   }
 
   /** Returns the last profile, for a relay that has none. */
@@ -76,9 +70,20 @@ export class Introduction {
     return { ...profile, createdAt: time && time - 1 }; // the picture follows a second later
   }
 
-  /** Uploads and publishes the picture. The name was published before, so that it need not wait. */
-  private async addPicture(picture: File): Promise<void> {
-    const { account } = this.core;
+  /** In one turn, so that the next circle gets both at once. A busy relay gets the picture after the name. */
+  private async introduce(): Promise<void> {
+    await this.core.account.profile.published.publishRest();
+    await this.addPicture();
+  }
+
+  /**
+   * Uploads and publishes the picture, if the circle still lacks it. The name was published before, so that it need not
+   * wait.
+   */
+  private async addPicture(): Promise<void> {
+    const { account, circleConfig } = this.core;
+    const { picture } = await this.ownProfile.read(account.currentPubKey);
+    if (!picture || !circleConfig.current.value.awaitsPicture) return;
     // The picture is uploaded once, also if the connection is lost before the relay has answered.
     this.link ||= await this.files.uploadPicture(picture);
     const { link } = this;
