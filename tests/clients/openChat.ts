@@ -1,3 +1,4 @@
+import { type Notice, noticeContent } from '../../src/chatcore/chat/messages/noticeContent.ts';
 import type { GroupDBISAR } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { followChats } from '../../src/vl_chat/followChats.ts';
 import { ChatGeneralHandler } from '../../src/vl_chat/handler/ChatGeneralHandler.ts';
@@ -46,6 +47,13 @@ export async function openChat(
   const chat = ChatGeneralHandler.open({ app: appOf(person), core, session, anchorMsgId });
   await chat.initializeMessage();
   return chat;
+}
+
+/** What the app itself says in the chat, newest first. */
+export function noticesIn({ dataController }: ChatGeneralHandler): (Notice | undefined)[] {
+  return dataController.loaded.value.messages.flatMap((message) =>
+    message.type === 'system' ? [noticeContent.read(String(message.metadata.text))] : [],
+  );
 }
 
 /** Newest first. */

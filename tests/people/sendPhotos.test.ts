@@ -29,9 +29,8 @@ test('ten photos get to a friend once and in order, though one is a text and the
   let uploads = 0;
   await ada.route('**/upload', (route) => (++uploads > 3 ? undefined : route.continue()));
   await attach(ada, 'Photos', photos);
-  const unsent = ada.getByRole('alertdialog', { name: 'Photos that couldn’t be opened: 1' });
-  await expect(unsent.getByText('diary.jpg')).toBeVisible();
-  await unsent.getByRole('button', { name: 'OK' }).tap();
+  const notice = ada.getByRole('main').last().getByText('Photos that couldn’t be opened: 1');
+  await expect(notice).toContainText('diary.jpg');
   await write(ada, '2: Our holidays');
   await expect(photosIn(ben)).toHaveCount(3);
   await expectConversation(ben, '1: Hello', '2: Our holidays');

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
 import { startGroup } from '../../../tests/clients/groups.ts';
-import { keepChats, openChat } from '../../../tests/clients/openChat.ts';
+import { keepChats, noticesIn, openChat } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { DiskFullError } from '../../platform/SqlStore.ts';
 import { ChatFilmSender } from './ChatFilmSender.ts';
@@ -28,13 +28,21 @@ async function openNotes(ann: Person) {
   return { chat, text };
 }
 
-test('of all that is chosen the films go, and people read how many do not', async ({ ann }) => {
-  const { chat, text } = await openNotes(ann);
-  const chosen = [film(3), new Blob(['Dear diary']), largeFilm(151), largeFilm(150), film(600)];
+test('of all that is chosen the films go, and the chat says which do not', async ({ ann }) => {
+  const { chat } = await openNotes(ann);
+  const chosen = [
+    film(3),
+    new File(['Dear diary'], 'diary.txt'),
+    largeFilm(151),
+    largeFilm(150),
+    film(600),
+  ];
   await new ChatFilmSender(chat).sendFilms(chosen);
   expect(filmsIn(chat)).toHaveLength(3);
-  expect(text).toHaveBeenCalledWith('vl_chat.videos_not_opened', { count: '1' });
-  expect(text).toHaveBeenCalledWith('vl_chat.videos_too_large', { count: '1' });
+  expect(noticesIn(chat).slice(0, 2)).toEqual([
+    { kind: 'filmsTooLarge', files: [''] },
+    { kind: 'filmsNotOpened', files: ['diary.txt'] },
+  ]);
 });
 
 test('the bubble of a film goes when the device is full before it is small enough', async ({

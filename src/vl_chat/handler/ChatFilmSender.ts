@@ -54,8 +54,8 @@ export class ChatFilmSender {
         large.push({ film, facts, createdAt });
       else tooLarge.push(film);
     }
-    tellUnsent('vl_chat.videos_not_opened', unopened, app);
-    tellUnsent('vl_chat.videos_too_large', tooLarge, app);
+    await tellUnsent('filmsNotOpened', unopened, this.chat);
+    await tellUnsent('filmsTooLarge', tooLarge, this.chat);
     return large;
   }
 

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
 import { add, join, startGroup } from '../../../tests/clients/groups.ts';
-import { keepChats, openChat } from '../../../tests/clients/openChat.ts';
+import { keepChats, noticesIn, openChat } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { DiskFullError } from '../../platform/SqlStore.ts';
@@ -70,20 +70,18 @@ test('photos arrive in their order and before the text about them, and no server
   expect(uploads).toHaveBeenCalledTimes(3);
 });
 
-test('what is no photo stays behind, and people read which it was', async ({ ann, bob }) => {
+test('what is no photo stays behind, and the chat says which it was', async ({ ann, bob }) => {
   const { anns, bobs } = await startChat(ann, bob);
   vi.spyOn(console, 'warn').mockReturnValue();
   onTestFinished(() => void vi.restoreAllMocks());
   const [first, second] = photos('lake', 'boat');
-  const text = vi.spyOn(anns.app.localized, 'text');
   const chosen = [first, new File(['Dear diary'], 'diary.txt'), second].filter(
     (one) => one !== undefined,
   );
   await new ChatMediaSender(anns).sendPhotos(chosen);
   await sees(bob, bobs, 'lake', 'boat');
-  expect(text).toHaveBeenCalledWith('vl_chat.photos_not_opened', { count: '1' });
-  const [dialog] = anns.app.overlays.shown.value;
-  expect(dialog?.content).toHaveProperty('props.content', 'diary.txt');
+  expect(noticesIn(anns)).toContainEqual({ kind: 'photosNotOpened', files: ['diary.txt'] });
+  expect(noticesIn(bobs)).not.toContainEqual(expect.objectContaining({ kind: 'photosNotOpened' }));
 });
 
 test('without a network photos wait, and go once after the app has started again', async ({

@@ -34,7 +34,7 @@ export class ChatMediaSender {
       storing.catch(() => {}); // the next `await storing` throws the error
     }
     await storing;
-    tellUnsent('vl_chat.photos_not_opened', unopened, app);
+    await tellUnsent('photosNotOpened', unopened, this.chat);
   }
 
   private async store({ file, ...size }: ReducedPhoto, createdAt: number): Promise<void> {

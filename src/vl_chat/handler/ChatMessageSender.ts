@@ -1,6 +1,7 @@
 import { newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { deletionOf } from '../../chatcore/chat/messages/Messages.ts';
 import { MessageType, stringtoMessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import { type Notice, noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
 import {
   encryptedFileOf,
   type HeldMessage,
@@ -70,6 +71,13 @@ export class ChatMessageSender {
   async holdMessage(held: Omit<HeldMessage, 'type'>, alongside?: Alongside): Promise<void> {
     const message = { ...held, type: MessageType.template };
     await this.strategy.holdMessage(message, { isLocal: this.chat.isSelfChat, alongside });
+  }
+
+  /** Adds a line of the app itself, which only this user sees. */
+  async addNotice(notice: Notice): Promise<void> {
+    const content = noticeContent.write(notice);
+    const message = { type: MessageType.system, content, createdAt: await this.nextTime() };
+    await this.strategy.holdMessage(message, { isLocal: true });
   }
 
   /** Sends a failed message again. It moves to the end of the conversation. */

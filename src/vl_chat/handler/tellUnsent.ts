@@ -1,11 +1,12 @@
-import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
-import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
-import type { VLApp } from '../../vl_common/VLApp.ts';
+import type { NoticeKind } from '../../chatcore/chat/messages/noticeContent.ts';
+import type { ChatParts } from './ChatParts.ts';
 
-/** Says which of the chosen files are not sent, until people have read it. `text` names a sentence with their number. */
-export function tellUnsent(text: string, files: readonly Blob[], app: VLApp): void {
-  if (!files.length) return;
-  const title = app.localized.text(text, { count: String(files.length) });
+/** Says in the chat which of the chosen files are not sent: a dialog would interrupt whoever has begun to write. */
+export async function tellUnsent(
+  kind: NoticeKind,
+  files: readonly Blob[],
+  { sender }: ChatParts,
+): Promise<void> {
   const names = files.map((file) => (file instanceof File ? file.name : ''));
-  void KnAlertDialog.show(app.overlays, [KnAlertAction.ok], { title, content: names.join('\n') });
+  if (names.length) await sender.addNotice({ kind, files: names });
 }

@@ -21,8 +21,9 @@ export function HeardMessage({ chat }: { chat: ChatGeneralHandler }) {
     () =>
       app.client.hub.addObserver({
         didReceiveMessageCallback(message) {
-          const isFromOthers = message.sender !== account.currentPubKey;
-          if (isFromOthers && dataController.isInCurrentSession(message)) setLatest(message);
+          const isNotice = message.type === MessageType.system;
+          const isNew = isNotice || message.sender !== account.currentPubKey;
+          if (isNew && dataController.isInCurrentSession(message)) setLatest(message);
         },
       }),
     [app, account, dataController],

@@ -24,7 +24,8 @@ export function SystemMessage({ message }: { message: UISystemMessage }) {
   const text = useText();
   const { navigator } = useApp();
   const content = String(message.metadata.text);
-  const isFirst = beginnings.has(noticeContent.read(content)?.kind);
+  const notice = noticeContent.read(content);
+  const isFirst = beginnings.has(notice?.kind);
   const more = text('vl_login.learn_more');
   const onTap = () => void navigator.pushPage(<TechnologyIntroductionPage />, 'present');
   return (
@@ -32,6 +33,11 @@ export function SystemMessage({ message }: { message: UISystemMessage }) {
       <KnText.labelSmall colorToken={ColorToken.onSurfaceVariant} textAlign="center">
         {isFirst && <InlineIcon icon="shield" />}
         <NoticeText content={content} />
+        {notice?.files?.map((name, i) => (
+          <bdi key={i} className={styles.file}>
+            {name}
+          </bdi>
+        ))}
         {isFirst && ' '}
         {isFirst && <KnTextHighlight text={more} rules={[{ pattern: more, onTap }]} />}
       </KnText.labelSmall>

@@ -8,10 +8,10 @@ import { describeNotice } from './describeNotice.ts';
 const account = {
   getUserNotifier: (name: string) => new ValueNotifier({ ...newUser('0'.repeat(64)), name }),
 };
-const text = (key: string, { userName = '', groupName = '' } = {}) =>
+const text = (key: string, { userName = '', groupName = '', count = '0' } = {}) =>
   key === 'vl_common.comma'
     ? ', '
-    : [key.replace('vl_chat.', ''), userName, groupName].filter(Boolean).join(': ');
+    : [key.replace('vl_chat.', ''), userName, groupName, Number(count)].filter(Boolean).join(': ');
 const describe = (notice: Notice) => describeNotice(noticeContent.write(notice), text, account);
 
 test.each<[Notice, string]>([
@@ -22,6 +22,7 @@ test.each<[Notice, string]>([
   [{ kind: 'renamed', people: ['Ann'], groupName: 'Trip' }, 'user_renamed_group: Ann: Trip'],
   [{ kind: 'joined', people: [...'123456789'] }, 'users_joined_group: 1, 2, 3, 4, 5…'],
   [{ kind: 'left', people: ['👋'.repeat(9000)] }, `user_left_group: ${'👋'.repeat(40)}…`],
+  [{ kind: 'photosNotOpened', files: ['a.jpg', ''] }, 'photos_not_opened: 2'],
 ])('%j', (notice, shown) => {
   expect(describe(notice)).toBe(shown);
 });

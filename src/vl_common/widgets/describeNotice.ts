@@ -23,6 +23,9 @@ const texts: Record<NoticeKind, string> = {
   openPrivateGroup: 'vl_chat.group_is_open_private',
   openPublicGroup: 'vl_chat.group_is_open_public',
   deletedByAdmin: 'vl_chat.group_deleted_by_admin',
+  photosNotOpened: 'vl_chat.photos_not_opened',
+  filmsNotOpened: 'vl_chat.videos_not_opened',
+  filmsTooLarge: 'vl_chat.videos_too_large',
 };
 /** Where the text for one name is not right for several: many languages have another verb. */
 const textsOfSeveral: Partial<Record<NoticeKind, string>> = {
@@ -38,11 +41,12 @@ type People = Pick<Account, 'getUserNotifier'>;
 export function describeNotice(content: string, text: Localized['text'], account: People): string {
   const notice = noticeContent.read(content);
   if (!notice) return content;
-  const { kind, people = [], name, groupName = '' } = notice;
+  const { kind, people = [], name, groupName = '', files = [] } = notice;
   const key = (people.length > 1 && textsOfSeveral[kind]) || texts[kind];
   // A newer version of the app may have stored a kind that this one does not know.
   return text(key ?? 'vl_common.message_type_unknown', {
     userName: name ? shorten(name, LONGEST_NAME) : namePeople(people, text, account),
     groupName: shorten(groupName, LONGEST_NAME),
+    count: String(files.length),
   });
 }

@@ -18,7 +18,10 @@ export type NoticeKind =
   | 'closedPublicGroup'
   | 'openPrivateGroup'
   | 'openPublicGroup'
-  | 'deletedByAdmin';
+  | 'deletedByAdmin'
+  | 'photosNotOpened'
+  | 'filmsNotOpened'
+  | 'filmsTooLarge';
 
 /** What the app tells between the messages. Its words are found when it is drawn, and so are people's names. */
 export interface Notice {
@@ -29,6 +32,8 @@ export interface Notice {
   readonly name?: string;
   /** The group's, where the notice tells of it. */
   readonly groupName?: string;
+  /** The names of the files that it tells of. One may have none. */
+  readonly files?: readonly string[];
 }
 
 /** How notices are stored. */
