@@ -33,10 +33,11 @@ export async function measureMemory(
     const before = await phone.memory();
     await phone.evaluate('phone.lookAtPhotos()');
     await phone.evaluate('phone.watchFilm()');
-    const called = phone.evaluate('phone.call()');
-    await friend.evaluate(when(`caller.state() === 'ringing'`));
-    await friend.evaluate('caller.accept()');
-    await called;
+    const accept = async () => {
+      await friend.evaluate(when(`caller.state() === 'ringing'`));
+      await friend.evaluate('caller.accept()');
+    };
+    await Promise.all([phone.evaluate('phone.call()'), accept()]);
     const more = (await phone.memory()) - before;
     return [
       `memory of an open chat: ${before} MB`,

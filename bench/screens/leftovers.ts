@@ -89,7 +89,7 @@ const phone = {
 
   async call(): Promise<void> {
     ((await shown('[aria-label="Video call"]')) as HTMLElement).click();
-    await played();
+    await talked();
     await tap('Hang up');
     await gone('video');
   },
@@ -129,6 +129,17 @@ async function tapPicture(name: string): Promise<void> {
 
 async function played(): Promise<void> {
   while (((await shown('video')) as HTMLVideoElement).currentTime < WATCHING) await painted();
+}
+
+/** The page of a call shows the user's own picture long before somebody answers, so only its clock counts. */
+async function talked(): Promise<void> {
+  const call = await shown('[role="dialog"][aria-label="Video call"]');
+  for (;;) {
+    const [, seconds = 0] = /00:(\d\d)/.exec(call.textContent ?? '') ?? [];
+    if (Number(seconds) >= WATCHING) return;
+    if (!call.isConnected) throw new Error('The call has ended too early');
+    await painted();
+  }
 }
 
 /** Goes back as with the phone's own button, and then to the newest messages. */
