@@ -85,6 +85,7 @@ test('two people write to each other, and find it again', async () => {
   await ann.getByRole('textbox').fill('Not yet');
   await ann.getByRole('button', { name: 'Back' }).click();
   await expect(ann.getByText('Home')).toBeVisible();
+  await expect.poll(() => ann.evaluate(() => person.hasUnsavedDraft())).toBe(false);
   await ann.goto('about:blank');
   texts.push('While you were away');
   await write(bob, texts[2] ?? '');

@@ -8,6 +8,7 @@ import { MessageDBISAR, newMessage } from '../../src/chatcore/chat/messages/Mess
 import { put } from '../../src/chatcore/common/database/recordType.ts';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { followChats } from '../../src/vl_chat/followChats.ts';
+import { ChatDraftISAR } from '../../src/vl_chat/manager/ChatDraftISAR.ts';
 import type { FeatureModules } from '../../src/vl_common/FeatureModules.ts';
 import { sessionOfGroup } from '../../src/vl_common/hub/ChatSessionModelISAR.ts';
 import { NavigatorView } from '../../src/vl_common/navigator/NavigatorView.tsx';
@@ -86,6 +87,11 @@ const person = {
     const row = await client.hub.sessions?.getSessionModel(privateGroupId);
     const session = row ?? sessionOfGroup(group, me);
     void app.modules.module('vl_chat')?.ChatMessagePage(session, { anchorMsgId });
+  },
+
+  /** Whether the end of the app would cost this person a draft. */
+  hasUnsavedDraft(): boolean {
+    return core().circle.database.getBuffers(ChatDraftISAR).length > 0;
   },
 
   /** What the two have written to each other in the last years. */
