@@ -75,7 +75,7 @@ test('a voice that waits is still there after whatever people do, and goes once'
   await ada.getByRole('textbox', { name: 'Message' }).tap();
   await expect(isReady(ada)).toBeHidden();
   await write(ada, '2: Listen to this');
-  await waiting(ada).tap();
+  await waiting(ada).dblclick(); // “Send” is in its place by now
   await expect(isReady(ada)).toBeVisible();
   await ada.getByText('1: Hello').tap();
   await expect(isReady(ada)).toBeHidden();

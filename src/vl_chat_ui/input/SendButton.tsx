@@ -5,7 +5,7 @@ import { useText } from '../../vl_common/utils/useText.ts';
 import styles from './SendButton.module.css';
 
 /** In milliseconds. A thumb that taps "Send" twice takes no longer. */
-const DOUBLE_TAP = 700;
+export const DOUBLE_TAP = 700;
 
 /** The button's place stays empty while there is nothing to send. */
 export function SendButton({ onPressed }: { onPressed?: () => void }) {
