@@ -2,9 +2,12 @@ import { setTimeout } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright';
 import { meet, openChat } from './chatting.ts';
 import { expect, test } from './people.ts';
+import { createAccount } from './signUp.ts';
 
 /** In milliseconds, between two taps of a thumb that is too quick. */
 const PAUSES = [50, 200, 400];
+/** In milliseconds: by then the next page is there, and its buttons work. */
+const LATE = 1000;
 
 test('nothing dangerous happens by a double tap, and its question stays', async ({ person }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
@@ -84,6 +87,30 @@ test.for([150, 700, 1400])(
     }
   },
 );
+
+test('a thumb that taps “Continue” once more does not join the relay that is suggested', async ({
+  person,
+}) => {
+  const ada = await person();
+  await createAccount(ada, 'Ada');
+  await ada.getByRole('button', { name: 'Start without an invitation' }).click();
+  await doubleTap(ada.getByRole('button', { name: 'Continue' }), LATE);
+  await ada.getByRole('button', { name: 'Join', exact: true }).click({ trial: true });
+});
+
+test('a thumb that taps “Next” and “Create” once more neither founds a group nor calls anybody', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, 'Hello');
+  const button = (name: string) => ben.getByRole('button', { name, exact: true }).last();
+  await expect(button('Video call')).toBeVisible(); // Ada has joined
+  for (const name of ['Back', 'New message', 'New group']) await button(name).click();
+  await ben.getByRole('main').last().getByRole('button', { name: 'Ada' }).click();
+  await doubleTap(button('Next'), LATE);
+  await doubleTap(button('Create'), LATE);
+  await button('Video call').click({ trial: true }); // no call lies above it
+});
 
 async function doubleTap(button: Locator, pause: number): Promise<void> {
   await tapTwice(button.page(), await placeOf(button), pause);

@@ -28,6 +28,8 @@ interface HeldTaps {
 
 /** The longest time between the two halves of a double tap, in milliseconds. */
 const DOUBLE_TAP = 500;
+/** In milliseconds: for `holdSecondTap`, where a late second tap would do what people can't take back. */
+export const LATEST_TAP = 1500;
 
 /**
  * All that lies above the pages. Controllers get this object and show dialogs with it; `OverlaysView` draws them.
