@@ -8,6 +8,8 @@ const SOURCES = ['openedFiles.js', 'serviceWorker.js'].map(
   (name) => new URL(`../src/app/${name}`, import.meta.url),
 );
 const FILE_NAME = 'serviceWorker.js';
+/** Large icons, which only a device that installs the app asks for. */
+const FOR_INSTALLING = /-512\.png$/;
 
 /** Ends the service worker that a built app has left behind at this address, and what it stored. */
 const FAREWELL = `
@@ -42,7 +44,8 @@ export function offlineStart(): Plugin {
     writeBundle({ dir = '' }, bundle) {
       const languages = filesOfLanguages(bundle);
       const files = readdirSync(dir, { recursive: true, encoding: 'utf8' })
-        .filter((file) => file !== FILE_NAME && statSync(join(dir, file)).isFile())
+        .filter((file) => file !== FILE_NAME && !FOR_INSTALLING.test(file))
+        .filter((file) => statSync(join(dir, file)).isFile())
         .sort();
       const source = SOURCES.map((file) => readFileSync(file, 'utf8')).join('\n');
       const version = createHash('sha256').update(source);

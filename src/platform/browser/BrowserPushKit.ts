@@ -1,6 +1,6 @@
 import type { LocalNotice, LocalPushKit } from '../LocalPushKit.ts';
 
-const ICON = '/app-icon.svg';
+const ICON = '/app-icon-192.png';
 
 /** The service worker shows notices, since they outlive the page. Without one, as with `npm start`, the page does. */
 export class BrowserPushKit implements LocalPushKit {
