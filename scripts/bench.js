@@ -1,4 +1,4 @@
-import { needChromium } from './chromium.js';
+import { needChromium } from './browsers.js';
 import { installMissing } from './installMissing.js';
 
 installMissing();

@@ -1,5 +1,11 @@
 import { mkdirSync } from 'node:fs';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Page,
+} from 'playwright';
 import { expect as playwrightExpect } from 'playwright/test';
 import { test as base, inject } from 'vitest';
 import { FOLDER, takeTour } from './tour.ts';
@@ -20,6 +26,7 @@ const FOR_PICTURES = FOLDER ? ({ reducedMotion: 'reduce' } as const) : {};
 export const expect = playwrightExpect.configure({ timeout: FOLDER ? 120_000 : 15_000 });
 
 type ChangePhone = (phone: BrowserContext) => Promise<void>;
+type NewPhone = (options: BrowserContextOptions) => Promise<BrowserContext>;
 
 let browser: Promise<Browser> | undefined;
 
@@ -27,39 +34,33 @@ let browser: Promise<Browser> | undefined;
  * `person()` is somebody with the app open on a phone of their own: database, settings and permissions. Before that the
  * phone may be changed, as by `shiftClock`; then all that it loads comes through there, and it has no service worker.
  */
-export const test = base.extend<{ person: (change?: ChangePhone) => Promise<Page> }>({
-  person: async ({ task }, use) => {
-    const pages: Page[] = [];
-    const faults: string[] = [];
-    await use(async (change) => {
-      const page = await openPhone(task.file.name, change, (fault) => faults.push(fault));
-      pages.push(page);
-      return page;
-    });
-    if (task.result?.state === 'fail') await takePictures(task.name, pages);
-    for (const page of pages) await page.context().close();
-    if (faults.length) throw new Error(`Uncaught in the page: ${faults.join('; ')}`);
-  },
+export const test = testWith(async (options) => {
+  browser ??= chromium.connect(inject('browserUrl'));
+  return (await browser).newContext({ ...options, ...PHONE, ...FOR_PICTURES });
 });
 
-async function openPhone(
-  testFile: string,
-  change: ChangePhone | undefined,
-  report: (fault: string) => void,
-): Promise<Page> {
-  browser ??= chromium.connect(inject('browserUrl'));
-  const context = await (await browser).newContext({
-    baseURL: inject('appUrl'),
-    serviceWorkers: change ? 'block' : 'allow',
-    ...PHONE,
-    ...FOR_PICTURES,
+/** Returns `test` for people with other phones. */
+export function testWith(newPhone: NewPhone) {
+  return base.extend<{ person: (change?: ChangePhone) => Promise<Page> }>({
+    person: async ({ task }, use) => {
+      const pages: Page[] = [];
+      const faults: string[] = [];
+      await use(async (change) => {
+        const serviceWorkers = change ? 'block' : 'allow';
+        const phone = await newPhone({ baseURL: inject('appUrl'), serviceWorkers });
+        phone.on('weberror', (fault) => faults.push(String(fault.error())));
+        await change?.(phone);
+        await takeTour(phone, task.file.name);
+        const page = await phone.newPage();
+        pages.push(page);
+        await page.goto('/');
+        return page;
+      });
+      if (task.result?.state === 'fail') await takePictures(task.name, pages);
+      for (const page of pages) await page.context().close();
+      if (faults.length) throw new Error(`Uncaught in the page: ${faults.join('; ')}`);
+    },
   });
-  context.on('weberror', (fault) => report(String(fault.error())));
-  await change?.(context);
-  await takeTour(context, testFile);
-  const page = await context.newPage();
-  await page.goto('/');
-  return page;
 }
 
 async function takePictures(testName: string, pages: Page[]): Promise<void> {

@@ -1,4 +1,4 @@
-import { findChromium } from '../../scripts/chromium.js';
+import { findChromium } from '../../scripts/browsers.js';
 
 /** The machine's own browser, with two made-up cameras, a microphone, and nothing that calls home. */
 export const chromiumOptions = {
