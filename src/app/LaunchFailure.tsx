@@ -12,11 +12,14 @@ interface LaunchFailureProps {
   onLogin: () => void;
 }
 
-/** Somebody is signed in on this device, but their account cannot be opened now. */
+/** Failures after which a login would fail, too. */
+const FOR_EVERYBODY = ['InUseError', 'OldBrowserError', 'PrivateWindowError'];
+
+/** What is in the way of the app, or of the account that is on this device. */
 export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
   const text = useText();
   const [reason] = useState(() => explainFailure(failure, text));
-  const isElsewhere = failure.name === 'InUseError';
+  const canLogIn = !FOR_EVERYBODY.includes(failure.name);
   return (
     <KnScaffold>
       <div role="alert" className={styles.content}>
@@ -24,7 +27,7 @@ export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
           {reason}
         </KnText.bodyMedium>
         <FilledButton onTap={() => location.reload()}>{text('vl_common.try_again')}</FilledButton>
-        {!isElsewhere && <TextButton onTap={onLogin}>{text('vl_login.login_button')}</TextButton>}
+        {canLogIn && <TextButton onTap={onLogin}>{text('vl_login.login_button')}</TextButton>}
       </div>
     </KnScaffold>
   );

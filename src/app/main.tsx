@@ -1,6 +1,7 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
+import { checkBrowser } from '../platform/browser/checkBrowser.ts';
 import { inTime } from '../platform/threads/inTime.ts';
 import { until } from '../platform/until.ts';
 import { whenIdle } from '../platform/whenIdle.ts';
@@ -90,6 +91,7 @@ function showApp(): void {
 }
 
 async function signIn(): Promise<boolean> {
+  if (!client.login.remembersAccount) await checkBrowser(); // with an account, it was good enough before
   const login = () => client.login.autoLogin(home);
   const isSignedIn = await attemptLogin(client.login, login).finally(() => {
     if (!client.login.state.value.core) client.lastChats.giveWay();

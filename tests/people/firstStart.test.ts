@@ -31,6 +31,24 @@ test('somebody new gets in on an iPhone, which never says that it is idle', asyn
   await signUp(page, 'Fay');
 });
 
+test.for([
+  ['an older browser', "Reflect.deleteProperty(AbortSignal, 'any')", /browser is too old/],
+  [
+    'a window without files, as private ones',
+    'StorageManager.prototype.getDirectory = () => Promise.reject(new DOMException())',
+    /window keeps nothing/,
+  ],
+] as const)(
+  'whoever comes with %s reads on the first page what to do',
+  async ([, lack, reason], { person }) => {
+    const page = await person();
+    await page.addInitScript(lack);
+    await page.reload();
+    await expect(page.getByRole('alert')).toHaveText(reason);
+    await expect(page.getByRole('button')).toHaveText(['Try again']);
+  },
+);
+
 test('nobody is asked whether the app may keep things before it has any', async ({ person }) => {
   const page = await person();
   let questions = 0;

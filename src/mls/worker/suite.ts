@@ -8,18 +8,12 @@ import {
   getCiphersuiteFromName,
   getCiphersuiteImpl,
 } from 'ts-mls';
-import { Failure } from '../../platform/Failure.ts';
 import { defaultClientConfig } from './mlsInternals.ts';
 
 export const CIPHERSUITE = 'MLS_128_DHKEMX25519_AES128GCM_SHA256_Ed25519';
 
 export async function loadSuite(): Promise<CiphersuiteImpl> {
   const suite = await getCiphersuiteImpl(getCiphersuiteFromName(CIPHERSUITE));
-  try {
-    await Promise.all([suite.hpke.generateKeyPair(), suite.signature.keygen()]);
-  } catch {
-    throw new Failure('OldBrowserError', 'The browser lacks what encrypted chats need');
-  }
   return { ...suite, kdf, hpke: { ...suite.hpke, ...aead } };
 }
 

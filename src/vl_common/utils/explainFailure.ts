@@ -23,6 +23,7 @@ const TEXTS: Record<string, string> = {
   NoTorError: 'vl_common.tor_is_missing',
   NoVoiceMicrophoneError: 'vl_chat_ui.microphone_is_missing',
   OldBrowserError: 'vl_common.browser_is_too_old',
+  PrivateWindowError: 'vl_common.window_keeps_nothing',
   SilentMicrophoneError: 'vl_chat_ui.microphone_is_silent',
   TorStartError: 'vl_common.tor_has_not_started',
   UndeletedAccountError: 'vl_usercenter.delete_account_failed',
