@@ -4,7 +4,6 @@ import wasm from 'vite-plugin-wasm';
 import { appVersion } from './vite/appVersion.ts';
 import { contentSecurityPolicy } from './vite/contentSecurityPolicy.ts';
 import { fewFiles } from './vite/fewFiles.ts';
-import { firstFrame } from './vite/firstFrame.ts';
 import { invitePage } from './vite/invitePage.ts';
 import { offlineStart } from './vite/offlineStart.ts';
 import { smallSqlite } from './vite/smallSqlite.ts';
@@ -17,7 +16,6 @@ export default defineConfig({
     react(),
     wasm(),
     contentSecurityPolicy(),
-    firstFrame(),
     fewFiles(),
     invitePage(),
     offlineStart(),

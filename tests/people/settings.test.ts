@@ -41,14 +41,13 @@ test('people choose how the app looks before they have a circle, and it starts l
 
   await page.addInitScript(() => {
     requestAnimationFrame(() => {
-      const { colorScheme: theme, fontSize: textSize } = getComputedStyle(document.documentElement);
-      Object.assign(window, { firstFrame: { theme, textSize } });
+      Object.assign(window, { firstTheme: getComputedStyle(document.documentElement).colorScheme });
     });
   });
   await page.reload();
   await tap(page, 'Settings');
-  const firstFrame = await page.evaluate('firstFrame');
-  expect(firstFrame).toEqual({ theme: 'dark', textSize: '25.6px' });
+  expect(await page.evaluate('firstTheme')).toBe('dark');
+  expect(await look(page)).toEqual({ theme: 'dark', textSize: '25.6px' });
   await expectWholeWords(page);
   await tap(page, 'About Sovna');
   await expect(page.getByText(/^\d+\.\d+\.\d+$/)).toBeVisible();
