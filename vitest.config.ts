@@ -56,7 +56,7 @@ export default defineConfig({
           globalSetup: 'tests/people/world.ts',
           // After all others: each of them has several phones, and people don't share theirs with a test suite.
           sequence: { groupOrder: 1 },
-          maxWorkers: 3,
+          maxWorkers: 4,
           testTimeout: 120_000,
           hookTimeout: 60_000,
         },

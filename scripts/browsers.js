@@ -1,34 +1,38 @@
-import { execFileSync } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** The path of this machine's own Chromium, if there is one. */
+/** Debian's names. */
+const SMALL = 'chromium-headless-shell';
+const FIREFOX = 'firefox-esr';
+const ADVICE = 'Install Chromium, or name a browser like it in the variable CHROMIUM.';
+
+/** The path of a Chromium as people have it, if there is one. */
 export function findChromium() {
   return process.env.CHROMIUM || find('chromium', 'chromium-browser', 'google-chrome');
 }
 
+/** The path of a Chromium for many phones: one without windows around its pages, if there is one, does a third less work. */
+export function findSmallChromium() {
+  return process.env.CHROMIUM || find(SMALL) || findChromium();
+}
+
 /** The path of Debian's Firefox, if there is one. */
 export function findFirefox() {
-  return find('firefox-esr');
+  return find(FIREFOX);
 }
 
-/** Installs Chromium where that is possible; elsewhere it says what to do. */
+/** Installs the browser for measurements where that is possible; elsewhere it says what to do. */
 export function needChromium() {
-  if (findChromium()) return;
-  if (!canInstall()) {
-    throw new Error('Install Chromium, or name a browser like it in the variable CHROMIUM.');
-  }
-  install('chromium');
+  if (!findChromium()) install('chromium');
+  if (!findChromium()) throw new Error(ADVICE);
 }
 
-/** Installs Firefox where that is possible. Without it the tests that need it are left out. */
-export function wantFirefox() {
-  if (findFirefox() || !canInstall()) return;
-  try {
-    install('firefox-esr');
-  } catch (error) {
-    console.error(error instanceof Error ? error.message : error);
-  }
+/** Installs the browsers for tests where that is possible. Without Firefox the tests that need it are left out. */
+export function needTestBrowsers() {
+  needChromium();
+  if (!process.env.CHROMIUM && !find(SMALL)) install(SMALL);
+  if (!findFirefox()) install(FIREFOX);
 }
 
 /** @param {string[]} names */
@@ -38,24 +42,22 @@ function find(...names) {
   return places.find((place) => existsSync(place));
 }
 
-function canInstall() {
-  return isDebian() && process.getuid?.() === 0;
-}
-
 function isDebian() {
   const file = '/etc/os-release';
   return existsSync(file) && /^ID=debian$/m.test(readFileSync(file, 'utf8'));
 }
 
-/** @param {string} name */
-function install(name) {
-  console.log(`Installing ${name} …`);
-  const apt = (/** @type {string[]} */ ...words) => {
-    execFileSync('apt-get', ['-q', '-y', ...words], {
+/**
+ * Does nothing where it can't. What goes wrong is printed.
+ * @param {string[]} names
+ */
+function install(...names) {
+  if (!isDebian() || process.getuid?.() !== 0) return;
+  console.log(`Installing ${names.join(' and ')} …`);
+  for (const words of [['update'], ['install', ...names]]) {
+    spawnSync('apt-get', ['-q', '-y', ...words], {
       stdio: ['ignore', 'ignore', 'inherit'],
       env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     });
-  };
-  apt('update');
-  apt('install', name);
+  }
 }

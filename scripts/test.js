@@ -1,6 +1,6 @@
 /** `npm test`: format, lint, layers, types, then the tests of all kinds. Ends with "N passed, N failed". */
 import { execSync } from 'node:child_process';
-import { needChromium, wantFirefox } from './browsers.js';
+import { needTestBrowsers } from './browsers.js';
 import { installMissing } from './installMissing.js';
 
 const count = { passed: 0, failed: 0 };
@@ -10,8 +10,7 @@ const unsteady = [];
 const leftOut = [];
 try {
   installMissing();
-  needChromium();
-  wantFirefox();
+  needTestBrowsers();
   run(process.env.CI ? 'npx biome ci' : 'npx biome check --write');
   run('npx tsc -b');
   await runTests(process.argv.slice(2));

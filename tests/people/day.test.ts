@@ -11,8 +11,8 @@ import {
   startGroup,
   write,
 } from './chatting.ts';
-import { noticesOf, setVisibility } from './notices.ts';
-import { expect, test } from './people.ts';
+import { noticesOf, setVisibility, testWithNotices as test } from './notices.ts';
+import { expect } from './people.ts';
 import { signUp } from './signUp.ts';
 import { takeFilm } from './takeFilm.ts';
 import { takePhotos } from './takePhotos.ts';

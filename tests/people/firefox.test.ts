@@ -12,8 +12,7 @@ afterAll(async () => (await browser)?.close());
 
 const test = testWith(async (options) => {
   browser ??= startFirefox(path ?? '');
-  const viewport = { width: 390, height: 844 };
-  const phone = await (await browser).newContext({ ...options, viewport });
+  const phone = await (await browser).newContext({ ...options, isMobile: false });
   await phone.addInitScript(writeAsPeople);
   return phone;
 });

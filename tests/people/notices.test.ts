@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from 'playwright';
 import { expectConversation, follow, join, openChat, readInvitation, write } from './chatting.ts';
-import { noticesOf, setVisibility } from './notices.ts';
-import { expect, test } from './people.ts';
+import { noticesOf, setVisibility, testWithNotices as test } from './notices.ts';
+import { expect } from './people.ts';
 import { signUp } from './signUp.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });

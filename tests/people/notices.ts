@@ -1,4 +1,16 @@
-import type { Page } from 'playwright';
+import { type Browser, chromium, type Page } from 'playwright';
+import { afterAll } from 'vitest';
+import { chromiumOptions } from '../support/chromiumOptions.ts';
+import { testWith } from './people.ts';
+
+let browser: Promise<Browser> | undefined;
+afterAll(async () => (await browser)?.close());
+
+/** `test` for people who get notices: the small browser of other tests shows none. */
+export const testWithNotices = testWith(async (options) => {
+  browser ??= chromium.launch(chromiumOptions);
+  return (await browser).newContext(options);
+});
 
 /** Here every page says that it is visible, also behind another one. */
 export async function setVisibility(page: Page, state: DocumentVisibilityState): Promise<void> {

@@ -36,7 +36,7 @@ let browser: Promise<Browser> | undefined;
  */
 export const test = testWith(async (options) => {
   browser ??= chromium.connect(inject('browserUrl'));
-  return (await browser).newContext({ ...options, ...PHONE, ...FOR_PICTURES });
+  return (await browser).newContext(options);
 });
 
 /** Returns `test` for people with other phones. */
@@ -46,8 +46,12 @@ export function testWith(newPhone: NewPhone) {
       const pages: Page[] = [];
       const faults: string[] = [];
       await use(async (change) => {
-        const serviceWorkers = change ? 'block' : 'allow';
-        const phone = await newPhone({ baseURL: inject('appUrl'), serviceWorkers });
+        const phone = await newPhone({
+          baseURL: inject('appUrl'),
+          serviceWorkers: change ? 'block' : 'allow',
+          ...PHONE,
+          ...FOR_PICTURES,
+        });
         phone.on('weberror', (fault) => faults.push(String(fault.error())));
         await change?.(phone);
         await takeTour(phone, task.file.name);

@@ -5,6 +5,7 @@ import { chromium } from 'playwright';
 import type { TestProject } from 'vitest/node';
 import { serveBuilt } from '../../dev/serveApp.ts';
 import { type Peers, startPeers } from '../../dev/startPeers.ts';
+import { findSmallChromium } from '../../scripts/browsers.js';
 import { chromiumOptions } from '../support/chromiumOptions.ts';
 import { markedTexts } from '../support/markedTexts.ts';
 import { FOLDER } from './tour.ts';
@@ -36,8 +37,12 @@ export default async function startWorld(project: TestProject) {
   const peers = await startPeers({ mostFrames: Number.POSITIVE_INFINITY });
   const built = mkdtempSync(join(tmpdir(), 'app-'));
   const app = await serveBuilt(peers, 0, built, FOLDER ? [markedTexts()] : []);
-  const args = [...chromiumOptions.args, AUTOPLAY];
-  const browser = await chromium.launchServer({ ...chromiumOptions, args, host: '127.0.0.1' });
+  const browser = await chromium.launchServer({
+    ...chromiumOptions,
+    executablePath: findSmallChromium(),
+    args: [...chromiumOptions.args, AUTOPLAY],
+    host: '127.0.0.1',
+  });
 
   project.provide('appUrl', app.url);
   project.provide('appFolder', built);
