@@ -3,7 +3,7 @@ import { afterAll } from 'vitest';
 import { findFirefox } from '../../scripts/browsers.js';
 import { attach, expectConversation, meet, openChat, write } from './chatting.ts';
 import { expect, testWith } from './people.ts';
-import { startFirefox, writeAsPeople } from './startFirefox.ts';
+import { actAsPeople, startFirefox } from './startFirefox.ts';
 import { takePhotos } from './takePhotos.ts';
 
 const path = findFirefox();
@@ -13,7 +13,7 @@ afterAll(async () => (await browser)?.close());
 const test = testWith(async (options) => {
   browser ??= startFirefox(path ?? '');
   const phone = await (await browser).newContext({ ...options, isMobile: false });
-  await phone.addInitScript(writeAsPeople);
+  await phone.addInitScript(actAsPeople);
   return phone;
 });
 

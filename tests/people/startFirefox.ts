@@ -20,8 +20,11 @@ export async function startFirefox(executablePath: string): Promise<Browser> {
   return browser;
 }
 
-/** Runs in the page. Playwright changes a field's value behind React's back: this writes as a keyboard does. */
-export function writeAsPeople(): void {
+/** Runs in the page, which then notices what Playwright does as if people did it. */
+export function actAsPeople(): void {
+  // Playwright changes a field's value behind React's back: this writes as a keyboard does.
   const write = (text: string) => document.execCommand('insertText', false, text);
   Object.defineProperty(window, '__pw_bidiInsertText', { get: () => write, set() {} });
+  // Without a screen the album closes at once, while Playwright still chooses in it.
+  addEventListener('cancel', (event) => event.stopImmediatePropagation(), { capture: true });
 }
