@@ -35,7 +35,7 @@ test('whatever ends a call, nobody is heard afterwards', async ({ person }) => {
   await endWith('Ben', 'Block', 'Block');
   await tap(ada, 'Back');
   await tap(ada, /^Voice call ?Duration/); // does not call somebody who is blocked
-  await tap(ada, 'Blocked. Tap to unblock.');
+  await tap(ada, 'Unblock');
 
   await ada.goto(`/sovna/invite?${inject('invitation')}`);
   await tap(ada, 'Join circle');

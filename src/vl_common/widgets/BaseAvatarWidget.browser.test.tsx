@@ -16,7 +16,7 @@ test('initials stand for a stranger, for a picture until it is there, and for a 
     return url;
   });
   const pictures = {
-    show: (source: PictureSource) => ({ address: show(source), leave() {} }),
+    show: (source: PictureSource) => ({ address: show(source), see() {}, leave() {} }),
   };
   const strangers = new ValueNotifier(new Set());
   const client = {
