@@ -8,6 +8,7 @@ export async function meet(ada: Page, ben: Page, greeting: string, relay?: strin
   await follow(ben, await readInvitation(ada));
   await write(ben, greeting);
   await join(ada, 'Ben');
+  await expect(ada.getByText(greeting).last()).toBeVisible(); // an answer stands below what its author has read
 }
 
 /** Returns the link that somebody without chats finds on their first page. */

@@ -46,6 +46,7 @@ test('friends read that somebody has a new phone, and the old chat leads to the 
   await expect(question).toContainText(news);
   await question.getByRole('button', { name: 'Continue' }).click();
   await expect(waiting).toBeVisible();
+  await expect(message).toHaveCount(1); // the old chat is there until the new one covers it
   await expect(message).toHaveValue('3: Congratulations');
   await button(ben, 'Send').click();
   await join(newAda, bensName);
@@ -77,6 +78,7 @@ test('friends answer on the phone or laptop from which somebody wrote last', asy
   await follow(ben, link ?? '');
   await write(ben, '3: Is this your laptop?');
   await join(laptop, 'Ben');
+  await expectConversation(laptop, '3: Is this your laptop?');
   await write(laptop, '4: Yes');
   await expectConversation(ben, '3: Is this your laptop?', '4: Yes');
 
@@ -86,6 +88,7 @@ test('friends answer on the phone or laptop from which somebody wrote last', asy
   await openChat(phone, 'Ben');
   await write(phone, '5: Now I am on the bus');
   await goOn.click();
+  await expect(message).toHaveCount(1);
   await expect(message).toHaveValue('6: Good');
   await button(ben, 'Send').click();
   await expectConversation(

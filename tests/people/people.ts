@@ -36,7 +36,7 @@ let browser: Promise<Browser> | undefined;
  */
 export const test = testWith(async (options) => {
   browser ??= chromium.connect(inject('browserUrl'));
-  return (await browser).newContext(options);
+  return (await browser).newContext({ permissions: ['clipboard-write'], ...options });
 });
 
 /** Returns `test` for people with other phones. */
