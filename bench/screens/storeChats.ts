@@ -37,6 +37,7 @@ export async function storeChats(
   const sessions = groups.map((group, i) => ({
     ...sessionOfGroup(group, me),
     content: `Message ${i}`,
+    isWritten: true,
   }));
   await circle.database.write(
     put(UserDBISAR, ...users),
