@@ -30,6 +30,7 @@ test('whoever comes back to many messages begins where they stopped reading', as
 
 test('an older message stays on the screen, whatever people do with it', async ({ person }) => {
   const ada = await person();
+  await ada.context().grantPermissions(['clipboard-write']); // a browser without windows has nobody to ask
   await signUp(ada, 'Ada');
   await ada.getByRole('button', { name: 'New message' }).click();
   await ada.getByRole('button', { name: 'Note to self' }).click();

@@ -36,7 +36,7 @@ let browser: Promise<Browser> | undefined;
  */
 export const test = testWith(async (options) => {
   browser ??= chromium.connect(inject('browserUrl'));
-  return (await browser).newContext({ permissions: ['clipboard-write'], ...options });
+  return (await browser).newContext(options);
 });
 
 /** Returns `test` for people with other phones. */
