@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
+import { SLOW_DOUBLE_TAP } from '../vl_common/component/overlay/Overlays.ts';
 import { useStatusBarColor } from '../vl_common/navigator/useStatusBarColor.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
@@ -12,9 +13,6 @@ import type { Call } from './Call.ts';
 import styles from './CallBar.module.css';
 import { useCallStatus } from './useCallStatus.ts';
 import { useCallTime } from './useCallTime.ts';
-
-/** In milliseconds. */
-const LATEST_TAP = 700;
 
 interface CallBarProps {
   call: Call;
@@ -38,7 +36,7 @@ export function CallBar({ call, onTap }: CallBarProps) {
   useLayoutEffect(() => {
     const place = bar.current ?? undefined;
     return () => {
-      if (call.isOver) overlays.holdSecondTap(LATEST_TAP, place);
+      if (call.isOver) overlays.holdSecondTap(SLOW_DOUBLE_TAP, place);
     };
   }, [call, overlays]);
 

@@ -2,7 +2,7 @@ import { Dialog } from '@base-ui/react/dialog';
 import { useEffect, useRef } from 'react';
 import type { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { KnIconButton } from '../vl_common/component/button/KnIconButton.tsx';
-import type { Close } from '../vl_common/component/overlay/Overlays.ts';
+import { type Close, LATEST_TAP } from '../vl_common/component/overlay/Overlays.ts';
 import { useModal } from '../vl_common/component/overlay/OverlaysView.tsx';
 import { useStatusBarColor } from '../vl_common/navigator/useStatusBarColor.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
@@ -18,11 +18,6 @@ import { useScreenOn } from './useScreenOn.ts';
 
 /** In milliseconds: how long people can read that the call has ended. */
 const FAREWELL = 500;
-/**
- * In milliseconds after that. Often both people hang up at once: the late tap of one of them must not fall on what lies
- * below the button, which may be the line that calls again.
- */
-const LATEST_TAP = 1500;
 
 interface CallPageProps {
   /** It changes when both people have called at once: one call gives way to the other, and the page stays. */
@@ -73,7 +68,8 @@ function ShownCall({ call, accept, close }: ShownCallProps) {
   useEffect(() => {
     if (!isOver) return;
     const timer = setTimeout(() => {
-      // Only their circles: the field for the next message may lie where the labels are.
+      // Often both people hang up at once, and one of them taps late, on what lies below: it may be the line that calls
+      // again. Only the circles are held, since the field for the next message may lie where the labels are.
       const buttons = bottom.current?.querySelectorAll('button') ?? [];
       for (const { firstElementChild: circle } of buttons)
         if (circle) overlays.holdSecondTap(LATEST_TAP, circle);

@@ -1,15 +1,13 @@
 import { Failure } from '../platform/Failure.ts';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
+import { LATEST_TAP } from '../vl_common/component/overlay/Overlays.ts';
 import type { CallWish } from '../vl_common/FeatureModules.ts';
 import { explainFailure } from '../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { CallBar } from './CallBar.tsx';
 import type { CallManager } from './CallManager.ts';
 import { playSound } from './playSound.ts';
-
-/** In milliseconds. "Hang up" may appear where "Accept" was, and a second tap must not end the call. */
-const CHANGE_OF_BUTTONS = 1500;
 
 /** Shows the call that the user is in: its page, or the bar that leads back to it. */
 export class CallService {
@@ -63,7 +61,7 @@ export class CallService {
     const { current } = this.calls;
     const { overlays } = this.app;
     const accept = () => {
-      overlays.holdSecondTap(CHANGE_OF_BUTTONS);
+      overlays.holdSecondTap(LATEST_TAP); // “Hang up” may come in the place of “Accept”
       void this.orExplain(current.value?.accept());
     };
     await overlays.show<void>((close) => (

@@ -11,6 +11,7 @@ import { openFindPeoplePage } from '../../vl_common/page/FindPeoplePage.tsx';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { type User, UserList } from '../../vl_common/search/UserList.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { hasMouse } from '../../vl_common/utils/hasMouse.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useLocalized, useText } from '../../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
@@ -19,7 +20,6 @@ import { peopleSections } from '../../vl_common/widgets/peopleSections.tsx';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
 import { ContactUserInfoPage } from '../contacts/ContactUserInfoPage.tsx';
 import { SelectGroupMembersPage } from '../groups/SelectGroupMembersPage.tsx';
-import { hasMouse } from '../session/hasMouse.ts';
 import { ChatStarter } from './ChatStarter.ts';
 import { loadPeople, whoCanBeReached } from './loadPeople.ts';
 

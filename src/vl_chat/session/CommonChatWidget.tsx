@@ -2,13 +2,13 @@ import { type ReactNode, useLayoutEffect, useMemo, useState } from 'react';
 import { Chat, type ChatHintParam } from '../../vl_chat_ui/chat/Chat.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
+import { hasMouse } from '../../vl_common/utils/hasMouse.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { ChatHighlightMessageWidget } from './ChatHighlightMessageWidget.tsx';
 import { ChatTitle } from './ChatTitle.tsx';
 import { chatUIConfig } from './chatUIConfig.tsx';
 import { HeardMessage } from './HeardMessage.tsx';
-import { hasMouse } from './hasMouse.ts';
 import { MentionUserList } from './MentionUserList.tsx';
 import { ReplyMessageWidget } from './ReplyMessageWidget.tsx';
 

@@ -2,12 +2,12 @@ import type { ReactNode } from 'react';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { KnPopupMenu } from '../../vl_common/component/overlay/KnPopupMenu.tsx';
 import type { KnPopupMenuItem } from '../../vl_common/component/overlay/PopupMenu.tsx';
+import { hasMouse } from '../../vl_common/utils/hasMouse.ts';
 import { nameMentions } from '../../vl_common/utils/nameMentions.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { pictureIn } from '../message/pictureMessage.ts';
-import { hasMouse } from './hasMouse.ts';
 import { MessageDetailPage } from './MessageDetailPage.tsx';
 
 interface MessageLongPressMenuProps {

@@ -1,12 +1,13 @@
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
+import { SLOW_DOUBLE_TAP } from '../../vl_common/component/overlay/Overlays.ts';
 import { useOverlays } from '../../vl_common/component/overlay/OverlaysView.tsx';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { InputType } from './Input.tsx';
 import { inTenths } from './inTenths.ts';
 import styles from './SendButton.module.css';
-import { DOUBLE_TAP, SendButton } from './SendButton.tsx';
+import { SendButton } from './SendButton.tsx';
 import type { SpokenVoice, VoiceRecorder } from './VoiceRecorder.ts';
 
 interface KeptVoiceButtonProps {
@@ -33,7 +34,7 @@ export function KeptVoiceButton({ recorder, voice, inputType$ }: KeptVoiceButton
       className={`${styles.button} ${styles.waiting}`}
       aria-label={text('vl_chat_ui.voice_waits', { durationInSeconds: inTenths(voice.seconds) })}
       onClick={() => {
-        overlays.holdSecondTap(DOUBLE_TAP); // “Send” comes in this place
+        overlays.holdSecondTap(SLOW_DOUBLE_TAP); // “Send” comes in this place
         inputType$.value = 'voice';
       }}
     >

@@ -28,6 +28,8 @@ interface HeldTaps {
 
 /** The longest time between the two halves of a double tap, in milliseconds. */
 const DOUBLE_TAP = 500;
+/** The same for people who tap once more because nothing seems to happen. */
+export const SLOW_DOUBLE_TAP = 700;
 /** In milliseconds: for `holdSecondTap`, where a late second tap would do what people can't take back. */
 export const LATEST_TAP = 1500;
 
