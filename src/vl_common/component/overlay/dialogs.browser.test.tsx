@@ -167,6 +167,7 @@ test.for([
   };
   const options = { title: '', label: 'Relay address', initialValue: 'wss://a', onConfirm };
   const answer = KnDialog.showInputDialog(overlays, options);
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('textbox')).toHaveAttribute('readonly');
   await page.getByRole('button', { name: 'Close' }).click();
