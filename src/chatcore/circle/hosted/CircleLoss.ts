@@ -11,8 +11,8 @@ const losses = new Map<string, CircleLoss>([
   ['NOT_A_MEMBER', CircleLoss.removed],
 ]);
 
-/** In milliseconds. */
-const UNTIL_BELIEVED = 60_000;
+/** In milliseconds: how long after its first answer the service has to say the same again. */
+export const UNTIL_BELIEVED = 60_000;
 
 /**
  * Decides when a circle counts as lost: when its service says so in its own code, and again a minute later. What a

@@ -110,22 +110,31 @@ test('somebody who was removed learns of it, although the relay goes on as befor
   await expect.poll(() => circleLostCallBack.mock.calls).toEqual([['removed']]);
 });
 
-test('friends count as gone once the service has left them out twice', async ({ ann, peers }) => {
+test('friends count as gone when the service leaves them out, and still does a minute later', async ({
+  ann,
+  peers,
+}) => {
   const user = ann.signer.publicKey;
   let members: string[] = [];
   const { tenant } = await enterHosted(ann, peers, async () => infoWith(members));
   const friend = '2'.repeat(64);
-  const answers: [members: string[], isGone: boolean][] = [
-    [[user, friend], false],
-    [[user], false],
-    [[user, friend], false],
-    [[user], false],
-    [[user], true],
-    [[user, friend], false],
+  const [all, withoutFriend] = [[user, friend], [user]];
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  const answers: [second: number, members: string[], isGone: boolean][] = [
+    [0, all, false],
+    [70, withoutFriend, false],
+    [80, withoutFriend, false],
+    [90, all, false],
+    [100, withoutFriend, false],
+    [155, withoutFriend, false],
+    [165, withoutFriend, true],
+    [170, all, false],
   ];
-  for (const [answer, isGone] of answers) {
+  for (const [second, answer, isGone] of answers) {
     members = answer;
+    now = second * 1000;
     await tenant.refresh();
-    expect(tenant.isGone(friend), answer.join()).toBe(isGone);
+    expect(tenant.isGone(friend), `after ${second} s`).toBe(isGone);
   }
 });

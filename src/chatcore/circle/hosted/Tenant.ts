@@ -4,7 +4,13 @@ import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import { isManagementAnswer } from '../../common/network/connect/managementAnswer.ts';
 import type { AccountCircle } from '../AccountCircle.ts';
 import type { OpenCircle } from '../OpenCircle.ts';
-import { type CircleLoss, LossReports, lossInMembers, lossInRefusal } from './CircleLoss.ts';
+import {
+  type CircleLoss,
+  LossReports,
+  lossInMembers,
+  lossInRefusal,
+  UNTIL_BELIEVED,
+} from './CircleLoss.ts';
 import type { CircleMemberService } from './CircleMemberService.ts';
 import { isPaidRelay } from './isPaidRelay.ts';
 import type { TenantInfo } from './TenantInfo.ts';
@@ -28,8 +34,8 @@ export interface TenantCallBacks {
 export class Tenant {
   readonly info = new ValueNotifier<TenantInfo | undefined>(undefined);
   private readonly isHosted: boolean;
-  /** What the service told the time before. */
-  private infoBefore: TenantInfo | undefined;
+  /** What the service has told during the last minute, and the answer before that. */
+  private answers: { info: TenantInfo; time: number }[] = [];
   private readonly lossReports = new LossReports((pause) => this.askIn(pause));
   private isInDoubt = false;
   private isAsking = false;
@@ -57,14 +63,20 @@ export class Tenant {
     return this.info.value?.tenantAdminPubkey.toLowerCase() === this.circle.signer.publicKey;
   }
 
-  /** Returns whether somebody is no longer in the circle. The service may be wrong once, so it has to say so twice. */
+  /**
+   * Returns whether somebody is no longer in the circle. The service may be wrong for a moment, so it has to say so again a
+   * minute later.
+   */
   isGone(pubkey: string): boolean {
-    const answers = [this.info.value, this.infoBefore];
-    return answers.every((info) => info && lossInMembers(info, pubkey));
+    const [first, last] = [this.answers[0], this.answers.at(-1)];
+    const isCertain = first && last && last.time - first.time >= UNTIL_BELIEVED;
+    return isCertain === true && this.answers.every(({ info }) => lossInMembers(info, pubkey));
   }
 
   async init(): Promise<void> {
-    this.info.value = await this.record.loadTenantInfoFromCircleDB();
+    const stored = await this.record.loadTenantInfoFromCircleDB();
+    this.info.value = stored;
+    if (stored) this.answers = [{ info: stored, time: Number.NEGATIVE_INFINITY }];
     const { signer, work } = this.circle;
     // Each question is signed. If the key is outside of the app, its owner may have to allow it each time.
     if (!this.isHosted || !(signer instanceof KeySigner)) return;
@@ -103,7 +115,13 @@ export class Tenant {
 
   private async take(info: TenantInfo): Promise<void> {
     await this.record.saveTenantInfoToCircleDB(info);
-    this.infoBefore = this.info.value;
+    const time = performance.now();
+    const isAnybodyMissing = this.info.value?.members.some(({ pubkey }) =>
+      lossInMembers(info, pubkey.toLowerCase()),
+    );
+    if (isAnybodyMissing) this.askIn(UNTIL_BELIEVED);
+    const lastBefore = this.answers.findLastIndex((one) => time - one.time >= UNTIL_BELIEVED);
+    this.answers = [...this.answers.slice(Math.max(lastBefore, 0)), { info, time }];
     this.info.value = info;
     this.callBacks.tenantInfoCallBack(info);
   }
