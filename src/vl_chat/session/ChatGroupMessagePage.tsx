@@ -23,8 +23,9 @@ export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProp
   const state =
     (isUnanswered && 'vl_chat.waiting_for_answer') || (isLeftBehind && 'vl_chat.left_behind');
   const newPhone = useNewPhone(chat, groupId);
-  const status = useFormerMember(chat) ?? newPhone ?? (state && { statusText: text(state) });
-  const canCall = chat.otherUser !== undefined && !hint && !isUnanswered;
+  const formerMember = useFormerMember(chat);
+  const status = formerMember ?? newPhone ?? (state && { statusText: text(state) });
+  const canCall = chat.otherUser !== undefined && !hint && !isUnanswered && !formerMember;
   return (
     <CommonChatWidget
       chat={chat}
