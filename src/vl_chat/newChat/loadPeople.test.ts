@@ -1,6 +1,7 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
-import { keysOf } from '../../../tests/clients/groups.ts';
+import { keysOf, meet } from '../../../tests/clients/groups.ts';
+import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { UserList } from '../../vl_common/search/UserList.ts';
 import { loadPeople } from './loadPeople.ts';
 
@@ -38,5 +39,22 @@ test('whoever has joined a hosted circle since the last time is there without a 
   vi.spyOn(ann.core.circleMembers, 'listMembers').mockRejectedValue(new Error('No network'));
   await expect(loadPeople(list, ann.core, keysOf([ann]))).rejects.toThrow('No network');
   expect(list.users.value.map(({ value }) => value.pubKey)).toEqual(keysOf([bob]));
+  list.dispose();
+});
+
+test('whoever gives their key while the list is open comes into it, and those found by a search stay', async ({
+  ann,
+  bob,
+}) => {
+  const list = new UserList(ann.core);
+  await loadPeople(list, ann.core, keysOf([ann]));
+  const listed = () => list.users.value.map(({ value }) => value.pubKey);
+  expect(listed()).toEqual([]);
+  const stranger = '5'.repeat(64);
+  await list.searchImmediate(Nip19.encodePubkey(stranger));
+  await expect.poll(listed).toEqual([stranger]);
+
+  await meet(ann, bob);
+  await expect.poll(listed).toEqual([...keysOf([bob]), stranger]);
   list.dispose();
 });

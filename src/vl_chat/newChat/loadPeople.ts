@@ -6,7 +6,7 @@ import type { User, UserList } from '../../vl_common/search/UserList.ts';
 
 /**
  * Fills a list with the people whom the user can write to: in a hosted circle its members, without a relay those who
- * are near, elsewhere all who have given the user a key for it. Searching never finds the excluded.
+ * are near, elsewhere all who have given the user a key for it. Whoever comes later is added. Searching never finds the excluded.
  */
 export async function loadPeople(
   list: UserList,
@@ -24,14 +24,20 @@ export async function loadPeople(
     const users = MeshChatUserHelper.getCurrentUsers(core).map((user) => new ValueNotifier(user));
     return list.fill(users, excluded);
   }
-  if (!isPaidRelay(circle.relay, circle.needs.operator))
-    return show(await groups.keyPackages.store.getAllUsersWithLocalKeyPackages());
-  const known = core.tenant.info.value?.members.map(({ pubkey }) => pubkey) ?? [];
-  await show(known);
+  if (!isPaidRelay(circle.relay, circle.needs.operator)) {
+    const { store } = groups.keyPackages;
+    const showReachable = async () => show(await store.getAllUsersWithLocalKeyPackages());
+    list.fillAgainWhen(store.newest, showReachable);
+    return showReachable();
+  }
+  const { info } = core.tenant;
+  const known = () => info.value?.members.map(({ pubkey }) => pubkey) ?? [];
+  list.fillAgainWhen(info, () => show(known()));
+  await show(known());
   const members = await core.circleMembers.listMembers();
   if (!members.length) return;
   // The list is stored then: otherwise new members would be missing without a network.
-  if (new Set([...known, ...members]).size > known.length) core.tenant.makeSure();
+  if (members.some((member) => !known().includes(member))) core.tenant.makeSure();
   await show(members);
 }
 

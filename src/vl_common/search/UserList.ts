@@ -12,7 +12,10 @@ export class UserList {
   readonly users = new ValueNotifier<readonly User[]>([]);
   readonly query = new ValueNotifier('');
   private readonly manager: UserSearchManager;
+  /** Those whom the search has added. */
+  private found: readonly User[] = [];
   private stopFollowing = () => {};
+  private stopFilling = () => {};
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
@@ -29,15 +32,22 @@ export class UserList {
     return this.manager.resultNotifier;
   }
 
-  /** Without `users`: everybody known in the circle. */
+  /** Without `users`: everybody known in the circle. Whom the search has added stays. */
   async fill(users?: readonly User[], excludedPubkeys?: readonly string[]): Promise<void> {
-    await this.manager.initialize(users, excludedPubkeys);
+    const all = users && [...new Set([...users, ...this.found])];
+    await this.manager.initialize(all, excludedPubkeys);
     this.users.value = [...this.manager.allUsers];
     this.stopFollowing();
     const endings = this.users.value.map((user) => user.subscribe(() => this.showAgain()));
     this.stopFollowing = () => {
       for (const end of endings) end();
     };
+  }
+
+  /** Calls `fill` each time when this changes, until the list is closed. */
+  fillAgainWhen(changes: ValueNotifier<unknown>, fill: () => Promise<void>): void {
+    this.stopFilling();
+    this.stopFilling = changes.subscribe(() => void fill().catch(console.error));
   }
 
   readonly search = (text: string): void => this.manager.search(text);
@@ -47,6 +57,7 @@ export class UserList {
 
   dispose(): void {
     this.stopFollowing();
+    this.stopFilling();
     clearTimeout(this.timer);
     this.timer = undefined;
     this.manager.dispose();
@@ -63,6 +74,8 @@ export class UserList {
   private async keepFound(): Promise<void> {
     const found = await this.whoStays(this.result.value.results);
     const added = found.filter((user) => !this.users.value.includes(user));
-    if (added.length) this.users.value = [...this.users.value, ...added];
+    if (!added.length) return;
+    this.found = [...this.found, ...added];
+    this.users.value = [...this.users.value, ...added];
   }
 }

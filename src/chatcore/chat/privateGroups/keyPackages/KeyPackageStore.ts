@@ -1,4 +1,5 @@
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import { ValueNotifier } from '../../../../platform/ValueNotifier.ts';
 import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { Records } from '../../../common/database/Records.ts';
@@ -10,6 +11,8 @@ const NEWEST_FIRST = 'ORDER BY createTime DESC, id DESC';
 
 /** The key packages that this device knows: the user's own, and those of others. */
 export class KeyPackageStore {
+  /** The one that has come last. */
+  readonly newest = new ValueNotifier<KeyPackageDBISAR | undefined>(undefined);
   private readonly records: Records<typeof KeyPackageDBISAR.fields>;
 
   constructor(private readonly circle: OpenCircle) {
@@ -31,6 +34,7 @@ export class KeyPackageStore {
     );
     if (!known) {
       await this.records.add(record);
+      this.newest.value = record;
       return record;
     }
     // What came in a link has the time at which it came.
