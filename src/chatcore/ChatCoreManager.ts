@@ -90,6 +90,7 @@ export class ChatCoreManager {
     this.circleMembers = new CircleMemberService(circle, this.accountCircle);
     this.tenant = new Tenant(circle, this.accountCircle, this.circleMembers, callBacks.stay);
     this.account = new Account(circle);
+    this.tenant.info.subscribe(() => this.learnNames());
     this.relays = new Relays(circle, this.account);
     this.notes = new Records(circle.database, NoteDBISAR);
     this.zapRecords = new Records(circle.database, ZapRecordsDBISAR);
@@ -137,6 +138,13 @@ export class ChatCoreManager {
   /** In a circle without a relay, where the device has a radio. */
   get mesh(): MeshChatService | undefined {
     return this.nearby;
+  }
+
+  /** Reads who is in a hosted circle: without a network people would else have to choose among keys. */
+  private learnNames(): void {
+    const members = this.tenant.info.value?.members ?? [];
+    const reading = this.account.getUserInfos(members.map(({ pubkey }) => pubkey));
+    this.circle.work.start('Reading the members', reading);
   }
 
   /** A message to several people belongs to a group. */

@@ -23,6 +23,19 @@ test('the members of a hosted circle are listed by name, also those nobody has m
   list.dispose();
 });
 
+test('the names of a hosted circle’s members are known before anybody opens the list', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const { invitationCode } = peers.tenants.create('family');
+  await ann.acceptInvitation(invitationCode);
+  await ann.core.account.profile.updateProfile({ name: 'Ann' });
+  await bob.acceptInvitation(invitationCode);
+  const known = () => [...bob.core.account.userCache.values()].map(({ value }) => value.name);
+  await expect.poll(known).toContain('Ann');
+});
+
 test('whoever has joined a hosted circle since the last time is there without a network, too', async ({
   ann,
   bob,
