@@ -138,13 +138,16 @@ function CurrentMark({ circle }: { circle: Circle }) {
 async function switchCircle({ client, localized, overlays }: VLApp, circle: Circle) {
   const { text } = localized;
   const confirm = { label: text('vl_common.switch_circle'), value: true };
+  const hasUnsent = await client.login.state.value.core?.messages.hasUnsent();
   const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, confirm], {
     title: text(
       client.mediaTurn.isCallOn.value
         ? 'vl_common.call_will_end'
         : 'vl_usercenter.switch_circle_confirm_title',
     ),
-    content: text('vl_usercenter.switch_circle_confirm_content'),
+    content: text(
+      hasUnsent ? 'vl_common.unsent_messages' : 'vl_usercenter.switch_circle_confirm_content',
+    ),
   });
   if (isSure) await VLLoading.during(overlays, () => client.login.switchToCircle(circle));
 }

@@ -4,17 +4,22 @@ import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.t
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { KeyAdvice } from '../../vl_common/widgets/KeyAdvice.tsx';
+import styles from './profile.module.css';
 
 /** Asks the user, then logs out. */
 export async function confirmLogout({ client, localized, navigator, overlays }: VLApp) {
   const { text } = localized;
+  const hasUnsent = await client.login.state.value.core?.messages.hasUnsent();
   const logout = { label: text('vl_usercenter.Logout'), value: true, isDestructive: true };
   const isSure = await KnAlertDialog.showWithWidget(
     overlays,
-    <KeyAdvice
-      withKey={text('vl_usercenter.sign_out_dialog_content')}
-      withSigner={text('vl_usercenter.sign_out_dialog_content_signer')}
-    />,
+    <>
+      {hasUnsent && <p className={styles.unsent}>{text('vl_common.unsent_messages')}</p>}
+      <KeyAdvice
+        withKey={text('vl_usercenter.sign_out_dialog_content')}
+        withSigner={text('vl_usercenter.sign_out_dialog_content_signer')}
+      />
+    </>,
     [KnAlertAction.cancel, logout],
     { title: text('vl_usercenter.warn_title') },
   );

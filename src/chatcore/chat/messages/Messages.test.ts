@@ -1,5 +1,6 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../../../tests/clients/clients.ts';
+import { say, startGroup } from '../../../../tests/clients/groups.ts';
 import { ChatType, newMessage } from './MessageDBISAR.ts';
 import type { MessageWindow } from './messageWindow.ts';
 
@@ -83,4 +84,22 @@ test('a message is deleted for everybody, or for nobody', async ({ ann }) => {
   circle.connect.closeConnect(circle.relay);
   expect(await messages.deleteMessageFromRelay('second')).toMatchObject({ status: false });
   expect(await messages.loadMessageDBFromDB('second')).toBeDefined();
+});
+
+test('what has not reached the relay counts as unsent, and what the app tells never does', async ({
+  ann,
+  bob,
+  relay,
+}) => {
+  await ann.enterCircle(relay.url);
+  const chat = await startGroup(ann, [bob]);
+  await say(ann, chat, 'Hi');
+  const { messages } = ann.core;
+  expect(await messages.hasUnsent()).toBe(false);
+  relay.goAway();
+  const saying = say(ann, chat, 'Are you there?');
+  await expect.poll(() => messages.hasUnsent()).toBe(true);
+  relay.comeBack();
+  await saying;
+  await expect.poll(() => messages.hasUnsent()).toBe(false);
 });

@@ -9,7 +9,8 @@ import { remove } from '../../common/database/recordType.ts';
 import type { NoteDBISAR } from '../../moment/NoteDBISAR.ts';
 import type { ZapRecordsDBISAR } from '../../moment/ZapRecordsDBISAR.ts';
 import { MessageActions } from './MessageActions.ts';
-import { MessageDBISAR } from './MessageDBISAR.ts';
+import { MessageDBISAR, MessageStatus } from './MessageDBISAR.ts';
+import { MessageType } from './MessageType.ts';
 import { clausesFor, type MessageWindow } from './messageWindow.ts';
 
 /** Each function is called once the change is in the database. */
@@ -73,6 +74,13 @@ export class Messages {
   loadMessagesFromDB(window: MessageWindow): Promise<MessageDBISAR[]> {
     const { database, signer } = this.circle;
     return database.find(MessageDBISAR, ...clausesFor(window, signer.publicKey));
+  }
+
+  /** Returns whether something that the user has written still waits for a relay or a server. */
+  async hasUnsent(): Promise<boolean> {
+    const isWaiting = 'WHERE status = ? AND type <> ? LIMIT 1';
+    const values = [MessageStatus.sending, MessageType.system];
+    return (await this.circle.database.find(MessageDBISAR, isWaiting, values)).length > 0;
   }
 
   async deleteMessagesFromDB(messageIds: readonly string[], { notify = true } = {}): Promise<void> {
