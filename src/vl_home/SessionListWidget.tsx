@@ -101,10 +101,12 @@ function EmptyState() {
           {text('vl_usercenter.invite_to_circle')}
         </KnButton.filled>
       )}
-      {tenantInfo && !tenant.isAdministrator && openNewMessage && (
-        <KnButton.filled expanded onTap={() => during(openNewMessage)}>
-          {text('vl_chat.send_message')}
-        </KnButton.filled>
+      {isHosted && !tenant.isAdministrator && openNewMessage && (
+        <div className={styles.action} inert={!tenantInfo}>
+          <KnButton.filled expanded onTap={() => during(openNewMessage)}>
+            {text('vl_chat.send_message')}
+          </KnButton.filled>
+        </div>
       )}
       {!isHosted && QRCodeDisplayPage && (
         <KnButton.text onTap={() => during(() => QRCodeDisplayPage())}>
