@@ -54,7 +54,7 @@ test('friends read that somebody has a new phone, and the old chat leads to the 
   await expectConversation(ben, '3: Congratulations', '4: Thank you');
   await button(ben, 'Back').click();
   await openChat(ben, '2: Hello Ben');
-  await button(ben, 'Go to the new chat').click();
+  await button(ben, 'Go to the other chat').click();
   await expectConversation(ben, '3: Congratulations', '4: Thank you');
 });
 
@@ -83,7 +83,7 @@ test('friends answer on the phone or laptop from which somebody wrote last', asy
   await expectConversation(ben, '3: Is this your laptop?', '4: Yes');
 
   const message = ben.getByRole('textbox', { name: 'Message' });
-  const goOn = button(ben, 'Go to the new chat');
+  const goOn = button(ben, 'Go to the other chat');
   await message.fill('6: Good');
   await openChat(phone, 'Ben');
   await write(phone, '5: Now I am on the bus');
