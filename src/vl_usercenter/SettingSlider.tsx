@@ -16,6 +16,7 @@ import { ClosePageContext } from '../vl_common/component/page/ClosePageContext.t
 import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
+import { mentionUnsent } from '../vl_common/utils/mentionUnsent.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp, type VLApp } from '../vl_common/VLApp.ts';
@@ -135,19 +136,17 @@ function CurrentMark({ circle }: { circle: Circle }) {
   );
 }
 
-async function switchCircle({ client, localized, overlays }: VLApp, circle: Circle) {
+async function switchCircle(app: VLApp, circle: Circle) {
+  const { client, localized, overlays } = app;
   const { text } = localized;
   const confirm = { label: text('vl_common.switch_circle'), value: true };
-  const hasUnsent = await client.login.state.value.core?.messages.hasUnsent();
   const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, confirm], {
     title: text(
       client.mediaTurn.isCallOn.value
         ? 'vl_common.call_will_end'
         : 'vl_usercenter.switch_circle_confirm_title',
     ),
-    content: text(
-      hasUnsent ? 'vl_common.unsent_messages' : 'vl_usercenter.switch_circle_confirm_content',
-    ),
+    content: await mentionUnsent(app, text('vl_usercenter.switch_circle_confirm_content')),
   });
   if (isSure) await VLLoading.during(overlays, () => client.login.switchToCircle(circle));
 }

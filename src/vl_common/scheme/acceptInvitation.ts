@@ -9,6 +9,7 @@ import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
 import { explainFailure } from '../utils/explainFailure.ts';
+import { mentionUnsent } from '../utils/mentionUnsent.ts';
 import type { VLApp } from '../VLApp.ts';
 import type { InviteLink } from './InviteLink.ts';
 
@@ -88,10 +89,11 @@ async function mayEnter(relayUrl: string, app: VLApp, isElsewhere = false): Prom
   return confirm(text('vl_common.join_circle'), content, app);
 }
 
-async function confirm(label: string, content: string, app: VLApp): Promise<boolean> {
+async function confirm(label: string, question: string, app: VLApp): Promise<boolean> {
   const { client, localized, overlays } = app;
   const title = client.mediaTurn.isCallOn.value ? localized.text('vl_common.call_will_end') : label;
   const actions = [KnAlertAction.cancel, { label, value: true }];
+  const content = await mentionUnsent(app, question);
   return (await KnAlertDialog.show(overlays, actions, { title, content })) === true;
 }
 

@@ -2,24 +2,21 @@ import { Failure } from '../../platform/Failure.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
+import { mentionUnsent } from '../../vl_common/utils/mentionUnsent.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { KeyAdvice } from '../../vl_common/widgets/KeyAdvice.tsx';
-import styles from './profile.module.css';
 
 /** Asks the user, then logs out. */
-export async function confirmLogout({ client, localized, navigator, overlays }: VLApp) {
+export async function confirmLogout(app: VLApp) {
+  const { client, localized, navigator, overlays } = app;
   const { text } = localized;
-  const hasUnsent = await client.login.state.value.core?.messages.hasUnsent();
   const logout = { label: text('vl_usercenter.Logout'), value: true, isDestructive: true };
   const isSure = await KnAlertDialog.showWithWidget(
     overlays,
-    <>
-      {hasUnsent && <p className={styles.unsent}>{text('vl_common.unsent_messages')}</p>}
-      <KeyAdvice
-        withKey={text('vl_usercenter.sign_out_dialog_content')}
-        withSigner={text('vl_usercenter.sign_out_dialog_content_signer')}
-      />
-    </>,
+    <KeyAdvice
+      withKey={await mentionUnsent(app, text('vl_usercenter.sign_out_dialog_content'))}
+      withSigner={await mentionUnsent(app, text('vl_usercenter.sign_out_dialog_content_signer'))}
+    />,
     [KnAlertAction.cancel, logout],
     { title: text('vl_usercenter.warn_title') },
   );
