@@ -23,7 +23,7 @@ export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProp
   const state =
     (isUnanswered && 'vl_chat.waiting_for_answer') || (isLeftBehind && 'vl_chat.left_behind');
   const newPhone = useNewPhone(chat, groupId);
-  const formerMember = useFormerMember(chat);
+  const formerMember = useFormerMember(chat, groupId);
   const status = formerMember ?? newPhone ?? (state && { statusText: text(state) });
   const canCall = chat.otherUser !== undefined && !hint && !isUnanswered && !formerMember;
   return (
