@@ -748,6 +748,35 @@ test('whoever the relay keeps from being invited is named in the group, and no m
   expect(await noticesIn(ann, group)).toContainEqual(notInvited);
 });
 
+test('whoever can be neither invited nor removed at the moment is invited later', async ({
+  ann,
+  bob,
+  cid,
+  relay,
+}) => {
+  await ann.enterCircle(relay.url);
+  const group = await startGroup(ann, [bob]);
+  await meet(ann, cid);
+  let isRefusing = false;
+  relay.toRelay = (frame, answer) => {
+    if (frame[0] !== 'EVENT' || !isRefusing) {
+      isRefusing ||= isGroupEvent(frame); // the relay still takes the change that adds somebody
+      return frame;
+    }
+    answer('OK', frame[1].id, false, 'blocked: not today');
+  };
+  const added = await ann.core.groups.addMembersToPrivateGroup(
+    group.privateGroupId,
+    keysOf([cid]),
+    nobody,
+  );
+  expect(added?.members).not.toContain(cid.signer.publicKey);
+  relay.be('calm');
+  await rename(ann, group, 'Rome');
+  await join(cid, group);
+  await areTogether(group, ann, bob, cid);
+});
+
 test('without the other admins one is the last, and whoever is not in the group is nothing', async ({
   ann,
   bob,

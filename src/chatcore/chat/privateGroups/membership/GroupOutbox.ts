@@ -91,15 +91,28 @@ export class GroupOutbox {
     });
   }
 
-  /** Removes people whose welcome was refused: they could read nothing. A chat of two stays and says who is missing. */
+  /**
+   * Removes people whose welcome was refused: they could read nothing. If the relay refuses that, too, their welcome goes out
+   * again with the next change or connection. A chat of two stays and says who is missing.
+   */
   async takeOut(privateGroupId: string, refused: RefusedWelcome[]): Promise<void> {
-    const { isDirectMessage } = this.parts.records.get(privateGroupId) ?? {};
-    if (!refused.length || isDirectMessage) return;
+    const { isDirectMessage, mlsGroupId } = this.parts.records.get(privateGroupId) ?? {};
+    if (!refused.length || isDirectMessage || !mlsGroupId) return;
     const members = refused.map(({ member }) => member);
     const { engine } = this.parts.circle;
-    await this.tryToChange(privateGroupId, (mlsGroupId) =>
-      engine.removeMembers(mlsGroupId, members),
-    );
+    const removing = this.turns.run(privateGroupId, async () => {
+      await engine.removeMembers(mlsGroupId, members);
+      await this.sendAll(privateGroupId, refused);
+    });
+    try {
+      await removing;
+    } catch (error) {
+      this.report(error);
+      const isKept = error instanceof Error && error.name === 'LateChangeError';
+      if (!isKept) return;
+    }
+    for (const member of members) await engine.finishWelcome(mlsGroupId, member);
+    this.journal.addNotice(privateGroupId, { kind: 'notInvited', people: members });
   }
 
   private changeSoon(privateGroupIds: string[], prepare: Preparation): void {
@@ -151,14 +164,20 @@ export class GroupOutbox {
     return (await isOnRelay(connect, event.id, relay)) ? undefined : failureOf(result);
   }
 
-  private async sendAll(privateGroupId: string): Promise<RefusedWelcome[]> {
+  /** Returns whose welcome was refused, `before` included: theirs are not sent again. */
+  private async sendAll(
+    privateGroupId: string,
+    before: readonly RefusedWelcome[] = [],
+  ): Promise<RefusedWelcome[]> {
     const { engine } = this.parts.circle;
-    const refused: RefusedWelcome[] = [];
+    const refused = [...before];
     for (;;) {
       const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
       if (!mlsGroupId) return refused;
       const { commit, welcomes } = await engine.getUnsent(mlsGroupId);
-      refused.push(...(await this.sendWelcomes(privateGroupId, mlsGroupId, welcomes)));
+      const isRefused = (person: string) => refused.some(({ member }) => member === person);
+      const next = welcomes.filter(({ member_pubkey }) => !isRefused(member_pubkey));
+      refused.push(...(await this.sendWelcomes(privateGroupId, mlsGroupId, next)));
       if (!commit) return refused;
       if (!this.isUpToDate) {
         await this.catchUp();
@@ -189,7 +208,8 @@ export class GroupOutbox {
     mlsGroupId: Uint8Array,
     welcomes: Unsent['welcomes'],
   ): Promise<RefusedWelcome[]> {
-    const { circle } = this.parts;
+    const { circle, records } = this.parts;
+    const { isDirectMessage } = records.get(privateGroupId) ?? {};
     const refused: RefusedWelcome[] = [];
     let isRelayBusy = false;
     const send = async ({ member_pubkey: member, welcome_message }: Unsent['welcomes'][number]) => {
@@ -202,12 +222,12 @@ export class GroupOutbox {
       }
       const { status, message } = result;
       if (!status) refused.push({ member, message });
-      await circle.engine.finishWelcome(mlsGroupId, member);
+      if (status || isDirectMessage) await circle.engine.finishWelcome(mlsGroupId, member);
     };
     await Promise.all(
       welcomes.map((welcome) => this.welcomeTurns.run(undefined, () => send(welcome))),
     );
-    if (refused.length) {
+    if (refused.length && isDirectMessage) {
       const people = refused.map(({ member }) => member);
       this.journal.addNotice(privateGroupId, { kind: 'notInvited', people });
     }
