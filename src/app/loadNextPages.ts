@@ -1,13 +1,17 @@
+import { dayFormat } from '../vl_common/utils/dayFormat.ts';
 import { whenThereIsTime } from '../vl_common/utils/whenThereIsTime.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
 /** Loads the pages that most people open first before they tap: on a slow phone they would have to wait. */
-export function loadNextPages({ client }: VLApp): void {
+export function loadNextPages({ client, localized }: VLApp): void {
   const { state } = client.login;
   const leave = state.subscribe(() => {
     if (!state.value.core) return;
     leave();
-    whenThereIsTime(() => loadPages().catch(console.error)); // a tap tries again
+    whenThereIsTime(() => {
+      loadPages().catch(console.error); // a tap tries again
+      dayFormat(localized.localeNotifier.value); // for the dates in conversations
+    });
   });
 }
 

@@ -54,7 +54,7 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
   );
   const { localeNotifier, text } = useLocalized();
   const locale = useNotifier(localeNotifier);
-  const days = useMemo(() => dayFormat(locale), [locale]);
+  const days = dayFormat(locale);
   const drawn = useFewAtATime(items, isNearOldest.current, findTarget()?.id);
   return (
     <div

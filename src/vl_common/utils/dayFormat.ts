@@ -7,8 +7,18 @@ const calendarOf = (locale: LocaleType) =>
 /** Chromium knows no months and days of these languages: it would write "M03 4" and "Wed". */
 export const isNameless = (locale: LocaleType): boolean => locale === 'az';
 
-/** "Mar 4", as the language writes it. Keep the format: making one takes longer than drawing a message. */
+/** A phone may need a tenth of a second to make one. Travellers get new ones, since each knows one time zone only. */
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+/** "Mar 4", as the language writes it. Returns the same object each time. */
 export function dayFormat(locale: LocaleType, withYear = false): Intl.DateTimeFormat {
+  const key = [locale, withYear, new Date().getTimezoneOffset()].join();
+  const format = formats.get(key) ?? newFormat(locale, withYear);
+  formats.set(key, format);
+  return format;
+}
+
+function newFormat(locale: LocaleType, withYear: boolean): Intl.DateTimeFormat {
   const calendar = calendarOf(locale);
   const year = withYear ? ({ year: 'numeric' } as const) : {};
   if (isNameless(locale)) {
