@@ -66,7 +66,7 @@ function Page({ stack, entry, isFirst, isCurrent }: PageProps) {
     <div
       ref={element}
       className={styles.page}
-      inert={!isCurrent}
+      data-below={!isCurrent || undefined}
       data-sheet={entry.isInSheet || undefined}
       {...lastUsed}
     >

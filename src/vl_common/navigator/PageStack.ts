@@ -112,7 +112,7 @@ export class PageStack {
   /** Animates a page and the one below it, from closed to open. */
   animate(entry: PageEntry, easing = EASING): Animation[] {
     const below = this.below(entry)?.element;
-    below?.removeAttribute('data-covered');
+    uncover(below);
     const isStill =
       entry.transition === 'none' || matchMedia('(prefers-reduced-motion: reduce)').matches;
     const timing: KeyframeAnimationOptions = {
@@ -127,11 +127,15 @@ export class PageStack {
     return moves.filter((animation) => animation !== undefined);
   }
 
-  /** Is called after opening. Hides the covered page, unless the upper one is a sheet or has faded in. */
+  /**
+   * Is called after opening. Hides the covered page, unless the upper one is a sheet or has faded in. Only now it becomes
+   * inert: a browser works out the style of all that is in it anew, which would hold up the page that comes.
+   */
   settle(entry: PageEntry, animations: Animation[]): void {
     for (const animation of animations) animation.cancel();
-    if (['fade', 'sheet'].includes(entry.transition)) return;
-    this.below(entry)?.element?.setAttribute('data-covered', '');
+    const below = this.below(entry)?.element;
+    below?.setAttribute('inert', '');
+    if (!['fade', 'sheet'].includes(entry.transition)) below?.setAttribute('data-covered', '');
   }
 
   /** Removes a page that is replaced. If it lies in a sheet, the whole sheet goes with it. */
@@ -145,7 +149,7 @@ export class PageStack {
     const below = this.below(entry)?.element;
     const isTop = entry === this.entries.value.at(-1);
     for (const held of below?.getAnimations() ?? []) held.cancel();
-    if (isTop) below?.removeAttribute('data-covered');
+    if (isTop) uncover(below);
     this.entries.value = this.entries.value.filter((other) => other !== entry);
     entry.onClosed(result);
   }
@@ -153,6 +157,11 @@ export class PageStack {
   private below(entry: PageEntry): PageEntry | undefined {
     return this.entries.value[this.entries.value.indexOf(entry) - 1];
   }
+}
+
+function uncover(page: HTMLElement | undefined): void {
+  page?.removeAttribute('data-covered');
+  page?.removeAttribute('inert');
 }
 
 /** Waits for the animations, but not for ever: while the browser draws nothing, as in a hidden tab, none finishes. */

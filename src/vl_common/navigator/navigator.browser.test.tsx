@@ -34,7 +34,8 @@ const hidden = (text: string) => expect.element(page.getByText(text)).not.toBeIn
 
 test('a page gives its result, and the one below is as it was', async () => {
   const { navigator, closed } = await openPages('Circle');
-  expect(page.getByText('Home is covered').element().closest('[inert]')).not.toBeNull();
+  const home = page.getByText('Home is covered').element();
+  await vi.waitFor(() => expect(home.closest('[inert]')).not.toBeNull());
   await navigator.pop('joined');
   expect(closed).toHaveBeenCalledExactlyOnceWith('Circle', 'joined');
   await expect.element(page.getByText('Home is on top')).toBeVisible();
@@ -51,6 +52,27 @@ test('a page that cannot be drawn is empty, and the one below is as it was', asy
   await expect.element(page.getByText('Home is covered')).toBeInTheDocument();
   await navigator.pop();
   await expect.element(page.getByText('Home is on top')).toBeVisible();
+});
+
+test('a page takes neither taps nor keys while another one comes in above it, or leaves', async () => {
+  const { navigator } = await openPages();
+  const Start = () => <button type="button">Start</button>;
+  void navigator.pushPage(<Start />, 'noAnimation');
+  const start = page.getByRole('button', { name: 'Start' });
+  await expect.element(start).toBeVisible();
+  const button = start.element() as HTMLElement;
+  const below = () => button.closest('[data-below]');
+  void navigator.pushPage(<Titled title="Circle" />);
+  await vi.waitFor(() => expect(below()).not.toBeNull());
+  const isHeld = () => document.elementFromPoint(8, innerHeight / 2) === below();
+  expect(isHeld()).toBe(true);
+  button.focus();
+  expect(document.activeElement).toBe(document.body);
+  await vi.waitFor(() => expect(below()?.hasAttribute('inert')).toBe(true));
+  const closing = navigator.pop();
+  await vi.waitFor(() => expect(isHeld()).toBe(true));
+  await closing;
+  expect(below()).toBeNull();
 });
 
 test('the back button of a page closes it', async () => {

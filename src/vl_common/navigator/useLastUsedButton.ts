@@ -10,7 +10,9 @@ export function useLastUsedButton(isCurrent: boolean) {
 
   return {
     // Noted at once: by the time the next page opens, the focus may be in a dialog that asked something first.
-    onFocus({ target }: FocusEvent) {
+    onFocus({ target }: FocusEvent<HTMLElement>) {
+      // Another page is coming in above this one, which is not inert yet.
+      if (!isCurrent) return target.blur();
       // Otherwise the browser would draw the focus frame whenever people have typed on the other page.
       const focusVisible = target.matches(':focus-visible');
       giveBack.current = () => {
