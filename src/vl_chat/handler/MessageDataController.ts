@@ -51,6 +51,7 @@ export class MessageDataController implements VLChatObserver {
   private readonly leaveHub: () => void;
   private readonly inTurn = oneAfterTheOther();
   private news: Promise<Change>[] = [];
+  private hasLookedForOwn = false;
 
   constructor(
     private readonly core: ChatCoreManager,
@@ -60,7 +61,6 @@ export class MessageDataController implements VLChatObserver {
     private readonly loadSince?: (since: number) => Promise<boolean>,
   ) {
     this.leaveHub = hub.addObserver(this);
-    core.circle.work.start('Looking for a message of the user', this.findOwn());
   }
 
   dispose(): void {
@@ -116,6 +116,7 @@ export class MessageDataController implements VLChatObserver {
       // A message that waits for the relay may be older, with others in between.
       const isNew = (one: UIMessage) => !oldest || secondOf(one) >= secondOf(oldest);
       this.publish((now) => join(now.filter(isOnItsWay).filter(isNew), page, now), flags);
+      this.lookForOwn();
     });
   }
 
@@ -133,6 +134,7 @@ export class MessageDataController implements VLChatObserver {
       const hasMoreNewMessage = newer.length >= PAGE;
       newer.reverse();
       this.publish((now) => join(newer, older, now), { hasMoreOldMessage, hasMoreNewMessage });
+      this.lookForOwn();
     });
   }
 
@@ -191,12 +193,23 @@ export class MessageDataController implements VLChatObserver {
     if (ids.length) this.queue(Promise.resolve((messages) => ids.reduce(withoutMessage, messages)));
   }
 
+  /** Looks through the whole chat, once, and only if the first messages don't tell: they would wait for it. */
+  private lookForOwn(): void {
+    if (this.hasWritten.value || this.hasLookedForOwn) return;
+    this.hasLookedForOwn = true;
+    this.core.circle.work.start('Looking for a message of the user', this.findOwn());
+  }
+
   private async findOwn(): Promise<void> {
     const { account, circle } = this.core;
     const key = this.chatTypeKey;
-    const [place, id] = 'groupId' in key ? ['groupId', key.groupId] : ['receiver', key.receiver];
-    const isWritten = `WHERE sender = ? AND ${place} = ? AND type <> '${MessageType.system}' LIMIT 1`;
-    const own = await circle.database.find(MessageDBISAR, isWritten, [account.currentPubKey, id]);
+    // With a plus the database doesn't go through all that the user has written in other groups.
+    const [place, id] =
+      'groupId' in key
+        ? ['groupId = ? AND +sender = ?', key.groupId]
+        : ['receiver = ? AND sender = ?', key.receiver];
+    const isWritten = `WHERE ${place} AND type <> '${MessageType.system}' LIMIT 1`;
+    const own = await circle.database.find(MessageDBISAR, isWritten, [id, account.currentPubKey]);
     if (own.length) this.hasWritten.value = true;
   }
 
