@@ -1,6 +1,7 @@
 import { dayFormat } from '../vl_common/utils/dayFormat.ts';
 import { whenThereIsTime } from '../vl_common/utils/whenThereIsTime.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
+import { loadConversation } from './loadConversation.ts';
 
 /** Loads the pages that most people open first before they tap: on a slow phone they would have to wait. */
 export function loadNextPages({ client, localized }: VLApp): void {
@@ -16,7 +17,7 @@ export function loadNextPages({ client, localized }: VLApp): void {
 }
 
 async function loadPages(): Promise<void> {
-  await import('../vl_chat/session/ChatMessagePage.tsx');
+  await loadConversation();
   await import('../vl_chat/newChat/KnNewMessagePage.tsx');
   await import('../vl_chat/groups/GroupInfoPage.tsx');
   await import('../vl_call/CallPage.tsx');

@@ -1,5 +1,6 @@
 import { lazy, Suspense } from 'react';
 import type { VLApp } from '../vl_common/VLApp.ts';
+import { loadConversation } from './loadConversation.ts';
 
 const SettingSlider = lazy(async () => {
   const { SettingSlider } = await import('../vl_usercenter/SettingSlider.tsx');
@@ -18,8 +19,12 @@ export async function registerModules(app: VLApp): Promise<void> {
     }),
     modules.registerFeatureModule('vl_chat', {
       async ChatMessagePage(session, options) {
-        const { ChatMessagePage } = await import('../vl_chat/session/ChatMessagePage.tsx');
+        const { ChatMessagePage } = await loadConversation();
         await ChatMessagePage.open(app, session, options);
+      },
+      async prepareChat(session) {
+        const { ChatMessagePage } = await loadConversation();
+        ChatMessagePage.prepare(app, session);
       },
       async ContactUserInfoPage(user) {
         const { ContactUserInfoPage } = await import('../vl_chat/contacts/ContactUserInfoPage.tsx');

@@ -56,6 +56,8 @@ export interface FeatureModules {
   vl_chat: {
     /** The conversation. */
     ChatMessagePage(session: ChatSessionModelISAR, options?: OpenChatOptions): Promise<void>;
+    /** Call it when a finger touches the row of a chat: if a tap follows, the conversation opens sooner. */
+    prepareChat(session: ChatSessionModelISAR): Promise<void>;
     /** With a `chatId` it is opened from that conversation, and offers no new one. */
     ContactUserInfoPage(user: { pubkey: string; chatId?: string }): Promise<void>;
     /** Who is in a group, and how it is changed. */

@@ -85,6 +85,12 @@ export class SessionActions {
     private readonly core: ChatCoreManager,
   ) {}
 
+  /** Call it when a finger touches the row: mostly a tap follows. */
+  prepare(session: ChatSessionModelISAR): void {
+    if (this.isOpening) return;
+    this.app.modules.module('vl_chat')?.prepareChat(session).catch(console.error); // a tap tries again
+  }
+
   /** Opens one page, also when people tap again while its code is loaded. */
   async open(session: ChatSessionModelISAR): Promise<void> {
     if (this.isOpening) return;

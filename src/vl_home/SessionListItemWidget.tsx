@@ -69,6 +69,7 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
       <button
         type="button"
         className={`${styles.row} ${alwaysTop && !isArchived ? styles.pinned : ''}`}
+        onPointerDown={() => actions?.prepare(session)}
         onClick={() => void actions?.open(session)}
       >
         <ChatAvatar size={Adapt.px(40)} entity={entity} isSelfChat={isSelf} />

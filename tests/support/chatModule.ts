@@ -6,6 +6,7 @@ const nothing = async () => {};
 export function chatModule(made: Partial<FeatureModules['vl_chat']>): FeatureModules['vl_chat'] {
   return {
     ChatMessagePage: nothing,
+    prepareChat: nothing,
     ContactUserInfoPage: nothing,
     GroupInfoPage: nothing,
     KnNewMessagePage: nothing,

@@ -16,7 +16,7 @@ import {
   isSelfChat,
   sessionOfGroup,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
-import { isReadOnly, kindOf } from '../../vl_common/hub/chatKinds.ts';
+import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import type { OpenChat } from '../../vl_common/hub/VLChatBinding.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { oneForEachStay } from '../../vl_common/utils/oneForEachStay.ts';
@@ -35,6 +35,7 @@ import type { ChatParts } from './ChatParts.ts';
 import { ChatReplyHandler } from './ChatReplyHandler.ts';
 import { ChatVoiceHandler } from './ChatVoiceHandler.ts';
 import { MessageDataController } from './MessageDataController.ts';
+import { touchedChatIn } from './TouchedChat.ts';
 
 interface WantedChat {
   app: VLApp;
@@ -67,6 +68,8 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   readonly voice: ChatVoiceHandler;
   /** Is there while the page is drawn. */
   chatState: ChatState | null = null;
+  /** Resolves when the messages are loaded with which the page begins. A touch on the chat's row may have asked for them. */
+  firstMessages: Promise<void> | undefined;
   /** The page opens with the cursor in the field. */
   isForWriting = false;
 
@@ -96,13 +99,9 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.isSelfChat = isSelfChat(session, me);
     const hasOther = session.isSingleChat || isOfTwo(session.chatType);
     this.firstOther = hasOther && !this.isSelfChat ? getOtherPubkey(session, me) : undefined;
-    const { loadSince } = kindOf(session);
-    this.dataController = new MessageDataController(
-      core,
-      hub,
-      chatTypeKey,
-      loadSince && ((since) => loadSince(session.chatId, since, core)),
-    );
+    const touched = touchedChatIn(core).take(session.chatId);
+    this.dataController = touched?.messages ?? new MessageDataController(core, hub, session);
+    this.firstMessages = touched?.reading;
     this.replyHandler = new ChatReplyHandler(session.chatId, hub);
     this.highlightMessageHandler = new ChatHighlightMessageHandler(core, chatTypeKey);
     this.sender = new ChatMessageSender(this);
@@ -144,25 +143,33 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     return this.core.circle.hasRelay && !isReadOnly(this.session, this.core);
   }
 
-  /** Restores the drafts, sends what another app has handed over for this chat, and loads the first messages. */
+  /** Loads the first messages, restores the drafts, and sends what another app has handed over for this chat. */
   async initializeMessage({ shared, onStored }: OpenChatOptions = {}): Promise<void> {
-    const { anchorMsgId, core, dataController, session } = this;
-    if (isOfTwo(session.chatType)) await core.mesh?.openChat(session.chatId);
+    const { core, dataController, session } = this;
     const isBack = this.draft.isUnderWay;
-    // The voice comes now too, since another recording would take its place.
-    await Promise.all([isBack ? undefined : this.draft.restore(), this.voice.restoreDraft()]);
+    this.firstMessages = this.loadFirstMessages(this.firstMessages);
+    await Promise.all([
+      this.firstMessages,
+      isBack ? undefined : this.draft.restore(),
+      this.voice.restoreDraft(), // before people can record another one, which would take its place
+    ]);
     if (shared)
       core.circle.work.start('Sending what was shared', this.sendShared(shared).then(onStored));
-    if (anchorMsgId) await dataController.replaceWithNearbyMessage(anchorMsgId);
-    // Other messages may be loaded already: those that have come since the page opened.
-    if (!anchorMsgId || !dataController.getMessage(anchorMsgId))
-      await dataController.insertFirstPageMessages();
     await this.markAsSeen();
     const { replyMessageId } = session;
     if (replyMessageId && !isBack)
       this.replyHandler.updateReplyMessage(
         await dataController.getLocalMessageWithId(replyMessageId),
       );
+  }
+
+  private async loadFirstMessages(newest?: Promise<void>): Promise<void> {
+    const { anchorMsgId, core, dataController, session } = this;
+    if (isOfTwo(session.chatType)) await core.mesh?.openChat(session.chatId);
+    if (anchorMsgId) await dataController.replaceWithNearbyMessage(anchorMsgId);
+    // Other messages may be loaded already: those that have come since the page opened.
+    if (!anchorMsgId || !dataController.getMessage(anchorMsgId))
+      await (newest ?? dataController.insertFirstPageMessages());
   }
 
   /** Returns whether the text is on its way. */
@@ -275,6 +282,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.isClosed = false;
     this.draft.reopen();
     this.anchorMsgId = anchorMsgId;
+    this.firstMessages = undefined;
     closedChatsOf(this.core).delete(this);
     this.stopLooking = hub.openChat(this);
     this.dataController.readerMoved(false);

@@ -7,10 +7,12 @@ import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { mayFetch } from '../../vl_common/files/mayFetch.ts';
+import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
+import { kindOf } from '../../vl_common/hub/chatKinds.ts';
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
 import type { VLChatObserver } from '../../vl_common/hub/VLChatObserver.ts';
 import type { ImageEntry } from '../../vl_common/page/CommonImageGallery.tsx';
-import { type ChatTypeKey, isInChat } from '../manager/ChatTypeKey.ts';
+import { type ChatTypeKey, isInChat, keyOfSession } from '../manager/ChatTypeKey.ts';
 import { contentOf } from '../message/contentOf.ts';
 import { pictureIn, sourceOf } from '../message/pictureMessage.ts';
 import { toChatUIMessage } from '../message/toChatUIMessage.ts';
@@ -52,14 +54,18 @@ export class MessageDataController implements VLChatObserver {
   private readonly inTurn = oneAfterTheOther();
   private news: Promise<Change>[] = [];
   private hasLookedForOwn = false;
+  private readonly chatTypeKey: ChatTypeKey;
+  /** For a long history, of which only the newest part is here: see `chatKinds`. */
+  private readonly loadSince: ((since: number) => Promise<boolean>) | undefined;
 
   constructor(
     private readonly core: ChatCoreManager,
     hub: VLChatBinding,
-    private readonly chatTypeKey: ChatTypeKey,
-    /** For a long history, of which only the newest part is here: see `chatKinds`. */
-    private readonly loadSince?: (since: number) => Promise<boolean>,
+    session: ChatSessionModelISAR,
   ) {
+    this.chatTypeKey = keyOfSession(session);
+    const { loadSince } = kindOf(session);
+    this.loadSince = loadSince && ((since) => loadSince(session.chatId, since, core));
     this.leaveHub = hub.addObserver(this);
   }
 

@@ -1,15 +1,26 @@
+import { inTime } from '../../platform/threads/inTime.ts';
 import type { OpenChatOptions } from '../../vl_common/FeatureModules.ts';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
+import { touchedChatIn } from '../handler/TouchedChat.ts';
 import { keyOfSession } from '../manager/ChatTypeKey.ts';
 import { ChatGroupMessagePage } from './ChatGroupMessagePage.tsx';
 import { PrivateChatMessagePage } from './PrivateChatMessagePage.tsx';
 import { ReadOnlyMessagePage } from './ReadOnlyMessagePage.tsx';
 
+/** In milliseconds. A page that waits for longer comes without its messages, so that people see an answer to their tap. */
+const PATIENCE = 100;
+
 /** Opens conversations. All of them are opened here. */
 export const ChatMessagePage = {
+  /** A finger touches the row of the chat: its messages are read while it rests there. */
+  prepare({ client }: VLApp, session: ChatSessionModelISAR): void {
+    const { core } = client.login.state.value;
+    if (core) touchedChatIn(core).read(session, client.hub);
+  },
+
   /** Resolves when the conversation is closed. */
   async open(
     app: VLApp,
@@ -22,6 +33,8 @@ export const ChatMessagePage = {
     const chat = ChatGeneralHandler.open({ app, core, session, anchorMsgId });
     chat.isForWriting = isForWriting;
     core.circle.work.start('Opening a conversation', chat.initializeMessage(options));
+    // The page is drawn once, with its messages: an empty one before it would take as long again.
+    await inTime(Promise.allSettled([chat.firstMessages]), PATIENCE);
     const { navigator } = app;
     const page = <PageOf key={session.chatId} chat={chat} />;
     await (isPushWithReplace ? navigator.pushReplacement(page) : navigator.pushPage(page));

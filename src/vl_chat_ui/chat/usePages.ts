@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { whenIdle } from '../../platform/whenIdle.ts';
 import type { UIMessage } from '../models/UIMessage.ts';
 
 export interface PagesProps {
@@ -15,6 +16,8 @@ export interface PagesProps {
 
 /** In screens: how far a swipe can move the list before the next page is drawn. */
 const AHEAD = 3;
+/** In milliseconds: how long a page can wait for a moment without work. */
+const PATIENCE = 300;
 
 /** Asks for more messages before the reader comes to the last one. */
 export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesProps) {
@@ -27,11 +30,14 @@ export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesPr
   useEffect(() => {
     latest.current = props;
   });
-  // A page may be too short to fill the screen. To measure it sooner than in the next frame would cost an extra layout.
+  // A page may be too short to fill the screen. The next one waits until people see this one.
   useEffect(() => {
     if (messages.length === 0) return;
-    const frame = requestAnimationFrame(loadWhatIsNear);
-    return () => cancelAnimationFrame(frame);
+    let cancel = () => cancelAnimationFrame(frame);
+    const frame = requestAnimationFrame(() => {
+      cancel = whenIdle(loadWhatIsNear, { timeout: PATIENCE });
+    });
+    return () => cancel();
   }, [messages]);
 
   function loadWhatIsNear() {
