@@ -2,7 +2,7 @@ import { MessageDBISAR, newMessage } from '../../src/chatcore/chat/messages/Mess
 import type { GroupDBISAR } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { put } from '../../src/chatcore/common/database/recordType.ts';
 import { textOf } from './friend.ts';
-import { shown } from './painted.ts';
+import { shown, timeFromTap } from './painted.ts';
 import type { Screen } from './Screen.ts';
 import { storeChats } from './storeChats.ts';
 
@@ -24,7 +24,11 @@ export const chatList: Screen = {
     await shown(`li[aria-posinset="${ON_THE_SCREEN}"]`);
     const time = performance.now().toFixed(0);
     await new Promise((resolve) => setTimeout(resolve, KEEPING));
-    return [`start of the app to ${ON_THE_SCREEN} of ${CHATS} chats: ${time} ms`];
+    const opening = await timeFromTap(await shown('li button'), '[data-id]');
+    return [
+      `start of the app to ${ON_THE_SCREEN} of ${CHATS} chats: ${time} ms`,
+      `first tap on a chat of ${MESSAGES} to its messages: ${opening.toFixed(0)} ms`,
+    ];
   },
 };
 

@@ -9,7 +9,7 @@ import { middleOf, time } from '../timing.ts';
 import { meetFriend, sendUnsent, textOf } from './friend.ts';
 import { longTask } from './longTask.ts';
 import { openCore } from './openCore.ts';
-import { frames, painted, rest, shown } from './painted.ts';
+import { frames, painted, rest, shown, timeFromTap } from './painted.ts';
 import type { Screen } from './Screen.ts';
 import { typeLongText } from './typeLongText.ts';
 
@@ -46,16 +46,12 @@ export const conversation: Screen = {
   },
 
   async measure({ client, navigator }) {
-    const row = (await shown('li button')) as HTMLElement;
-    const open = () => {
-      row.click();
-      return shown('[data-id]');
-    };
+    const row = await shown('li button');
     const openings: number[] = [];
     while (openings.length < TIMES) {
       if (openings.length) await navigator.popToRoot();
       await rest();
-      openings.push(await time(open));
+      openings.push(await timeFromTap(row, '[data-id]'));
     }
     await rest();
     const { relay } = (await openCore(client)).circle;

@@ -1,3 +1,5 @@
+import { time } from '../timing.ts';
+
 /** Resolves after the next frame has been drawn. */
 export function painted(): Promise<void> {
   return new Promise((resolve) => {
@@ -30,6 +32,19 @@ export async function tap(label: string): Promise<number> {
     }
     await painted();
   }
+}
+
+/** In milliseconds: how long a finger rests on what it taps. */
+const TOUCH = 80;
+
+/** Touches an element as a finger does. Returns how long it takes from the tap to something that is to be on the screen. */
+export async function timeFromTap(element: Element, selector: string): Promise<number> {
+  element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  await new Promise((resolve) => setTimeout(resolve, TOUCH));
+  return time(() => {
+    (element as HTMLElement).click();
+    return shown(selector);
+  });
 }
 
 /** Returns how many milliseconds each frame took, as long as `draw` wants another one. */
