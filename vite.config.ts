@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import wasm from 'vite-plugin-wasm';
 import { appVersion } from './vite/appVersion.ts';
+import { compileEarly } from './vite/compileEarly.ts';
 import { contentSecurityPolicy } from './vite/contentSecurityPolicy.ts';
 import { fewFiles } from './vite/fewFiles.ts';
 import { invitePage } from './vite/invitePage.ts';
@@ -17,6 +18,7 @@ export default defineConfig({
     wasm(),
     contentSecurityPolicy(),
     fewFiles(),
+    compileEarly(),
     invitePage(),
     offlineStart(),
   ],
