@@ -96,6 +96,30 @@ test('whatever ends a recording, what was said waits until people send or delete
   expect(send).toHaveBeenCalledTimes(1);
 });
 
+test('a voice that could not be stored waits until the next one has been said', async () => {
+  const { recorder, recordings, send, keepDraft } = await startTalking(7);
+  let fail = () => {};
+  send.mockReturnValueOnce(
+    new Promise((_, reject) => {
+      fail = () => reject(new Error('The device is full'));
+    }),
+  );
+  recorder.release();
+  await recorder.press();
+  fail();
+  await settle();
+  expect(recorder.state.value.step).toBe('recording');
+  const [, next] = recordings;
+  if (next) next.seconds.value = 3;
+  recorder.interrupt();
+  await settle();
+  expect(recorder.state.value).toMatchObject({ step: 'kept', voice: { seconds: 3 } });
+  recorder.deleteKept();
+  await settle();
+  expect(recorder.state.value).toMatchObject({ step: 'kept', voice: { seconds: 7 } });
+  expect(keepDraft).toHaveBeenLastCalledWith(expect.objectContaining({ seconds: 7 }));
+});
+
 test('a press just after a recording was ended from outside takes nothing from it', async () => {
   const { recorder, record } = await startTalking(7);
   recorder.interrupt();

@@ -53,6 +53,8 @@ export class VoiceRecorder {
   /** How many voices are just being stored, to be sent or to wait. */
   readonly unstored = new ValueNotifier(0);
   private readonly inTurn = oneAfterTheOther();
+  /** Voices that could not be stored while people did something else with the button. The oldest come first. */
+  private readonly unsent: SpokenVoice[] = [];
 
   constructor(private readonly needs: VoiceNeeds) {}
 
@@ -73,7 +75,7 @@ export class VoiceRecorder {
       if (isWanted()) this.follow(recording);
       else recording.cancel();
     } catch (error) {
-      if (isWanted()) this.state.value = IDLE;
+      if (isWanted()) this.cancel();
       this.needs.showFailure(error);
     }
   }
@@ -99,6 +101,7 @@ export class VoiceRecorder {
     if (state.step === 'kept') return;
     this.state.value = IDLE;
     if (state.step === 'recording') state.recording.cancel();
+    this.keepNext();
   }
 
   /** Something else than the user has ended the recording, like a call: the voice is kept, not sent. */
@@ -119,6 +122,7 @@ export class VoiceRecorder {
     if (this.state.value.step !== 'kept') return;
     this.state.value = IDLE;
     this.needs.forgetDraft();
+    this.keepNext();
   }
 
   /** Shows a voice again that waited to be sent when the app was closed. */
@@ -180,6 +184,14 @@ export class VoiceRecorder {
     this.unstored.value++;
     await storing;
     this.unstored.value--;
+    this.keepNext();
+  }
+
+  /** Waits for voices that are being stored, since these delete the chat's draft. */
+  private keepNext(): void {
+    if (this.state.value.step !== 'idle' || this.unstored.value) return;
+    const voice = this.unsent.shift();
+    if (voice) void this.store(this.keep(voice));
   }
 
   private readonly send = async (voice: SpokenVoice): Promise<void> => {
@@ -194,7 +206,10 @@ export class VoiceRecorder {
 
   /** Keeps a voice. The state changes before the file is written, or another press would record instead. */
   private readonly keep = async (voice: SpokenVoice): Promise<void> => {
-    if (this.state.value.step !== 'idle') return;
+    if (this.state.value.step !== 'idle') {
+      this.unsent.push(voice);
+      return;
+    }
     const kept: VoiceState = { step: 'kept', voice };
     this.state.value = kept;
     try {
