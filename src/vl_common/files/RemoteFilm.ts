@@ -1,7 +1,7 @@
+import { BLOCK, PartCipher } from '../../chatcore/common/thread/PartCipher.ts';
 import type { PartedFile } from '../../platform/PartedFile.ts';
 import { inBlocks } from './inBlocks.ts';
 import type { Bytes, LockedFilm } from './LockedFilm.ts';
-import { BLOCK, partOpener } from './partOpener.ts';
 
 /** In bytes: what `encryptFile` adds to a file. */
 const PROOF = 16;
@@ -13,7 +13,8 @@ export class RemoteFilm implements PartedFile {
   /** Without a key it is not locked. */
   static async unlock(locked: LockedFilm, key?: string, nonce?: string): Promise<RemoteFilm> {
     if (!key) return new RemoteFilm(locked, 0, async (_, part) => part);
-    return new RemoteFilm(locked, PROOF, await partOpener(key, nonce));
+    const cipher = await PartCipher.create(key, nonce);
+    return new RemoteFilm(locked, PROOF, (position, part) => cipher.change(position, part));
   }
 
   private constructor(

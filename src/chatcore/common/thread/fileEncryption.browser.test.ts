@@ -19,6 +19,30 @@ test.each([32, 48, 64])('a file comes back with a key of %i digits', async (digi
   await expect(decryptFile(locked, `b${key.slice(1)}`, NONCE)).rejects.toThrow();
 });
 
+test.each([
+  ['of whole parts', 9 * 2 ** 20, NONCE],
+  ['that ends anywhere', 9 * 2 ** 20 + 5, NONCE],
+  ['without a nonce', 9 * 2 ** 20 + 5, ''],
+])('a film %s is locked bit by bit, as the browser locks it whole', async (_, size, nonce) => {
+  const key = 'a1'.repeat(32);
+  const film = new Uint8Array(size).map((_, i) => i % 251);
+  const locked = await encryptFile(new Blob([film]), key, nonce);
+  const name = 'AES-GCM';
+  const secret = Uint8Array.from(hexToBytes(key));
+  const whole = await crypto.subtle.importKey('raw', secret, name, false, ['encrypt']);
+  const iv = nonce ? Uint8Array.from(hexToBytes(nonce)) : new Uint8Array(16);
+  const expected = new Uint8Array(await crypto.subtle.encrypt({ name, iv }, whole, film));
+  expect(areSame(await locked.bytes(), expected)).toBe(true);
+  expect(areSame(await (await decryptFile(locked, key, nonce)).bytes(), film)).toBe(true);
+  const cut = new Blob([locked.slice(0, 2 ** 20), locked.slice(2 ** 21)]);
+  await expect(decryptFile(cut, key, nonce)).rejects.toThrow('This is not the file');
+});
+
+/** Millions of bytes take the test's own comparison minutes. */
+function areSame(some: Uint8Array, others: Uint8Array): boolean {
+  return some.length === others.length && some.every((byte, i) => byte === others[i]);
+}
+
 // From Project Wycheproof. With these nonces the counter starts at 00 01 02 … 0f, and one step before its end.
 test.each([
   [

@@ -2,11 +2,12 @@
 import { ctr, gcm } from '@noble/ciphers/aes.js';
 import { hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { Failure } from '../../../platform/Failure.ts';
-
-const BLOCK = 16;
+import { MOST_AT_ONCE, readInParts } from '../../../platform/readInParts.ts';
+import { BLOCK, PartCipher } from './PartCipher.ts';
 
 /** AES-GCM: as long as the file, and 16 bytes that tell whether it is whole. */
 export async function encryptFile(file: Blob, key: string, nonce = ''): Promise<Blob> {
+  if (goesInParts(file, key, nonce)) return encryptInParts(file, key, nonce);
   const bytes = new Uint8Array(await file.arrayBuffer());
   const iv = nonce ? hexToBytes(nonce) : new Uint8Array(BLOCK);
   return new Blob([await aesGcm('encrypt', hexToBytes(key), iv, bytes)]);
@@ -14,6 +15,8 @@ export async function encryptFile(file: Blob, key: string, nonce = ''): Promise<
 
 /** Fails with a `FalseFileError` if the file is not whole or not the right one, or the key is wrong. */
 export async function decryptFile(file: Blob, key: string, nonce = ''): Promise<Blob> {
+  const opened = goesInParts(file, key, nonce) && (await decryptInParts(file, key, nonce));
+  if (opened) return opened;
   const bytes = new Uint8Array(await file.arrayBuffer());
   const secret = hexToBytes(key);
   const iv = nonce ? hexToBytes(nonce) : new Uint8Array(BLOCK);
@@ -28,9 +31,45 @@ export async function decryptFile(file: Blob, key: string, nonce = ''): Promise<
 }
 
 type Bytes = Uint8Array<ArrayBuffer>;
+type Direction = 'encrypt' | 'decrypt';
+
+/** Only large files, and only as this app locks them. */
+function goesInParts(file: Blob, key: string, nonce: string): boolean {
+  const isOurs = !isRefused(hexToBytes(key)) && (!nonce || nonce.length === 2 * BLOCK);
+  return isOurs && file.size > MOST_AT_ONCE;
+}
+
+async function encryptInParts(file: Blob, key: string, nonce: string): Promise<Blob> {
+  const { changed, proof } = await changeInParts('encrypt', file, key, nonce);
+  return new Blob([...changed, proof]);
+}
+
+/** Returns nothing if the file is not whole or not the right one, the key is wrong, or it was locked otherwise. */
+async function decryptInParts(file: Blob, key: string, nonce: string): Promise<Blob | undefined> {
+  const { changed, proof } = await changeInParts('decrypt', file.slice(0, -BLOCK), key, nonce);
+  const sent = new Uint8Array(await file.slice(-BLOCK).arrayBuffer());
+  return proof.every((byte, i) => byte === sent[i]) ? new Blob(changed) : undefined;
+}
+
+/** Also returns the proof of the locked file. */
+async function changeInParts(direction: Direction, file: Blob, key: string, nonce: string) {
+  const cipher = await PartCipher.create(key, nonce);
+  const changed: Blob[] = [];
+  async function* lockedParts() {
+    let position = 0;
+    for await (const part of readInParts(file)) {
+      const bytes = await cipher.change(position, part);
+      changed.push(new Blob([bytes]));
+      position += part.length;
+      yield direction === 'encrypt' ? bytes : part;
+    }
+  }
+  const proof = await cipher.prove(lockedParts());
+  return { changed, proof };
+}
 
 async function aesGcm(
-  direction: 'encrypt' | 'decrypt',
+  direction: Direction,
   key: Uint8Array,
   iv: Uint8Array,
   bytes: Bytes,
