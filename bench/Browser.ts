@@ -96,6 +96,11 @@ export class Browser {
     return Math.round(Math.max(...pages.map(({ memory }) => memory)));
   }
 
+  /** Has the browser give back all that it only keeps for later, as when a phone has no more memory. */
+  async runShortOfMemory(): Promise<void> {
+    await this.call('Memory.simulatePressureNotification', { level: 'critical' });
+  }
+
   async close(): Promise<void> {
     if (this.process.kill()) await once(this.process, 'exit');
   }

@@ -38,10 +38,13 @@ export async function measureMemory(
       await friend.evaluate('caller.accept()');
     };
     await Promise.all([phone.evaluate('phone.call()'), accept()]);
-    const more = (await phone.memory()) - before;
+    const after = await phone.memory();
+    await phone.runShortOfMemory();
+    const needed = await phone.memory();
     return [
       `memory of an open chat: ${before} MB`,
-      `more after fifty photos, a film and a call: ${more} MB`,
+      `more after fifty photos, a film and a call: ${after - before} MB`,
+      `of these the browser gives back when memory is short: ${after - needed} MB`,
     ];
   } finally {
     await Promise.all([phone.close(), friend.close()]);
