@@ -1,4 +1,4 @@
-import { hexToBytes } from '@noble/hashes/utils.js';
+import { bytesToHex, hexToBytes, randomBytes } from '@noble/hashes/utils.js';
 import { Event } from '../src/nostr/Event.ts';
 import { generate64RandomHexChars } from '../src/nostr/Keychain.ts';
 import { offer } from '../src/platform/threads/remote.ts';
@@ -7,14 +7,17 @@ import { offer } from '../src/platform/threads/remote.ts';
 const bareCalls = {
   /** Returns what a relay would send. */
   async makeFrames(count: number): Promise<string[]> {
-    const { getPublicKey, sign } = await import('../src/nostr/worker/secp256k1.ts');
+    const { fastCurve } = await import('../src/nostr/worker/fastCurve.ts');
     return Array.from({ length: count }, (_, index) => {
-      const key = generate64RandomHexChars();
+      const key = randomBytes(32);
       const tags = [['h', generate64RandomHexChars()]];
       const content = `${index} ${'x'.repeat(400)}`;
-      const event = Event.unsigned({ kind: 445, tags, content }, getPublicKey(key));
-      const sig = sign(event.id, key);
-      signed.push([hexToBytes(event.id), hexToBytes(event.pubkey), hexToBytes(sig)]);
+      const publicKey = fastCurve.getPublicKey(key);
+      const event = Event.unsigned({ kind: 445, tags, content }, bytesToHex(publicKey));
+      const id = hexToBytes(event.id);
+      const signature = fastCurve.sign(id, key, randomBytes(32));
+      signed.push([id, publicKey, signature]);
+      const sig = bytesToHex(signature);
       return JSON.stringify(['EVENT', 'chats', Event.toJson({ ...event, sig })]);
     });
   },

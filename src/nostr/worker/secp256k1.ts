@@ -1,22 +1,38 @@
 /**
  * Keys and signatures, all in hexadecimal: https://github.com/bitcoin/bips/blob/master/bip-0340.mediawiki
- * For workers only: the WebAssembly behind it is large.
+ * For workers only: each takes a slow phone some milliseconds until the fast curve is there.
  */
 import { bytesToHex, hexToBytes, randomBytes } from '@noble/hashes/utils.js';
-import { pointMultiply, signSchnorr, verifySchnorr, xOnlyPointFromScalar } from 'tiny-secp256k1';
+import type { Curve } from './Curve.ts';
+import { smallCurve } from './smallCurve.ts';
+
+/** What the fast curve has to fetch, and all others would have to wait for on a slow network. */
+const LARGE_FILE = new URL(
+  '../../../node_modules/tiny-secp256k1/lib/secp256k1.wasm',
+  import.meta.url,
+);
+/** So many calls are worth fetching it. Somebody new makes fewer until they have written to their first friend. */
+const MANY = 200;
+
+let curve: Curve = smallCurve;
+let calls = 0;
+
+hasLargeFile()
+  .then((hasIt) => (hasIt ? changeOver() : undefined))
+  .catch(console.error); // many calls try again
 
 export function getPublicKey(privateKey: string): string {
-  return bytesToHex(xOnlyPointFromScalar(hexToBytes(privateKey)));
+  return bytesToHex(best().getPublicKey(hexToBytes(privateKey)));
 }
 
 export function sign(id: string, privateKey: string): string {
-  return bytesToHex(signSchnorr(hexToBytes(id), hexToBytes(privateKey), randomBytes(32)));
+  return bytesToHex(best().sign(hexToBytes(id), hexToBytes(privateKey), randomBytes(32)));
 }
 
 /** Whether `pubkey` has signed `id`. */
 export function verify({ id, pubkey, sig }: { id: string; pubkey: string; sig: string }): boolean {
   try {
-    return verifySchnorr(hexToBytes(id), hexToBytes(pubkey), hexToBytes(sig));
+    return best().verify(hexToBytes(sig), hexToBytes(id), hexToBytes(pubkey));
   } catch {
     return false; // no key, or no signature at all
   }
@@ -24,7 +40,22 @@ export function verify({ id, pubkey, sig }: { id: string; pubkey: string; sig: s
 
 /** What only the two owners of these keys can compute, not hashed. */
 export function shareSecret(privateKey: string, publicKey: string): Uint8Array {
-  const point = pointMultiply(hexToBytes(`02${publicKey}`), hexToBytes(privateKey), true);
-  if (!point) throw new Error('These keys have no secret in common');
-  return point.slice(1);
+  return best().shareSecret(hexToBytes(privateKey), hexToBytes(publicKey));
+}
+
+/** Returns the fastest curve that is there. */
+function best(): Curve {
+  calls++;
+  if (calls % MANY === 0 && curve === smallCurve) changeOver().catch(() => {}); // as many again try again
+  return curve;
+}
+
+async function changeOver(): Promise<void> {
+  const { fastCurve } = await import('./fastCurve.ts');
+  curve = fastCurve;
+}
+
+/** Only a browser may lack it: it stores the app after the first start. */
+async function hasLargeFile(): Promise<boolean> {
+  return !globalThis.caches || (await caches.match(LARGE_FILE)) !== undefined;
 }
