@@ -11,6 +11,20 @@ const FILE_NAME = 'serviceWorker.js';
 /** Large icons, which only a device that installs the app asks for. */
 const FOR_INSTALLING = /-512\.png$/;
 
+/** How the names of files begin that somebody new needs after the first screen, one after the other. */
+const NEXT = [
+  'roboto-latin-wght',
+  'home',
+  'firstPages',
+  'eventWorker',
+  'tasks',
+  'storageWorker',
+  'sqlite3',
+  'algorithmWorker',
+  'initNostrMls',
+  'ChatMessagePage',
+];
+
 /** Ends the service worker that a built app has left behind at this address, and what it stored. */
 const FAREWELL = `
 addEventListener('install', () => skipWaiting());
@@ -32,6 +46,17 @@ function filesOfLanguages(bundle: Rolldown.OutputBundle): Record<string, string>
   return languages;
 }
 
+/** Begins with what somebody new needs next. All others follow, the smallest first. */
+function inOrder(files: string[], sizeOf: (file: string) => number): string[] {
+  const next = NEXT.flatMap((name) => {
+    const named = files.filter((file) => file.startsWith(`assets/${name}-`));
+    if (!named.length) throw new Error(`The built app has no file "${name}"`);
+    return named;
+  });
+  const bySize = files.toSorted((one, other) => sizeOf(one) - sizeOf(other));
+  return [...new Set([...next, ...bySize])];
+}
+
 /** Adds a service worker to the built app, which knows all of its files. */
 export function offlineStart(): Plugin {
   let documents: string[] = [];
@@ -50,12 +75,16 @@ export function offlineStart(): Plugin {
       const source = SOURCES.map((file) => readFileSync(file, 'utf8')).join('\n');
       const version = createHash('sha256').update(source);
       for (const file of files) version.update(file).update(readFileSync(join(dir, file)));
-      const addresses = files
+      const sizeOf = (file: string) => statSync(join(dir, file)).size;
+      const addresses = inOrder(files, sizeOf)
         .map((file) => (file === 'index.html' ? '/' : `/${file.replaceAll(sep, '/')}`))
         .filter((address) => !Object.values(languages).includes(address));
+      const html = readFileSync(join(dir, 'index.html'), 'utf8');
+      const opening = addresses.filter((address) => address === '/' || html.includes(address));
       const facts = [
         `const VERSION = '${version.digest('hex')}';`,
         `const FILES = ${JSON.stringify(addresses)};`,
+        `const OPENING = ${JSON.stringify(opening)};`,
         `const LANGUAGES = ${JSON.stringify(languages)};`,
         `const DOCUMENTS = ${JSON.stringify(documents)};`,
         source,

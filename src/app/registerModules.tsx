@@ -1,11 +1,12 @@
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
+import { KnProgressIndicator } from '../vl_common/component/KnProgressIndicator.tsx';
+import { loadedLater } from '../vl_common/utils/loadedLater.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { loadConversation } from './loadConversation.ts';
 
-const SettingSlider = lazy(async () => {
-  const { SettingSlider } = await import('../vl_usercenter/SettingSlider.tsx');
-  return { default: SettingSlider };
-});
+const SettingSlider = loadedLater(
+  async () => (await import('../vl_usercenter/SettingSlider.tsx')).SettingSlider,
+);
 
 /** What the feature modules offer to each other. Each is loaded when somebody first calls it. */
 export async function registerModules(app: VLApp): Promise<void> {
@@ -64,7 +65,7 @@ export async function registerModules(app: VLApp): Promise<void> {
     localized.registerLocale('vl_chat_ui'),
     modules.registerFeatureModule('vl_usercenter', {
       settingSliderBuilder: () => (
-        <Suspense>
+        <Suspense fallback={<KnProgressIndicator.circular />}>
           <SettingSlider />
         </Suspense>
       ),

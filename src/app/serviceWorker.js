@@ -1,7 +1,10 @@
 /**
- * Starts the app without a network. The build adds VERSION and FILES: a version is stored whole or not at all. With it
- * comes the file of one language: the page names that in this worker's address, and the build lists them in LANGUAGES.
- * It also adds DOCUMENTS, pages of the operator's that may have the same origin and are not the app.
+ * Starts the app without a network. The build adds VERSION and FILES: a new version is stored whole or not at all. With
+ * it comes the file of one language: the page names that in this worker's address, and the build lists them in
+ * LANGUAGES. It also adds DOCUMENTS, pages of the operator's that may have the same origin and are not the app.
+ *
+ * On a slow network somebody new would wait for all that is stored meanwhile. So their first version begins with OPENING,
+ * the files of the first screen. The others follow in the order in which people need them, which is that of FILES.
  */
 
 /** The cache of `sharedFiles.ts`, with the files that another app has just handed over. */
@@ -12,6 +15,15 @@ const texts = LANGUAGES[new URLSearchParams(location.search).get('language')];
 
 /** In milliseconds. Browsers let a worker open a page only shortly after a tap. */
 const PATIENCE = 500;
+
+/** So many files are fetched at once while people may wait for others. */
+const LANES = 3;
+
+/** The files that are being fetched, by their addresses. */
+const underWay = new Map();
+/** Those of them for which a page waits. */
+const awaited = new Set();
+let rest;
 
 addEventListener('install', (event) => {
   event.waitUntil(store());
@@ -32,17 +44,26 @@ addEventListener('fetch', (event) => {
   event.respondWith(isShared ? handOver(request) : answer(request));
 });
 
+/** From a page, with the addresses of what it has loaded. Some of that may have come before it asked this worker. */
+addEventListener('message', (event) => {
+  rest ??= storeRest(event.data).finally(() => {
+    rest = undefined;
+  });
+  event.waitUntil(rest.catch(() => {})); // without a network the next start goes on
+});
+
 addEventListener('notificationclick', (event) => {
   event.notification.close();
   event.waitUntil(openChat(event.notification.tag));
 });
 
-/** Stores this version. If only the language has changed, only its file is fetched. */
+/** Stores this version, or how the first one begins. If only the language has changed, only its file is fetched. */
 async function store() {
   if (await isStored()) return add(texts ? [texts] : []);
   await caches.delete(VERSION); // the newest has to come last, also when an old version has come back
+  const files = (await versions()).length ? FILES : OPENING;
   try {
-    await add(texts ? [...FILES, texts] : FILES);
+    await add(texts ? [...files, texts] : files);
   } catch (error) {
     await caches.delete(VERSION);
     throw error;
@@ -58,6 +79,34 @@ async function isStored() {
 async function add(files) {
   const cache = await caches.open(VERSION);
   await cache.addAll(files.map((file) => new Request(file, { cache: 'no-cache' })));
+}
+
+/** Stores what this version still lacks: first what a page has loaded, since the browser has that already. */
+async function storeRest(loaded) {
+  const stored = pathsOf(await (await caches.open(VERSION)).keys());
+  const isLoaded = pathsOf(loaded.map((url) => ({ url })));
+  const files = new Set([...FILES.filter((file) => isLoaded.has(file)), ...FILES]);
+  const missing = [...files].filter((file) => !stored.has(file));
+  const goOn = async () => {
+    while (missing.length) {
+      await Promise.allSettled(awaited); // pages come first
+      await keep(missing.shift());
+    }
+  };
+  await Promise.all(Array.from({ length: LANES }, goOn));
+}
+
+function pathsOf(requests) {
+  return new Set(requests.map(({ url }) => new URL(url).pathname));
+}
+
+/** Stores this file once, however many wait for it. */
+function keep(file) {
+  const known = underWay.get(file);
+  if (known) return known;
+  const keeping = add([file]).finally(() => underWay.delete(file));
+  underWay.set(file, keeping);
+  return keeping;
 }
 
 /** Deletes the other languages. A page that shows one of them has loaded it already. */
@@ -80,12 +129,26 @@ async function forgetOldVersions() {
 
 async function answer(request) {
   const wanted = request.mode === 'navigate' ? '/' : request;
+  return (await find(wanted)) ?? (await fetchFor(wanted)) ?? fetch(request);
+}
+
+async function find(wanted) {
   const ignoreVary = true; // servers send the same file to everybody, whatever they say
   return (
     (await caches.match(wanted, { ignoreVary, cacheName: VERSION })) ??
-    (await caches.match(wanted, { ignoreVary })) ??
-    fetch(request)
+    (await caches.match(wanted, { ignoreVary }))
   );
+}
+
+/** Stores a file of this version for which a page waits, and returns it. */
+async function fetchFor(request) {
+  const file = new URL(request.url ?? request, location.origin).pathname;
+  if (!FILES.includes(file)) return undefined;
+  const keeping = keep(file);
+  awaited.add(keeping);
+  await keeping.catch(() => {}); // the page hears it from its own request
+  awaited.delete(keeping);
+  return find(file);
 }
 
 /** Takes what another app shares to the app's page. Any web page can send the same: the app asks before it passes it on. */
@@ -98,7 +161,7 @@ async function handOver(request) {
   // Many apps write the address into the text as well, and a page's title says less than its address.
   const words = isSaid ? [text, text.includes(url) ? '' : url].filter(Boolean).join('\n') : title;
   const path = hasFiles ? crypto.randomUUID() : '';
-  if (path) await keep(form, path).catch(console.error); // the app says that there is none
+  if (path) await keepShared(form, path).catch(console.error); // the app says that there is none
   const shared = new URLSearchParams({ text: words, path });
   return Response.redirect(
     `/?${new URLSearchParams({ link: `sovna://shareLinkWithScheme?${shared}` })}`,
@@ -107,7 +170,7 @@ async function handOver(request) {
 }
 
 /** Keeps shared files until people have chosen a chat, in the place of those that were shared before. */
-async function keep(form, path) {
+async function keepShared(form, path) {
   await caches.delete(SHARED);
   await (await caches.open(SHARED)).put(`/${SHARED}/${path}`, new Response(form));
 }

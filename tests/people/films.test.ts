@@ -16,6 +16,7 @@ import {
 import { expect, test } from './people.ts';
 import { enterByLink } from './signUp.ts';
 import { takeFilm } from './takeFilm.ts';
+import { untilStored } from './untilStored.ts';
 
 const chatOn = (page: Page) => page.getByRole('main').last();
 const stillsIn = (page: Page) => chatOn(page).getByRole('img', { name: '[Video]' });
@@ -103,7 +104,7 @@ test('in a hosted circle a film plays in parts, too', async ({ person }) => {
 test('a film stands still without a network, and goes on from there', async ({ person }) => {
   const ada = await person();
   const { sendFilm } = await befriend(ada);
-  await ada.evaluate(() => navigator.serviceWorker.ready);
+  await untilStored(ada);
   const film = await takeFilm(ada, { seconds: 40, bitrate: 8e6 });
   await sendFilm(Uint8Array.from(film.buffer));
   await stillsIn(ada).tap();
@@ -122,7 +123,7 @@ test('a film that was watched plays again without a network, and can be saved', 
 }) => {
   const ada = await person();
   const { sendFilm } = await befriend(ada);
-  await ada.evaluate(() => navigator.serviceWorker.ready);
+  await untilStored(ada);
   const { buffer } = await takeFilm(ada, { seconds: 5 });
   await sendFilm(Uint8Array.from(buffer));
   const watch = async () => {

@@ -1,13 +1,16 @@
 import { readdirSync, readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { nip19 } from 'nostr-tools';
 import type { Page } from 'playwright';
-import { inject } from 'vitest';
+import { inject, onTestFinished } from 'vitest';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { qrCode } from '../support/qrCode.ts';
 import { holdBeforeCamera } from './holdBeforeCamera.ts';
 import { expect, test } from './people.ts';
 import { choosePhoto, createAccount, joinRelay, signUp } from './signUp.ts';
+import { untilStored } from './untilStored.ts';
 
 const home = (page: Page) => page.getByRole('heading', { name: 'Chats' });
 
@@ -187,11 +190,27 @@ test('a mistyped key is no way in', async ({ person }) => {
   await expect(page.getByRole('button', { name: 'Log in' })).toBeDisabled();
 });
 
+test('somebody new needs no large file, also not to come back without a network', async ({
+  person,
+}) => {
+  const page = await person();
+  await page.goto(await serveSmallFiles());
+  await createAccount(page, 'Ida');
+  const nextStep = page.getByRole('button', { name: 'Start without an invitation' });
+  await expect(nextStep).toBeVisible();
+  await page.context().setOffline(true);
+  await page.reload();
+  await expect(page.getByRole('heading', { name: 'Join your first circle' })).toBeVisible();
+  await page.getByRole('button', { name: 'Settings', exact: true }).click();
+  await page.context().setOffline(false);
+  await expect(page.getByRole('button', { name: 'Log out' })).toBeVisible();
+});
+
 test('without a network the account is there, and the circle as soon as it can', async ({
   person,
 }) => {
   const page = await person();
-  await page.evaluate(() => navigator.serviceWorker.ready);
+  await untilStored(page);
   await page.context().setOffline(true);
   await page.reload();
   await createAccount(page, 'Cem');
@@ -252,6 +271,23 @@ test('a page that Safari keeps when people go on in its tab does not hold the da
   await Promise.all([left.waitForEvent('load'), happen('pageshow')]);
   await expect(home(left)).toBeVisible();
 });
+
+/** Serves the app on a network on which its large files never arrive, but for the database. */
+async function serveSmallFiles(): Promise<string> {
+  const server = createServer(async ({ url = '' }, response) => {
+    if (/mediabunny|secp256k1|zxing/.test(url)) return;
+    const file = await fetch(new URL(url, inject('appUrl')));
+    const type = file.headers.get('content-type') ?? '';
+    response.writeHead(file.status, { 'content-type': type });
+    response.end(Buffer.from(await file.arrayBuffer()));
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  onTestFinished(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
 
 async function openLogin(page: Page, key: string): Promise<void> {
   await page.getByRole('button', { name: 'I have an account' }).click();

@@ -15,6 +15,7 @@ import { preview } from 'vite';
 import { inject, onTestFinished } from 'vitest';
 import german from '../../src/vl_localizable/languages/de.json' with { type: 'json' };
 import { expect, test } from './people.ts';
+import { untilStored } from './untilStored.ts';
 
 const { get_started: IN_GERMAN, have_account: LOG_IN_GERMAN } = german.vl_login;
 const IN_ENGLISH = 'Create an account';
@@ -31,6 +32,7 @@ test('a German phone starts in German, also without a network and after an updat
   await page.goto(url);
   await expect(button(page, IN_GERMAN)).toBeVisible();
   await expectKept(page, 1);
+  await untilStored(page);
   await expectOnlyLanguagesChange(page, requests);
   await page.context().setOffline(true);
   await page.reload();

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { WebSocket } from 'ws';
+import { untilStored } from './untilStored.ts';
 
 /** What a phone in a tunnel still has. */
 interface Radio {
@@ -27,7 +28,7 @@ export async function leaveNetwork(page: Page): Promise<Radio> {
     inPage.onMessage((data) => connection.send(data));
     inPage.onClose(() => connection.close());
   });
-  await page.evaluate(() => navigator.serviceWorker.ready);
+  await untilStored(page);
   await context.setOffline(true);
   await page.reload();
   return {

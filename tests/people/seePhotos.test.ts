@@ -5,6 +5,7 @@ import { qrCode } from '../support/qrCode.ts';
 import { befriend } from './befriend.ts';
 import { openChat } from './chatting.ts';
 import { expect, test } from './people.ts';
+import { untilStored } from './untilStored.ts';
 
 interface Point {
   x: number;
@@ -72,7 +73,7 @@ test('a friend’s photos have their place at once, open large, and are there wi
   await ada.getByRole('button', { name: 'Scan QR code' }).click();
   await expect(ada.getByRole('heading', { name: 'Profile' })).toBeVisible();
 
-  await ada.evaluate(() => navigator.serviceWorker.ready);
+  await untilStored(ada);
   await ada.context().setOffline(true);
   await ada.reload();
   await openChat(ada, 'Ben');
