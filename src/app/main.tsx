@@ -4,6 +4,7 @@ import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { checkBrowser } from '../platform/browser/checkBrowser.ts';
 import { inTime } from '../platform/threads/inTime.ts';
 import { until } from '../platform/until.ts';
+import { untilLoaded } from '../platform/untilLoaded.ts';
 import { whenIdle } from '../platform/whenIdle.ts';
 import type { FeatureModules } from '../vl_common/FeatureModules.ts';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
@@ -43,7 +44,11 @@ const [shown] = await Promise.all([
 const modules = new VLModuleService<FeatureModules>(shown.localized);
 export const app: VLApp = { client, modules, ...shown };
 const isTime = client.login.remembersAccount ? Promise.resolve() : firstScreenShown();
-const home = isTime.then(() => import('./openHome.ts')).then(({ openHome }) => openHome(app));
+const loadHome = () => import('./openHome.ts');
+// Somebody new reads the first page meanwhile, also when the network is gone for a while.
+const home = isTime
+  .then(() => (client.login.remembersAccount ? loadHome() : untilLoaded(loadHome)))
+  .then(({ openHome }) => openHome(app));
 export const launch = isTime.then(signIn);
 followOpeningLink(app, launch).catch(console.error); // the first page says whether an invitation waits
 void app.navigator.pushPage(<HomePage home={home} launch={launch} />, 'noAnimation');
@@ -72,6 +77,7 @@ if (import.meta.env.PROD) {
   isTime.then(keepForLater);
   app.localized.localeNotifier.subscribe(keepForLater);
   navigator.serviceWorker.addEventListener('controllerchange', keepRest);
+  addEventListener('online', keepRest);
   whenThereIsTime(keepRest);
 }
 

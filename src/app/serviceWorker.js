@@ -16,6 +16,10 @@ const texts = LANGUAGES[new URLSearchParams(location.search).get('language')];
 /** In milliseconds. Browsers let a worker open a page only shortly after a tap. */
 const PATIENCE = 500;
 
+/** In milliseconds. Pages wait so long for a file while the network is gone, and for the next attempt. */
+const LONGEST_GAP = 20_000;
+const PAUSE = 500;
+
 /** So many files are fetched at once while people may wait for others. */
 const LANES = 3;
 
@@ -127,9 +131,25 @@ async function forgetOldVersions() {
   await Promise.all(others.slice(0, -1).map((name) => caches.delete(name)));
 }
 
+/** Answers with what is stored, or else asks the network. Pages get files of this version also after a short gap in it. */
 async function answer(request) {
   const wanted = request.mode === 'navigate' ? '/' : request;
-  return (await find(wanted)) ?? (await fetchFor(wanted)) ?? fetch(request);
+  const stored = await find(wanted);
+  if (stored) return stored;
+  const file = new URL(request.url).pathname;
+  if (!FILES.includes(file)) return fetch(request);
+  const end = Date.now() + LONGEST_GAP;
+  for (;;) {
+    await keepForPage(file);
+    const kept = await find(wanted);
+    if (kept) return kept;
+    try {
+      return await fetch(request);
+    } catch (error) {
+      if (Date.now() > end) throw error;
+    }
+    await new Promise((resolve) => setTimeout(resolve, PAUSE));
+  }
 }
 
 async function find(wanted) {
@@ -140,15 +160,12 @@ async function find(wanted) {
   );
 }
 
-/** Stores a file of this version for which a page waits, and returns it. */
-async function fetchFor(request) {
-  const file = new URL(request.url ?? request, location.origin).pathname;
-  if (!FILES.includes(file)) return undefined;
+/** Stores a file for which a page waits, before all others. */
+async function keepForPage(file) {
   const keeping = keep(file);
   awaited.add(keeping);
-  await keeping.catch(() => {}); // the page hears it from its own request
+  await keeping.catch(() => {}); // the page hears of it from its own request
   awaited.delete(keeping);
-  return find(file);
 }
 
 /** Takes what another app shares to the app's page. Any web page can send the same: the app asks before it passes it on. */

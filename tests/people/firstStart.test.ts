@@ -52,6 +52,20 @@ test.for([
   },
 );
 
+test('a network that goes while the app is loading leaves nobody before an empty page', async ({
+  person,
+}) => {
+  let isGone = true;
+  const page = await person(async (phone) => {
+    await phone.route(/\/assets\/first-.*\.js/, (route) =>
+      isGone ? route.abort() : route.continue(),
+    );
+  });
+  await expect(page.locator('#root')).toBeEmpty();
+  isGone = false;
+  await expect(page.getByRole('button', { name: 'Create an account' })).toBeVisible();
+});
+
 test('nobody is asked whether the app may keep things before it has any', async ({ person }) => {
   const page = await person();
   let questions = 0;

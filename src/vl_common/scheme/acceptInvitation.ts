@@ -97,7 +97,7 @@ async function confirm(label: string, question: string, app: VLApp): Promise<boo
   return (await KnAlertDialog.show(overlays, actions, { title, content })) === true;
 }
 
-/** Returns whether the user is in the circle now. If not, a dialog has told them why. */
+/** Returns whether the user is in the circle now. If not, a dialog has told them why, and they have given up. */
 async function enter(relayUrl: string, app: VLApp): Promise<boolean> {
   const { client, localized, overlays } = app;
   if (isHere(relayUrl, app)) return true;
@@ -109,8 +109,11 @@ async function enter(relayUrl: string, app: VLApp): Promise<boolean> {
     return true;
   } catch (error) {
     const content = explainFailure(error, localized.text, complaint);
-    await KnAlertDialog.show(overlays, [KnAlertAction.ok], { content });
-    return false;
+    const tryAgain = { label: localized.text('vl_common.try_again'), value: true };
+    const goesOn = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, tryAgain], {
+      content,
+    });
+    return goesOn ? enter(relayUrl, app) : false;
   }
 }
 
