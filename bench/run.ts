@@ -48,7 +48,12 @@ const openPage = (page: string, profile = newProfile()) => Browser.open(profile,
 
 /** Those that take more than one page. */
 const others: Record<string, () => Promise<string[]>> = {
-  weight: async () => [weighFirstScreen(outDir)],
+  weight: async () => {
+    // The app as people get it: what is measured beside it makes its files larger.
+    const alone = join(directory, 'alone');
+    await build({ logLevel: 'error', build: { outDir: alone } });
+    return [weighFirstScreen(alone)];
+  },
   calls: () => measureCalls(() => openPage('calls.html'), far.address),
   memory: () =>
     measureMemory({ open: openPage, addressOf, empty: EMPTY }, newProfile(), peers.relayUrl),

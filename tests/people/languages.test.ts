@@ -115,7 +115,8 @@ async function expectOnlyLanguagesChange(page: Page, requests: string[]): Promis
 async function expectKept(page: Page, versions: number, languages = 1): Promise<void> {
   const kept = async () => {
     const names = await caches.keys();
-    const files = await (await caches.open(names.at(-1) ?? '')).keys();
+    const newest = names.at(-1);
+    const files = newest ? await (await caches.open(newest)).keys() : [];
     return {
       versions: names.length,
       languages: files.filter(({ url }) => /\/de-/.test(url)).length,
