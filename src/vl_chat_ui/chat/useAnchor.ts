@@ -40,8 +40,9 @@ export function useAnchor(scroller: RefObject<HTMLElement | null>): void {
 
   // To observe a block again changes nothing, and the observer forgets removed blocks by itself.
   useEffect(() => {
+    if (!sizes.current) return;
     for (const block of scroller.current?.firstElementChild?.children ?? [])
-      sizes.current?.observe(block);
+      sizes.current.observe(block);
   });
 }
 

@@ -19,20 +19,14 @@ export function useFewAtATime<Item extends { id: string }>(
   const drawn = useRef<ReadonlySet<string>>(new Set());
   const [, drawMore] = useReducer((frames: number) => frames + 1, 0);
 
-  const center = lookedAt ? items.findIndex(({ id }) => id === lookedAt) : items.length;
-  const waiting = items
-    .map(({ id }, index) => ({ id, distance: Math.abs(index - center) }))
-    .filter(({ id }) => !drawn.current.has(id));
+  const waiting = items.filter(({ id }) => !drawn.current.has(id));
   const isNewScreen = lookedAt !== undefined || waiting.length === items.length;
   const usual = isHurried ? IN_A_HURRY : IN_ONE_FRAME;
   const room = isNewScreen ? ON_A_NEW_SCREEN : usual;
   const later = new Set(
-    waiting
-      .sort((a, b) => a.distance - b.distance)
-      .slice(room)
-      .map(({ id }) => id),
+    waiting.length > room ? nearestFirst(waiting, items, lookedAt).slice(room) : [],
   );
-  const now = items.filter(({ id }) => !later.has(id));
+  const now = later.size > 0 ? items.filter((item) => !later.has(item)) : items;
 
   useEffect(() => {
     drawn.current = new Set(now.map(({ id }) => id));
@@ -41,4 +35,16 @@ export function useFewAtATime<Item extends { id: string }>(
     return () => cancelAnimationFrame(frame);
   });
   return now;
+}
+
+function nearestFirst<Item extends { id: string }>(
+  some: Item[],
+  items: Item[],
+  lookedAt?: string,
+): Item[] {
+  if (!lookedAt) return some.toReversed();
+  const center = items.findIndex(({ id }) => id === lookedAt);
+  const distances = new Map(items.map((item, index) => [item, Math.abs(index - center)]));
+  const distanceOf = (item: Item) => distances.get(item) ?? 0;
+  return some.toSorted((a, b) => distanceOf(a) - distanceOf(b));
 }

@@ -7,7 +7,7 @@ export interface OnScreenProps {
 
 /**
  * Tells which rows people can see. Many more are drawn than fit on the screen, and to observe them all would slow down
- * scrolling: so rows are observed only while a part of their block is on the screen.
+ * scrolling: so rows are observed only while a part of their block is on the screen. The browser may skip the others.
  */
 export function useOnScreen(
   scroller: RefObject<HTMLElement | null>,
@@ -20,8 +20,10 @@ export function useOnScreen(
     const follow = (changes: IntersectionObserverEntry[]) => {
       for (const { target, isIntersecting } of changes) {
         const id = target.getAttribute('data-id');
-        if (id === null) watchRows(target, isIntersecting);
-        else if (isIntersecting) seen.add(id);
+        if (id === null) {
+          watchRows(target, isIntersecting);
+          if (!isIntersecting && isWhole(target)) target.setAttribute('data-skippable', '');
+        } else if (isIntersecting) seen.add(id);
         else seen.delete(id);
       }
       onMessagesSeen(new Set(seen));
@@ -37,6 +39,7 @@ export function useOnScreen(
       }
     };
     const watchBlock = (block: Element) => {
+      block.removeAttribute('data-skippable'); // new rows have to be measured first
       observer.unobserve(block); // otherwise the observer would not report it again, and new rows in it would be missed
       observer.observe(block);
     };
@@ -54,4 +57,9 @@ export function useOnScreen(
       onMessagesSeen(new Set());
     };
   }, [scroller, onMessagesSeen]);
+}
+
+/** Returns whether an older block stands before this one, which then gets no more of the older rows. */
+function isWhole(block: Element): boolean {
+  return block.previousElementSibling?.matches('[data-block]') ?? false;
 }
