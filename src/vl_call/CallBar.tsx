@@ -1,7 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
-import { SLOW_DOUBLE_TAP } from '../vl_common/component/overlay/Overlays.ts';
 import { useStatusBarColor } from '../vl_common/navigator/useStatusBarColor.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
@@ -36,7 +35,7 @@ export function CallBar({ call, onTap }: CallBarProps) {
   useLayoutEffect(() => {
     const place = bar.current ?? undefined;
     return () => {
-      if (call.isOver) overlays.holdSecondTap(SLOW_DOUBLE_TAP, place);
+      if (call.isOver) overlays.holdSecondTap(undefined, place);
     };
   }, [call, overlays]);
 

@@ -16,6 +16,7 @@ export function CallControlButton({ icon, label, look, onTap }: CallControlButto
   return (
     <button
       type="button"
+      data-acts
       className={styles.button}
       aria-disabled={!onTap || undefined}
       onClick={onTap}

@@ -1,7 +1,6 @@
 import type { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnTextHighlight } from '../vl_common/component/KnTextHighlight.tsx';
-import { LATEST_TAP } from '../vl_common/component/overlay/Overlays.ts';
 import { askForCircle } from '../vl_common/scheme/askForCircle.tsx';
 import { CircleJoinUtils } from '../vl_common/scheme/CircleJoinUtils.tsx';
 import { InviteLink } from '../vl_common/scheme/InviteLink.ts';
@@ -12,12 +11,11 @@ import { ColorToken } from '../vl_theme/ColorToken.ts';
 
 /** Asks for a relay and joins its circle. What is wrong with the address stands below it, so that it can be mended. */
 export async function joinCustomRelay(app: VLApp): Promise<void> {
-  const { client, localized, navigator, overlays } = app;
+  const { client, localized, navigator } = app;
   const { text } = localized;
   const { presetRelays, webOrigin } = client.needs.operator;
   const suggestions = Object.keys(presetRelays).slice(0, 2);
   const joining = new CircleJoinUtils(app);
-  overlays.holdSecondTap(LATEST_TAP); // “Join” comes in the place of “Continue”, with a relay that is suggested
   const address = await askForCircle(app, {
     title: text('vl_login.add_relay_title'),
     label: text('vl_login.relay_url_placeholder'),

@@ -1,8 +1,9 @@
 import { setTimeout } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright';
-import { meet, openChat } from './chatting.ts';
+import { attach, meet, openChat } from './chatting.ts';
 import { expect, test } from './people.ts';
 import { createAccount } from './signUp.ts';
+import { takePhotos } from './takePhotos.ts';
 
 /** In milliseconds, between two taps of a thumb that is too quick. */
 const PAUSES = [50, 200, 400];
@@ -110,6 +111,35 @@ test('a thumb that taps “Next” and “Create” once more neither founds a g
   await doubleTap(button('Next'), LATE);
   await doubleTap(button('Create'), LATE);
   await button('Video call').click({ trial: true }); // no call lies above it
+});
+
+test('a thumb that taps once more after a second calls nobody, shows no key and chooses nothing', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, 'Hello');
+  await attach(ben, 'Photos', await takePhotos(ben, [400]));
+  const button = (name: string | RegExp) => ada.getByRole('button', { name, exact: true }).last();
+
+  await button('[Photo]').click();
+  await doubleTap(button('Close'), LATE);
+  await button('Video call').click({ trial: true }); // no call lies above it
+  await ada.getByRole('main').last().getByText('Hello').click({ button: 'right' });
+  await doubleTap(ada.getByRole('menuitem', { name: 'Report' }), LATE);
+  await doubleTap(button('Cancel'), LATE);
+  await button('Video call').click({ trial: true });
+
+  await doubleTap(button('Back'), 600);
+  await button('Settings').click();
+  await button('Preferences').click();
+  await doubleTap(button(/^Language/), LATE);
+  for (let page = 0; page < 2; page++) await button('Back').click(); // it is still called that
+  await button(/npub1/).click();
+  await doubleTap(button('Keys'), LATE);
+  await button('Show private key').click({ trial: true });
+  await button('Back').click();
+  await doubleTap(button('Log out'), LATE);
+  await button('Copy key').click({ trial: true });
 });
 
 async function doubleTap(button: Locator, pause: number): Promise<void> {

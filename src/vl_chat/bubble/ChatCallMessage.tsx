@@ -24,7 +24,7 @@ export function ChatCallMessage({ call, isMe }: ChatCallMessageProps) {
     ? text('vl_chat.call_duration', { duration: formatDuration(duration / 1000) })
     : reason && text(reason);
   return (
-    <button type="button" className={styles.call}>
+    <button type="button" data-acts className={styles.call}>
       <span className={look}>
         <KnIcon icon={isVideo ? 'videocam' : voiceIcon} size={Adapt.px(20)} color="currentColor" />
       </span>

@@ -21,6 +21,7 @@ export function BlockButton({ user }: { user: UserDBISAR }) {
 
   async function unblock() {
     expectSuccess(await account.blockList.removeBlockList([user.pubKey]));
+    overlays.holdSecondTap(); // “Block” comes in this place
   }
 
   async function block() {

@@ -1,7 +1,6 @@
 import { useCallback, useState } from 'react';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
-import { LATEST_TAP } from '../../vl_common/component/overlay/Overlays.ts';
 import { KnMultiUserSelector } from '../../vl_common/page/KnMultiUserSelector.tsx';
 import type { User, UserList } from '../../vl_common/search/UserList.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
@@ -13,7 +12,7 @@ import { GroupCreationPage } from './GroupCreationPage.tsx';
 /** Lets people choose the members of a new group. */
 export function SelectGroupMembersPage() {
   const text = useText();
-  const { navigator, overlays } = useApp();
+  const { navigator } = useApp();
   const core = useCore();
   const [selected$] = useState(() => new ValueNotifier<readonly User[]>([]));
   const selected = useNotifier(selected$);
@@ -22,10 +21,7 @@ export function SelectGroupMembersPage() {
     [core],
   );
 
-  function goOn() {
-    overlays.holdSecondTap(LATEST_TAP); // “Create” comes in the place of “Next”
-    void navigator.pushPage(<GroupCreationPage users={selected} />);
-  }
+  const goOn = () => void navigator.pushPage(<GroupCreationPage users={selected} />);
 
   return (
     <KnMultiUserSelector

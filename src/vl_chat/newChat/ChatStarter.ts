@@ -8,7 +8,6 @@ import type { NewGroup } from '../../chatcore/chat/privateGroups/membership/MLSP
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
-import { LATEST_TAP } from '../../vl_common/component/overlay/Overlays.ts';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import type { OpenChatOptions } from '../../vl_common/FeatureModules.ts';
 import {
@@ -87,9 +86,7 @@ export class ChatStarter {
     const again = () => this.createGroup(name, members);
     const group = known ?? (await this.create({ name, members }, again));
     if (!group) return;
-    const { navigator, overlays } = this.app;
-    overlays.holdSecondTap(LATEST_TAP); // the buttons for calls come in the place of “Create”
-    await navigator.popToRoot();
+    await this.app.navigator.popToRoot();
     await this.open(group, false);
   }
 

@@ -31,8 +31,9 @@ function ReportPage() {
     <KnButton.text onTap={() => closePage?.()}>{text('vl_common.cancel')}</KnButton.text>
   );
   const items = reasons.map((reason) => ({
-    kind: 'label' as const,
+    kind: 'custom' as const,
     title: text(reason),
+    leadsOn: false,
     onTap: () => closePage?.(true),
   }));
   const header = text('vl_chat.report_reason_title');

@@ -1,6 +1,5 @@
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
-import { SLOW_DOUBLE_TAP } from '../../vl_common/component/overlay/Overlays.ts';
 import { useOverlays } from '../../vl_common/component/overlay/OverlaysView.tsx';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
@@ -34,7 +33,7 @@ export function KeptVoiceButton({ recorder, voice, inputType$ }: KeptVoiceButton
       className={`${styles.button} ${styles.waiting}`}
       aria-label={text('vl_chat_ui.voice_waits', { durationInSeconds: inTenths(voice.seconds) })}
       onClick={() => {
-        overlays.holdSecondTap(SLOW_DOUBLE_TAP); // “Send” comes in this place
+        overlays.holdSecondTap(); // “Send” comes in this place
         inputType$.value = 'voice';
       }}
     >

@@ -1,6 +1,5 @@
 import { useRef } from 'react';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
-import { SLOW_DOUBLE_TAP } from '../../vl_common/component/overlay/Overlays.ts';
 import { useOverlays } from '../../vl_common/component/overlay/OverlaysView.tsx';
 import { useText } from '../../vl_common/utils/useText.ts';
 import styles from './SendButton.module.css';
@@ -24,7 +23,7 @@ export function SendButton({ onPressed }: { onPressed?: () => void }) {
         // A call may have ended a recording: the finger that leaves now came down on the microphone's button.
         if (detail && !isPressed.current) return;
         isPressed.current = false;
-        overlays.holdSecondTap(SLOW_DOUBLE_TAP); // the microphone's button comes in this place
+        overlays.holdSecondTap(); // the microphone's button comes in this place
         onPressed?.();
       }}
     >

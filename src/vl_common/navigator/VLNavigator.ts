@@ -27,7 +27,9 @@ export class VLNavigator {
   /** A second quick step back waits here until the first one has closed its page. */
   private stepsBack: Promise<unknown> = Promise.resolve();
 
-  constructor(private readonly overlays: Overlays) {}
+  constructor(private readonly overlays: Overlays) {
+    this.stack.entries.subscribe(() => overlays.holdSecondTap());
+  }
 
   /** Resolves with the value with which the page is closed. */
   pushPage<Result>(
@@ -49,7 +51,6 @@ export class VLNavigator {
     replacesTop = false,
   ): Promise<Result | undefined> {
     closeKeyboard();
-    this.overlays.holdSecondTap();
     return this.stack.push(page, transition, replacesTop);
   }
 

@@ -20,6 +20,7 @@ export function KnIconButton(props: KnIconButtonProps) {
   return (
     <button
       type="button"
+      data-acts={icon === 'arrow_back' ? 'back' : ''}
       className={styles.button}
       style={{ width: side, height: side }}
       aria-label={label}

@@ -35,6 +35,7 @@ function PushButton({
   return (
     <button
       type="button"
+      data-acts
       className={`${styles.button} ${kind} ${expanded ? styles.expanded : ''}`}
       style={{ minHeight: height && `max(${height}, 44px)`, padding, ...style }}
       aria-disabled={!onTap || undefined}

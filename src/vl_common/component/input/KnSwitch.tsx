@@ -13,6 +13,7 @@ export function KnSwitch({ value, onChanged, ...name }: KnSwitchProps) {
     <input
       type="checkbox"
       role="switch"
+      data-acts
       className={styles.switch}
       checked={value}
       aria-checked={value}

@@ -45,6 +45,7 @@ export function ListRow(props: ListRowProps) {
   const row = (
     <button
       type="button"
+      data-acts={!leadsOn || undefined}
       className={`${styles.tappable} ${leadsOn ? styles.leadingOn : ''}`}
       onClick={onTap}
       aria-pressed={isPressed}

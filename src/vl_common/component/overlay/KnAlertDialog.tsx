@@ -81,6 +81,7 @@ function Alert<Value>(props: AlertProps<Value>) {
                 key={index}
                 ref={index === Math.max(0, defaultAction) ? focused : undefined}
                 type="button"
+                data-acts
                 className={`${styles.action} ${action.isDestructive ? styles.destructive : ''}`}
                 onClick={() => close(action.value)}
               >

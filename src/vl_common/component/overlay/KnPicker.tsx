@@ -37,6 +37,7 @@ function Picker<Value>({ items, close, title }: PickerProps<Value>) {
           <button
             key={index}
             type="button"
+            data-acts
             className={`${styles.item} ${item.isDestructive ? styles.destructive : ''}`}
             onClick={() => close(item.value)}
           >

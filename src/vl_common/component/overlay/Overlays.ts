@@ -26,11 +26,9 @@ interface HeldTaps {
   readonly place?: Element | undefined;
 }
 
-/** The longest time between the two halves of a double tap, in milliseconds. */
-const DOUBLE_TAP = 500;
-/** The same for people who tap once more because nothing seems to happen. */
-export const SLOW_DOUBLE_TAP = 700;
-/** In milliseconds: for `holdSecondTap`, where a late second tap would do what people can't take back. */
+/** In milliseconds: people tap once more when nothing seems to happen. */
+const SECOND_TAP = 700;
+/** The same where the second tap would do what people can't take back. */
 export const LATEST_TAP = 1500;
 
 /**
@@ -72,16 +70,18 @@ export class Overlays {
     this.holdSecondTap();
     return () => {
       const index = this.closers.indexOf(close);
-      if (index >= 0) this.closers.splice(index, 1);
+      if (index < 0) return;
+      this.closers.splice(index, 1);
+      this.holdSecondTap();
     };
   }
 
   /**
-   * Is called when something new appears under the finger: an overlay, a page, the next row after a deleted one, or
-   * another button in the place of the one that was tapped. For so many milliseconds a second tap there does nothing.
+   * Is called when something new appears under the finger: whenever a page or an overlay opens or closes, and where another
+   * button or row takes the place of the one that was tapped. For so many milliseconds a second tap there does nothing.
    * With `place` no tap on the place of that element does anything, whether there was a first one or not.
    */
-  holdSecondTap(milliseconds = DOUBLE_TAP, place?: Element): void {
+  holdSecondTap(milliseconds = SECOND_TAP, place?: Element): void {
     this.heldTaps.value = { milliseconds, place };
   }
 

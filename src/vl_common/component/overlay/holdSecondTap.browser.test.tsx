@@ -4,6 +4,9 @@ import { finger, standstill } from '../../../../tests/support/finger.ts';
 import { showWidget } from '../../../../tests/support/showWidget.tsx';
 import { NavigatorView } from '../../navigator/NavigatorView.tsx';
 import { VLNavigator } from '../../navigator/VLNavigator.ts';
+import { KnButton } from '../button/KnButton.tsx';
+import { KnAppBar } from '../page/KnAppBar.tsx';
+import { KnScaffold } from '../page/KnScaffold.tsx';
 import { KnAlertAction } from './KnAlertAction.tsx';
 import { KnAlertDialog } from './KnAlertDialog.tsx';
 
@@ -64,6 +67,49 @@ test('the second half of a double tap presses nothing on the page that the first
   await expect.poll(() => onCreate).toHaveBeenCalledOnce();
 });
 
+test('“Back” leads from page to page, and then presses nothing on the first one', async () => {
+  const { overlays, draw } = await showWidget(null);
+  const navigator = new VLNavigator(overlays);
+  const onTap = vi.fn();
+  const home = <button type="button" style={everywhere} onClick={onTap} />;
+  void navigator.pushPage(home, 'noAnimation');
+  draw(<NavigatorView navigator={navigator} />);
+  const back = page.getByRole('button', { name: 'Back' });
+  for (const title of ['Circle', 'Members']) {
+    const appBar = <KnAppBar title={title} />;
+    void navigator.pushPage(<KnScaffold appBar={appBar}>{null}</KnScaffold>, 'noAnimation');
+    await expect.element(page.getByRole('heading', { name: title })).toBeVisible();
+  }
+  const place = centreOf(back.last().element().getBoundingClientRect());
+
+  for (const pagesLeft of [2, 1]) {
+    await expect.poll(() => isHeld(place)).toBe(false);
+    await finger.tap(place);
+    await expect.poll(() => navigator.stack.entries.value).toHaveLength(pagesLeft);
+  }
+  await finger.tap(place);
+  await finger.tap({ x: 200, y: 300 });
+  await expect.poll(() => onTap).toHaveBeenCalledOnce();
+});
+
+test.each([
+  { name: 'a row', button: <button type="button">Ada</button>, milliseconds: 700 },
+  { name: 'a button', button: <KnButton.text>Call Ada</KnButton.text>, milliseconds: 1500 },
+])('a late tap presses $name only $milliseconds ms after it has come', async (one) => {
+  const { overlays, draw } = await showWidget(null);
+  draw(one.button);
+  const place = centreOf(page.getByRole('button').element().getBoundingClientRect());
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await finger.tap(place);
+  overlays.holdSecondTap();
+  await nextFrame();
+  vi.advanceTimersByTime(one.milliseconds - 1);
+  expect(isHeld(place)).toBe(true);
+  vi.advanceTimersByTime(1);
+  expect(isHeld(place)).toBe(false);
+  vi.useRealTimers();
+});
+
 test('taps that come late press nothing in the place of a button that has gone', async () => {
   const { overlays, draw } = await showWidget(null);
   const onTap = vi.fn();
@@ -77,6 +123,7 @@ test('taps that come late press nothing in the place of a button that has gone',
   const gone = document.createElement('div');
   vi.spyOn(gone, 'getBoundingClientRect').mockReturnValue(beside);
   overlays.holdSecondTap(1000, gone);
+  await nextFrame();
   const places = [tapped, centreOf(beside)];
   onTap.mockClear();
 
@@ -89,6 +136,12 @@ test('taps that come late press nothing in the place of a button that has gone',
   await expect.poll(() => onTap).toHaveBeenCalledTimes(3);
   vi.useRealTimers();
 });
+
+function isHeld({ x, y }: { x: number; y: number }): boolean {
+  return document.elementFromPoint(x, y)?.closest('button') === null;
+}
+
+const nextFrame = () => new Promise(requestAnimationFrame);
 
 function centreOf({ x, y, width, height }: DOMRect) {
   return { x: x + width / 2, y: y + height / 2 };

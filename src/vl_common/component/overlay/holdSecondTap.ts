@@ -1,24 +1,34 @@
 import styles from './holdSecondTap.module.css';
-import type { Overlays } from './Overlays.ts';
+import { LATEST_TAP, type Overlays } from './Overlays.ts';
 
 /** Of the patch where a finger was, in pixels. */
 const WIDTH = 80;
+/** What does something at once. Other rows, and pictures, lead on: a finger that scrolls may come down there any time. */
+const ACTS = '[data-acts]';
+const BACK = '[data-acts="back"]';
 
 /**
- * The second half of a double tap would choose something in the menu or page that the first half has just opened. So for
- * a moment an invisible patch lies where the finger was, and takes the taps there. Taps elsewhere and the keyboard work.
+ * The second half of a double tap would choose something in the menu or page that the first half has just opened, or on the
+ * page to which it has led back. So for a moment an invisible patch lies where the finger was, and takes the taps there.
+ * Taps elsewhere and the keyboard work.
  */
 export function holdSecondTap(overlays: Overlays): () => void {
-  const patches = new Set<HTMLElement>();
+  const patches = new Set<Element>();
   let lastTap: PointerEvent | undefined;
+  let wasBack = false;
 
   function onPointerDown(event: PointerEvent) {
+    lastTap = undefined;
     // A mouse opens menus while it is still pressed. A finger does so only with a long press, and no second tap follows.
-    lastTap = event.pointerType === 'mouse' && event.button === 0 ? event : undefined;
+    if (event.pointerType === 'mouse') onTap(event);
   }
-  function onPointerUp(event: PointerEvent) {
-    if (event.button === 0) lastTap = event;
+  function onTap(event: PointerEvent) {
+    const { button, target } = event;
+    if (button !== 0) return;
+    lastTap = event;
+    if (target instanceof Element && !patches.has(target)) wasBack = target.closest(BACK) !== null;
   }
+
   function lay() {
     const { milliseconds, place } = overlays.heldTaps.value;
     const area = place?.getBoundingClientRect() ?? (lastTap && areaAround(lastTap));
@@ -26,25 +36,40 @@ export function holdSecondTap(overlays: Overlays): () => void {
     const patch = newPatch(area);
     patches.add(patch);
     document.body.append(patch);
-    setTimeout(() => {
-      patches.delete(patch);
-      patch.remove();
-    }, milliseconds);
+    const isBack = !place && wasBack;
+    // A busy phone draws late: the time counts from when people see what is new.
+    requestAnimationFrame(() => {
+      // Whoever taps “Back” on one page after the other means it.
+      if (isBack && isAbove(patch, BACK)) return remove(patch);
+      setTimeout(() => {
+        if (place || !isAbove(patch, ACTS)) remove(patch);
+        else setTimeout(() => remove(patch), LATEST_TAP - milliseconds);
+      }, milliseconds);
+    });
+  }
+  /** Returns whether the finger would find such an element if there were no patch. */
+  function isAbove(patch: Element, selector: string): boolean {
+    const { x, y, width, height } = patch.getBoundingClientRect();
+    const all = document.elementsFromPoint(x + width / 2, y + height / 2);
+    return Boolean(all.find((element) => !patches.has(element))?.closest(selector));
+  }
+  function remove(patch: Element) {
+    patches.delete(patch);
+    patch.remove();
   }
   /** Whoever has typed since then means the button that is there now. */
   function lift() {
-    for (const patch of patches) patch.remove();
-    patches.clear();
+    for (const patch of patches) remove(patch);
   }
 
   addEventListener('pointerdown', onPointerDown, true);
-  addEventListener('pointerup', onPointerUp, true);
+  addEventListener('pointerup', onTap, true);
   addEventListener('input', lift, true);
   const leave = overlays.heldTaps.subscribe(lay);
   return () => {
     leave();
     removeEventListener('pointerdown', onPointerDown, true);
-    removeEventListener('pointerup', onPointerUp, true);
+    removeEventListener('pointerup', onTap, true);
     removeEventListener('input', lift, true);
     lift();
   };
