@@ -121,7 +121,11 @@ test('a thumb that taps once more after a second calls nobody, shows no key and 
   await attach(ben, 'Photos', await takePhotos(ben, [400]));
   const button = (name: string | RegExp) => ada.getByRole('button', { name, exact: true }).last();
 
+  let saved = 0;
+  ada.on('download', () => saved++);
   await button('[Photo]').click();
+  await doubleTap(button('Save photo'), LATE);
+  expect(saved).toBe(1);
   await doubleTap(button('Close'), LATE);
   await button('Video call').click({ trial: true }); // no call lies above it
   await ada.getByRole('main').last().getByText('Hello').click({ button: 'right' });

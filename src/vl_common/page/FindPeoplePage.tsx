@@ -89,7 +89,7 @@ export function FindPeoplePage({ wanted }: { wanted: keyof typeof texts }) {
           <KnText.bodySmall colorToken={ColorToken.onSurfaceVariant}>
             {text(notice)}
           </KnText.bodySmall>
-          <button type="button" className={styles.scan} onClick={scan}>
+          <button type="button" data-acts className={styles.scan} onClick={scan}>
             <KnIcon icon="qr_code_scanner" />
             <KnText.titleMedium>{text('vl_common.scan_qr_code')}</KnText.titleMedium>
           </button>

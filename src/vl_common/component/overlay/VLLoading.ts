@@ -18,6 +18,7 @@ export const VLLoading = {
   ): Promise<Result> {
     const sign = { kind: 'loading', text: status } as const;
     overlays.headsUp.value = sign;
+    overlays.holdSecondTap(); // it would begin the work once more
     try {
       return await work();
     } finally {
