@@ -48,6 +48,9 @@ export class KnCacheManager {
     open: (file: Blob) => Promise<Opened>,
     wish: Wish,
   ): Promise<Opened> {
+    // Others have written it. A name would lead to a file of this device, and browsers also follow what only looks like no
+    // address, such as one that begins with a blank.
+    if (!/^(https?|s3):\/\//.test(url)) throw new Error('This is no address of a file');
     const stored = await this.getCacheFile(url);
     if (stored) return open(stored);
     const download = async (signal: AbortSignal) => {

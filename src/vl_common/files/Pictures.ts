@@ -135,7 +135,6 @@ export class Pictures {
       return unlock(file);
     }
     if (url.startsWith('data:')) return open(await decodeBase64(url));
-    if (!/^(https?|s3):\/\//.test(url)) throw new Error('This is no picture');
     return this.cache.getSingleFile(url, unlock, { ...wish, kind: thumbnail ? 'face' : 'photo' });
   }
 

@@ -1,4 +1,4 @@
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
 import { encryptFile } from '../../chatcore/common/thread/fileEncryption.ts';
 import { LOCKED_VOICE, Voices } from './Voices.ts';
@@ -25,4 +25,12 @@ test.for([
   const opened = await voices.open(source).catch(() => undefined);
   expect(opened?.seconds).toBe(seconds);
   expect(voices.durationOf(source).value).toBe(seconds);
+});
+
+test('nobody is asked for a voice at an address that begins with a blank', async ({ ann }) => {
+  const fetch = vi.spyOn(ann.core.circle.needs, 'httpFetch').mockResolvedValue(new Response('7'));
+  const url = ' https://files.eve.example/1';
+  const source = { url, fileId: '', encrypted: KEY, encryptedNonce: NONCE, mimeType: '' };
+  await expect(Voices.of(ann.core, ann.client).open(source)).rejects.toThrow();
+  expect(fetch).not.toHaveBeenCalled();
 });

@@ -26,6 +26,9 @@ test('members learn who reads their files only from people who write there, or t
     [true, { url: 'https://cdn.my.example/1' }],
     [false, { url: 'https://notmy.example/1' }],
     [false, { sender: stranger, hasWritten: true }],
+    [false, { url: ` ${theirs}` }], // browsers ignore the blank
+    [false, { url: theirs.replace('https:', '') }],
+    [true, { url: 'data:image/png;base64,AAAA' }],
   ];
   for (const [isFetched, changes] of files)
     expect(mayFetch({ ...file, ...changes }, ann.core), JSON.stringify(changes)).toBe(isFetched);

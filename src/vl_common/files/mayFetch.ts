@@ -16,7 +16,8 @@ export interface SentFile {
  */
 export function mayFetch({ url, sender, hasWritten }: SentFile, core: ChatCoreManager): boolean {
   const { account, groups } = core;
-  if (!/^(https?|s3):/i.test(url) || sender === account.currentPubKey) return true;
+  const isInMessage = !url || url.startsWith('data:');
+  if (isInMessage || sender === account.currentPubKey) return true;
   const host = hostOf(url);
   if (account.getUserNotifier(sender).value.openedServers.includes(host)) return true;
   return !groups.strangers.value.has(sender) && (hasWritten || isNeutral(url, core));
