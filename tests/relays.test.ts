@@ -31,6 +31,7 @@ function soonOrLater(change: Promise<unknown>): Promise<unknown> {
 test.for<[name: string, options: PeersOptions]>([
   ['has all limits', {}],
   ['wants to know everybody', { authentication: 'always' }],
+  ['takes four questions at a time, and does not say so', { mostSubscriptions: 4 }],
 ])(
   'on a relay that %s, people meet, begin a group and come back',
   async ([, options], { ann, bob, cid }) => {

@@ -108,7 +108,7 @@ test('a relay refuses what others refuse, and says so in its information', async
   ];
   for (const [event, message] of refused)
     expect(await client.publish(event)).toEqual({ isAccepted: false, message });
-  const { max_subscriptions } = relay.information().limitation;
+  const { max_subscriptions = 0 } = relay.information().limitation;
   for (let i = 0; i <= max_subscriptions; i++) client.send('REQ', `${i}`, { kinds: [1] });
   expect(await client.next('NOTICE')).toEqual(['ERROR: too many concurrent REQs']);
   for (let i = 0; i < 10; i++) client.send('CLOSE', `${i}`);

@@ -44,6 +44,8 @@ export interface RelayOptions {
   mostEvents?: number | undefined;
   /** How many seconds an event's date may be ahead. */
   mostAhead?: number | undefined;
+  /** How many subscriptions a client can have at once. The relay says so only where this is missing. */
+  mostSubscriptions?: number | undefined;
   /** How many frames one address can send in a minute. */
   mostFrames?: number | undefined;
   log?: ((line: string) => void) | undefined;
@@ -82,6 +84,7 @@ export class Relay {
 
   information() {
     const { authentication, mostAhead = MOST_AHEAD, mostEvents = MOST_EVENTS } = this.options;
+    const { mostSubscriptions } = this.options;
     return {
       name: 'development relay',
       pubkey: this.publicKey,
@@ -91,7 +94,7 @@ export class Relay {
         created_at_upper_limit: mostAhead,
         max_limit: mostEvents,
         max_message_length: LONGEST_MESSAGE,
-        max_subscriptions: MOST_SUBSCRIPTIONS,
+        ...(mostSubscriptions === undefined && { max_subscriptions: MOST_SUBSCRIPTIONS }),
       },
     };
   }
@@ -192,7 +195,8 @@ export class Relay {
       send(client, 'CLOSED', id, refusal);
       return;
     }
-    if (client.subscriptions.size >= MOST_SUBSCRIPTIONS && !client.subscriptions.has(id)) {
+    const { mostSubscriptions = MOST_SUBSCRIPTIONS } = this.options;
+    if (client.subscriptions.size >= mostSubscriptions && !client.subscriptions.has(id)) {
       send(client, 'NOTICE', 'ERROR: too many concurrent REQs');
       return;
     }

@@ -51,6 +51,49 @@ test('nine questions at a time, and the next when one has its answer', async () 
   expect(relay.heardOf('CLOSE')).toEqual([first, second, third]);
 });
 
+test.for([
+  ['in a notice', () => ['NOTICE', 'ERROR: too many concurrent REQs']],
+  ['in its refusal', (id) => ['CLOSED', id, 'error: too many subscriptions']],
+] as const satisfies [string, (id: string) => unknown[]][])(
+  'a relay that says only %s how few questions it takes gets no more from then on',
+  async ([, refusal]) => {
+    const open = new Set<string>();
+    let refused = 0;
+    const { connect, urls } = await connectTo((say, type, id) => {
+      if (type === 'CLOSE') open.delete(id);
+      if (type !== 'REQ') return;
+      if (open.size < 4) {
+        open.add(id);
+        setTimeout(() => say('EOSE', id), 50);
+      } else {
+        refused++;
+        say(...refusal(id));
+      }
+    });
+    const questions = Array.from({ length: 20 }, () => listen(connect, urls));
+    const done = () => questions.filter(({ heard }) => heard[0]?.includes('done'));
+    await eventually(() => expect(done()).toHaveLength(20));
+    expect(refused).toBe(5);
+  },
+);
+
+test('a relay that had too few places for a moment gets as many questions as before a minute later', async () => {
+  const { connect, relays, urls } = await connectTo(undefined);
+  const [relay] = relays as [ScriptedRelay];
+  const asked = () => relay.heardOf('REQ') as string[];
+  for (let i = 0; i < 20; i++) listen(connect, urls);
+  await eventually(() => expect(asked()).toHaveLength(9));
+  for (const id of asked().slice(2)) relay.say('CLOSED', id, 'error: too many concurrent REQs');
+  relay.say('EOSE', asked()[0]);
+  relay.say('EOSE', asked()[1]);
+  await eventually(() => expect(asked()).toHaveLength(10));
+  const now = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now + 60_000);
+  onTestFinished(() => clock.mockRestore());
+  relay.say('EOSE', asked()[9]);
+  await eventually(() => expect(asked()).toHaveLength(19));
+});
+
 test('a relay that drops frames gets the open question again, and ends only where it lacks places', async () => {
   const { connect, relays, urls } = await connectTo(undefined);
   const [relay] = relays as [ScriptedRelay];

@@ -1,4 +1,4 @@
-import { asksForLess } from '../../../../nostr/asksForLess.ts';
+import { asksForFewer, asksForLess } from '../../../../nostr/asksForLess.ts';
 import { Nip42 } from '../../../../nostr/codecs/Nip42.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../../nostr/Event.ts';
@@ -10,10 +10,13 @@ import type { RelayLines } from './RelayLines.ts';
 
 /** Of the places on a relay, `ConnectLatencyHelper` needs one at any time. */
 const KEPT_FREE = 1;
+/**
+ * In milliseconds: how long a relay is believed that it takes fewer. It may only have dropped the frames that ended some,
+ * and if not, it says so again.
+ */
+const PLACES_KNOWN = 60_000;
 /** Ten to fifteen seconds. In heartbeats, which stop while a phone sleeps: no answer can arrive then. */
 const PATIENCE = 3;
-/** How relays say that no more subscriptions can be open. */
-const ABOUT_PLACES = /too many concurrent/i;
 
 /** An event counts as handled when the promise resolves. */
 export type EventCallBack = (event: Event, relay: string) => void | Promise<void>;
@@ -49,8 +52,10 @@ export interface Requests {
   readonly unfinished: Set<string>;
   /** Waits for a free place; asked; live, when the relay has sent what it had and now sends what comes. */
   state: 'waiting' | 'asked' | 'live';
-  /** In seconds. Zero while it waits. */
+  /** In seconds. Zero until the relay was asked. */
   askedAt: number;
+  /** How many other ones were open on the relay then. */
+  others: number;
   /** How many have passed since the relay was asked, or has last sent a stored event. */
   heartbeats: number;
   wasAskedAgain: boolean;
@@ -64,8 +69,10 @@ export class Subscriptions {
   private readonly requestsMap = new Map<string, Map<string, Requests>>();
   /** By relay: the subscriptions that were ended last. */
   private readonly lastClosed = new Map<string, string[]>();
-  /** The relays that count too many open ones: they have dropped frames that ended some. */
+  /** The relays that count too many open ones: they may have dropped frames that ended some. */
   private readonly full = new Set<string>();
+  /** By relay: how many can be open, as its last refusals have shown. */
+  private readonly places = new Map<string, { count: number; learntAt: number }>();
   private isClosed = false;
 
   constructor(
@@ -97,6 +104,7 @@ export class Subscriptions {
         unfinished,
         state: 'waiting',
         askedAt: 0,
+        others: 0,
         heartbeats: 0,
         wasAskedAgain: false,
       });
@@ -116,20 +124,39 @@ export class Subscriptions {
     const open = requests.filter(({ state }) => state !== 'waiting').length;
     const asked = requests.filter(({ state }) => state === 'asked').length;
     // Where all places are taken by what stays open, one more is asked at a time.
-    const places = this.lines.limitsOf(relay).subscriptions - KEPT_FREE;
-    const free = Math.max(places - open, asked ? 0 : 1);
+    const free = Math.max(this.placesOn(relay) - KEPT_FREE - open, asked ? 0 : 1);
     const waiting = requests.filter(({ state }) => state === 'waiting');
-    for (const request of waiting.slice(0, free)) {
+    for (const [i, request] of waiting.slice(0, free).entries()) {
+      if (!request.askedAt) request.heartbeats = 0;
       request.state = 'asked';
       request.askedAt = currentUnixTimestampSeconds();
-      request.heartbeats = 0;
+      request.others = open + i;
       this.lines.send(relay, request.requestMessage);
     }
   }
 
-  /** Called with what a relay says about no subscription in particular, or about one that it refuses. */
+  /** Not every relay says before how many it takes. */
+  private placesOn(relay: string): number {
+    const learnt = this.places.get(relay);
+    const isKnown = learnt && performance.now() - learnt.learntAt < PLACES_KNOWN;
+    return isKnown ? learnt.count : this.lines.limitsOf(relay).subscriptions;
+  }
+
+  /** Called with what a relay says about no subscription in particular. */
   noticed(words: string, relay: string): void {
-    if (ABOUT_PLACES.test(words)) this.full.add(relay);
+    if (!asksForFewer(words)) return;
+    // Relays read one question after the other, so they have no place for the last ones.
+    const last = this.on(relay).findLast(({ state }) => state === 'asked');
+    this.putBack(relay, last);
+  }
+
+  /** Lets a question for which the relay has no place wait until another one has its answer. */
+  private putBack(relay: string, request: Requests | undefined): void {
+    this.full.add(relay);
+    if (!request) return;
+    request.state = 'waiting';
+    const count = Math.min(this.placesOn(relay), request.others);
+    this.places.set(relay, { count, learntAt: performance.now() });
   }
 
   /**
@@ -141,6 +168,7 @@ export class Subscriptions {
     for (const id of closed ?? []) this.lines.send(relay, frames.close(id));
     for (const { state, requestMessage } of this.on(relay))
       if (state === 'asked') this.lines.send(relay, requestMessage);
+    this.askWaiting(relay);
   }
 
   /** Called when the relay does not accept who the user is, with its words. */
@@ -164,7 +192,9 @@ export class Subscriptions {
   /** Called when the relay has sent all stored events. */
   finished(requestId: string, relay: string): void {
     const request = this.find(relay, requestId);
-    if (request) this.finish(request, true);
+    if (!request) return;
+    if (request.state === 'waiting') request.state = 'asked'; // the relay had no place for another one
+    this.finish(request, true);
   }
 
   /** Called when the relay has ended a subscription, or refuses it until it knows who the user is. */
@@ -174,12 +204,12 @@ export class Subscriptions {
   ): void {
     const request = this.find(relay, subscriptionId);
     if (!request) return;
-    this.noticed(message, relay);
     const canAskAgain = !request.wasAskedAgain && this.lines.mayKnowUser(relay);
     if (Nip42.authRequired(message) && canAskAgain) {
       request.refusal = message;
       this.authenticate(relay);
     } else if (asksForLess(message) && request.state === 'asked') {
+      if (asksForFewer(message)) this.putBack(relay, request);
       this.repeatLater(relay);
     } else {
       this.refuse(request, message);
@@ -224,15 +254,21 @@ export class Subscriptions {
   lost(relay: string): void {
     this.lastClosed.delete(relay);
     this.full.delete(relay);
-    for (const request of this.on(relay)) if (request.state !== 'waiting') this.end(request);
+    this.places.delete(relay);
+    for (const request of this.on(relay)) {
+      if (request.state === 'waiting') request.askedAt = 0;
+      else this.end(request);
+    }
   }
 
   /** Returns the relays that have not answered in time. */
   beat(): string[] {
-    const requests = [...this.requestsMap.keys()].flatMap((relay) => this.on(relay));
-    const unanswered = requests.filter(
-      ({ state, relay }) => state === 'asked' || (state === 'waiting' && !this.lines.isOpen(relay)),
-    );
+    const unanswered = [...this.requestsMap.keys()].flatMap((relay) => {
+      const requests = this.on(relay).filter(({ state }) => state !== 'live');
+      const asked = requests.filter(({ state }) => state === 'asked');
+      // The others wait for a place, and get it when one of these has its answer.
+      return asked.length ? asked : requests;
+    });
     for (const request of unanswered) request.heartbeats++;
     const late = unanswered.filter(({ heartbeats }) => heartbeats >= PATIENCE);
     for (const request of late) this.finish(request, false);
@@ -253,7 +289,7 @@ export class Subscriptions {
   private close(request: Requests): void {
     if (!this.forget(request)) return;
     const { relay, requestId } = request;
-    if (request.state !== 'waiting') {
+    if (request.askedAt) {
       this.lines.send(relay, frames.close(requestId));
       const lastClosed = [...(this.lastClosed.get(relay) ?? []), requestId];
       this.lastClosed.set(relay, lastClosed.slice(-this.lines.limitsOf(relay).subscriptions));
