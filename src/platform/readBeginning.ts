@@ -18,3 +18,13 @@ export async function readBeginning({ body }: Response, most: number): Promise<B
   await reader?.cancel();
   return { parts, isWhole: !reader };
 }
+
+/** In bytes. What a server says about itself, or about a request, is much shorter. */
+const LONGEST_TEXT = 2 ** 20;
+
+/** Returns the text of an answer. Fails if it is so long that it may never end. */
+export async function readText(response: Response): Promise<string> {
+  const { isWhole, parts } = await readBeginning(response, LONGEST_TEXT);
+  if (!isWhole) throw new Error('The answer does not end');
+  return new Blob(parts).text();
+}

@@ -1,5 +1,6 @@
-import { asObject, asText } from '../../nostr/checked.ts';
+import { asObject, asText, parseJson } from '../../nostr/checked.ts';
 import { isValidPubKey } from '../../nostr/isValidPubKey.ts';
+import { readText } from '../../platform/readBeginning.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
 
 const LONGEST_WAIT = 10_000;
@@ -19,7 +20,7 @@ export async function getDNSPubkey(
     // With a redirect, another domain would answer for this one.
     const response = await httpFetch(url.href, { signal, redirect: 'error' });
     if (response.status !== 200) return undefined;
-    const { names } = asObject(await response.json());
+    const { names } = asObject(parseJson(await readText(response)));
     const pubKey = asText(asObject(names)[localName]);
     return isValidPubKey(pubKey) ? pubKey.toLowerCase() : undefined;
   } catch {

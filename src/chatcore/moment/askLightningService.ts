@@ -1,6 +1,7 @@
 import { bech32 } from '@scure/base';
 import { asObject, asText } from '../../nostr/checked.ts';
 import { isValidPubKey } from '../../nostr/isValidPubKey.ts';
+import { readText } from '../../platform/readBeginning.ts';
 import type { CoreNeeds } from '../CoreNeeds.ts';
 import { newRecord } from '../common/database/recordType.ts';
 import { ZapsDBISAR } from './ZapsDBISAR.ts';
@@ -20,7 +21,7 @@ export async function askLightningService(
   const response = await httpFetch(lnURL, { signal: AbortSignal.timeout(LONGEST_WAIT) });
   const isBusy = response.status === 429 || response.status >= 500;
   if (isBusy) throw new Error('The Lightning service does not answer');
-  const text = await response.text();
+  const text = await readText(response);
   try {
     return { ...read(text), lnAddr, lnURL };
   } catch {

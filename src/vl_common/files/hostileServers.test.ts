@@ -1,9 +1,13 @@
-import { createServer, type RequestListener } from 'node:http';
+import { createServer, type RequestListener, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, onTestFinished, vi } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
+import type { Person } from '../../../tests/clients/Person.ts';
+import { AboutRelays } from '../../chatcore/common/network/AboutRelays.ts';
 import { encryptFile } from '../../chatcore/common/thread/fileEncryption.ts';
 import { FileServerType, newFileServer } from './FileServerModel.ts';
+import { checkFileServer } from './servers/checkFileServer.ts';
+import { sendFile } from './servers/sendFile.ts';
 
 const MEGABYTE = new Uint8Array(2 ** 20);
 const photo = new File(['a photo'], 'ann.jpeg', { type: 'image/jpeg' });
@@ -106,6 +110,16 @@ test('what people see now comes first, and what they have left behind does not c
   expect(asked.slice(4)).toEqual(['6', '9', '8']);
 });
 
+/** Sends as long as somebody listens. `tell` gets the length of each part. */
+function sendWithoutEnd(response: ServerResponse, tell: (length: number) => void): void {
+  const send = () => {
+    do tell(MEGABYTE.length);
+    while (response.writable && response.write(MEGABYTE));
+  };
+  response.on('drain', send);
+  send();
+}
+
 test.for([
   { what: 'a face without end', kind: 'face', most: 8, hours: 24 },
   { what: 'a photo without end', kind: 'photo', most: 20, hours: 24 },
@@ -116,12 +130,9 @@ test.for([
   let sent = 0;
   const { url, requests } = await serve((_, response) => {
     if (!most) return response.writeHead(404).end();
-    const send = () => {
-      do sent += MEGABYTE.length;
-      while (response.writable && response.write(MEGABYTE));
-    };
-    response.on('drain', send);
-    send();
+    sendWithoutEnd(response, (length) => {
+      sent += length;
+    });
   });
   const fetch = (isUrgent = false) =>
     ann.client.filesOf(ann.core).imageCache.getSingleFile(url, read, { kind, isUrgent });
@@ -138,4 +149,40 @@ test.for([
   await expectRequests(2, true);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + hours * 3_600_000 });
   await expectRequests(3);
+});
+
+test.for<[string, (url: string, { core }: Person) => Promise<unknown>]>([
+  [
+    'a relay says about itself',
+    async (url, { core }) => {
+      const { needs, work } = core.circle;
+      const known = await new AboutRelays(needs, work).read(url.replace('http', 'ws'));
+      if (!known) throw new Error('Nothing is known of it');
+    },
+  ],
+  [
+    'a file server says about itself',
+    (url, { core }) => {
+      const { needs, work } = core.circle;
+      const server = newFileServer({ type: FileServerType.nip96, url });
+      return checkFileServer(server, { ...needs, signal: work.signal });
+    },
+  ],
+  [
+    'a file server answers to a photo',
+    (url, { core }) => {
+      const { needs, work } = core.circle;
+      const upload = { method: 'PUT', body: photo } as const;
+      return sendFile(url, upload, { ...needs, signal: work.signal });
+    },
+  ],
+])('nobody listens without end to what %s', async ([, ask], { ann }) => {
+  let sent = 0;
+  const { url } = await serve((_, response) =>
+    sendWithoutEnd(response, (length) => {
+      sent += length;
+    }),
+  );
+  await expect(ask(url, ann)).rejects.toThrow();
+  expect(sent / MEGABYTE.length).toBeLessThan(20);
 });

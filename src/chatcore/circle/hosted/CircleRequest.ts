@@ -2,14 +2,12 @@ import { asObject, parseJson } from '../../../nostr/checked.ts';
 import { Event, type EventDraft } from '../../../nostr/Event.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
 import { Failure } from '../../../platform/Failure.ts';
-import { readBeginning } from '../../../platform/readBeginning.ts';
+import { readText } from '../../../platform/readBeginning.ts';
 import { inTime } from '../../../platform/threads/inTime.ts';
 import type { CoreNeeds } from '../../CoreNeeds.ts';
 
 /** In milliseconds. */
 const PATIENCE = 30_000;
-/** In bytes. The longest answers name some hundred members. */
-const LONGEST_ANSWER = 2 ** 20;
 
 export type Json = Record<string, unknown>;
 
@@ -51,7 +49,7 @@ export const CircleRequest = {
       const response = await httpFetch(url, request).catch((cause) => {
         throw new Failure('SilentServiceError', `Nobody answers at ${url}`, { cause });
       });
-      return { status: response.status, body: await readBody(response) };
+      return { status: response.status, body: await readText(response) };
     };
     try {
       const answer = await inTime(exchange(), PATIENCE);
@@ -62,12 +60,6 @@ export const CircleRequest = {
     }
   },
 };
-
-async function readBody(response: Response): Promise<string> {
-  const { isWhole, parts } = await readBeginning(response, LONGEST_ANSWER);
-  if (!isWhole) throw new Error('The answer of the circle service does not end');
-  return new Blob(parts).text();
-}
 
 function answerOf<Answer>(
   { status, body }: { status: number; body: string },

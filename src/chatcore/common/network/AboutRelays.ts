@@ -1,6 +1,7 @@
 /** What relays say about themselves: https://github.com/nostr-protocol/nips/blob/master/11.md */
-import { asObject } from '../../../nostr/checked.ts';
+import { asObject, parseJson } from '../../../nostr/checked.ts';
 import { isValidPubKey } from '../../../nostr/isValidPubKey.ts';
+import { readText } from '../../../platform/readBeginning.ts';
 import type { CoreNeeds } from '../../CoreNeeds.ts';
 import type { RunningWork } from '../thread/RunningWork.ts';
 
@@ -57,7 +58,7 @@ export class AboutRelays {
         headers,
         signal,
       });
-      const information = readInformation(asObject(await response.json()));
+      const information = readInformation(asObject(parseJson(await readText(response))));
       this.limits.set(relay, information.limits);
       return information;
     } catch {

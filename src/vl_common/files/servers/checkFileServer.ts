@@ -1,5 +1,6 @@
 import type { CoreNeeds } from '../../../chatcore/CoreNeeds.ts';
 import { Failure } from '../../../platform/Failure.ts';
+import { readText } from '../../../platform/readBeginning.ts';
 import { type FileServerModel, FileServerType, s3ConfigOf } from '../FileServerModel.ts';
 import { addressOf, signed } from './MinioUploader.ts';
 import { pullServerAdaptation } from './uploadNip96.ts';
@@ -58,7 +59,7 @@ type Answer = Pick<Response, 'ok' | 'status'> & { text: string };
 function request(url: string, init: RequestInit, needs: CheckNeeds): Promise<Answer> {
   return whileMoving(url, needs.signal, async (signal) => {
     const response = await needs.httpFetch(url, { ...init, signal });
-    return { ok: response.ok, status: response.status, text: await response.text() };
+    return { ok: response.ok, status: response.status, text: await readText(response) };
   });
 }
 

@@ -1,5 +1,6 @@
 import type { HttpUpload } from '../../../platform/Connections.ts';
 import { Failure } from '../../../platform/Failure.ts';
+import { readText } from '../../../platform/readBeginning.ts';
 import type { OnProgress, UploadNeeds } from '../UploadNeeds.ts';
 import { asRefusal } from './asRefusal.ts';
 import { whileMoving } from './whileMoving.ts';
@@ -20,7 +21,7 @@ export async function sendFile(
         onProgress(share);
       },
     });
-    const answer = parse(await response.text());
+    const answer = parse(await readText(response));
     if (response.ok) return answer;
     const words = messageIn(answer);
     const refusal = words

@@ -1,6 +1,7 @@
 /** https://github.com/nostr-protocol/nips/blob/master/96.md */
-import { asList, asObject, asText } from '../../../nostr/checked.ts';
+import { asList, asObject, asText, parseJson } from '../../../nostr/checked.ts';
 import { HTTP_AUTHORISATION } from '../../../nostr/signedKinds.ts';
+import { readText } from '../../../platform/readBeginning.ts';
 import type { Nip96ServerAdaptation, Uploader, UploadNeeds } from '../UploadNeeds.ts';
 import { asRefusal } from './asRefusal.ts';
 import { authorisation } from './authorisation.ts';
@@ -40,7 +41,7 @@ export async function pullServerAdaptation(
   const answer = await whileMoving(url, signal, async (ending) => {
     const response = await httpFetch(url, { signal: ending });
     if (!response.ok) throw asRefusal(response.status, new Error('This is no NIP-96 server'));
-    return response.json();
+    return parseJson(await readText(response));
   });
   const { api_url, plans } = asObject(answer);
   const free = Object(Object(plans).free);
