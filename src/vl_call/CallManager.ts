@@ -3,10 +3,14 @@ import { asText } from '../nostr/checked.ts';
 import { generate64RandomHexChars } from '../nostr/Keychain.ts';
 import type { CallMedia, OpenLine } from '../platform/CallLine.ts';
 import { Failure } from '../platform/Failure.ts';
+import { FairShare } from '../platform/FairShare.ts';
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { TorNetworkHelper } from '../vl_common/network/TorNetworkHelper.ts';
 import type { VLClient } from '../vl_common/VLApp.ts';
 import { Call } from './Call.ts';
+
+/** In a minute, from one person. Each call has an answer, and relays take only so much from this device. */
+const MOST_CALLS = 10;
 
 type CallClient = Pick<VLClient, 'hub' | 'login' | 'mediaTurn' | 'needs'> & {
   appConfig: Pick<VLClient['appConfig'], 'useTorNetworkNotifier'>;
@@ -16,6 +20,7 @@ type CallClient = Pick<VLClient, 'hub' | 'login' | 'mediaTurn' | 'needs'> & {
 export class CallManager {
   /** The last call, also when it is over. */
   readonly current = new ValueNotifier<Call | undefined>(undefined);
+  private readonly calls = new FairShare(MOST_CALLS);
 
   constructor(
     private readonly client: CallClient,
@@ -92,6 +97,7 @@ export class CallManager {
   }
 
   private ring({ body, offerId, privateGroupId, sender }: CallSignal): void {
+    if (!this.calls.take(sender)) return;
     const media = mediaOf(body);
     const needs = this.needsOf(offerId, media, privateGroupId, sender);
     const { busyWith } = this;

@@ -1,3 +1,4 @@
+import { FairShare } from '../../platform/FairShare.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import type { EncryptionService } from '../encryption/EncryptionService.ts';
 import {
@@ -13,7 +14,6 @@ import {
   safeBytesToString,
 } from '../protocol/chatPayload.ts';
 import { MessagePadding } from '../utils/MessagePadding.ts';
-import { FairShare } from './FairShare.ts';
 
 interface RouterCallBacks {
   /** Whether the phone can be reached now. */
@@ -33,6 +33,8 @@ interface RouterCallBacks {
 const PEER_ID = /^[\da-f]{8}$/;
 /** How many packets are remembered, to drop those that come again. They do so soon. */
 const MOST_REMEMBERED = 5000;
+/** In a minute, from one phone nearby. Nobody types so much, but some phones pass on what others write. */
+const MOST_TEXTS = 100;
 
 /**
  * Reads the packets that come. Anybody nearby can send anything: packets that are damaged, forged or for others are
@@ -41,7 +43,7 @@ const MOST_REMEMBERED = 5000;
 export class MessageRouter {
   private processedMessageIDs = new Set<string>();
   private olderMessageIDs = new Set<string>();
-  private readonly textsToAll = new FairShare();
+  private readonly textsToAll = new FairShare(MOST_TEXTS);
   private readonly inTurn = oneAfterTheOther();
 
   constructor(
