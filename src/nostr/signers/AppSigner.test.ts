@@ -90,12 +90,17 @@ test('the app must sign as the user', async () => {
 });
 
 test.for([
-  ['no signature', (event: Event) => JSON.stringify(Event.toJson(event))],
-  ['no event', () => 'signed'],
+  ['no signature', async (event: Event) => JSON.stringify(Event.toJson(event))],
+  ['no event', async () => 'signed'],
+  [
+    'other words',
+    async ({ kind }: Event) =>
+      JSON.stringify(Event.toJson(await Event.from({ kind, content: 'No' }, ann))),
+  ],
 ] as const)('an answer with %s is no signed event', async ([, answer]) => {
-  const event = Event.unsigned({ kind: 13 }, ann.publicKey);
+  const event = Event.unsigned({ kind: 13, content: 'Yes' }, ann.publicKey);
   phone.isAllowed = false;
-  phone.decision = { event: answer(event) };
+  phone.decision = { event: await answer(event) };
   await expect(signer.signEvent(event)).rejects.toThrow(
     expect.objectContaining({ name: 'Error', message: expect.stringContaining('not signed') }),
   );

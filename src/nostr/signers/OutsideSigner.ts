@@ -21,7 +21,9 @@ export abstract class OutsideSigner implements Signer {
 
   async signEvent(event: Event): Promise<Event> {
     const signed = await embeddedEvent(await this.sign(event), this.tasks);
-    if (!signed) throw new Error('The signer has not signed');
+    // In an encrypted chat its words would be taken for the user's, though it has no key to the chat.
+    if (!signed || wordsOf(signed) !== wordsOf(event))
+      throw new Error('The signer has not signed this');
     if (signed.pubkey === this.publicKey) return signed;
     throw new Failure('OtherSignerAccountError', 'The signer has signed as somebody else');
   }
@@ -55,4 +57,8 @@ export abstract class OutsideSigner implements Signer {
     if (answer && answer !== text) return answer;
     throw new Error('The signer has not done it');
   }
+}
+
+function wordsOf({ kind, tags, content }: Event): string {
+  return JSON.stringify([kind, tags, content]);
 }
