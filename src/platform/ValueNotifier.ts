@@ -17,6 +17,11 @@ export class ValueNotifier<Value> {
     for (const listener of [...this.listeners]) listener();
   }
 
+  /** Whether anybody would hear of a change. */
+  get isFollowed(): boolean {
+    return this.listeners.size > 0;
+  }
+
   /** Returns the function that ends it. */
   readonly subscribe = (listener: () => void): (() => void) => {
     this.listeners.add(listener);

@@ -47,3 +47,20 @@ test('one person has one record, however their key is written', async ({ ann }) 
   const found = await account.getUserInfos([...spellings, ...others]);
   expect([...found]).toEqual(spellings.map((key) => [key, user]));
 });
+
+test('people whom a text has made up are forgotten again, except for those on the screen', async ({
+  ann,
+}) => {
+  const { account } = ann.core;
+  const keyOf = (i: number) => i.toString(16).padStart(64, '0');
+  const shown = account.getUserNotifier(keyOf(1));
+  shown.subscribe(() => {});
+  for (let i = 2; i < 7000; i++) {
+    account.getUserNotifier(keyOf(i));
+    if (i % 1000 === 0) await account.getUserInfo(keyOf(i)); // by then the others are looked up
+  }
+  await vi.waitFor(() => expect(account.userCache.size).toBeLessThan(5100));
+  expect(account.getUserNotifier(keyOf(1))).toBe(shown);
+  expect(account.userCache.has(keyOf(2000))).toBe(true); // somebody has asked for their profile
+  expect(account.userCache.has(keyOf(2))).toBe(false);
+});

@@ -11,6 +11,8 @@ import { newUser, UserDBISAR } from './UserDBISAR.ts';
 
 /** How many stored users are read at once: the screen is drawn in between. */
 const PAGE = 100;
+/** How many people are kept in memory of whom nothing is known. One text can name a thousand whom its author has made up. */
+const MOST_UNKNOWN = 5000;
 
 /** The signed-in user in this circle, and the people they meet here. Each has one record, the newest. */
 export class Account {
@@ -20,10 +22,12 @@ export class Account {
   readonly blockList: BlockList;
   readonly delivery: PrivateDelivery;
   private readonly notifiers = new Map<string, ValueNotifier<UserDBISAR>>();
-  /** By public key. A notifier stays the same for the whole stay. */
+  /** By public key. A notifier stays the same for the whole stay, or as long as somebody without a record is followed. */
   readonly userCache: ReadonlyMap<string, ValueNotifier<UserDBISAR>> = this.notifiers;
   /** The people whose notifier holds more than a placeholder. */
   private readonly loaded = new Set<string>();
+  /** People without a record, the oldest first. */
+  private readonly unknown = new Set<string>();
   private readonly searchUsersFromDB = inBatches((pubKeys: string[]) => this.readUsers(pubKeys));
 
   constructor(private readonly circle: OpenCircle) {
@@ -126,7 +130,17 @@ export class Account {
     const notifier = this.getUserNotifier(key);
     const before = notifier.value;
     const stored = await this.searchUsersFromDB(key);
-    if (stored && notifier.value === before) this.updateUserNotifier(stored);
+    if (!stored) this.noteUnknown(key);
+    else if (notifier.value === before) this.updateUserNotifier(stored);
+  }
+
+  private noteUnknown(key: string): void {
+    this.unknown.add(key);
+    if (this.unknown.size <= MOST_UNKNOWN) return;
+    const [oldest = ''] = this.unknown;
+    this.unknown.delete(oldest);
+    if (!this.loaded.has(oldest) && !this.notifiers.get(oldest)?.isFollowed)
+      this.notifiers.delete(oldest);
   }
 
   private async readUsers(pubKeys: string[]): Promise<(UserDBISAR | undefined)[]> {

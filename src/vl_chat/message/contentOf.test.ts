@@ -81,6 +81,12 @@ test.each([
   expect(sessionMessageText(message, (key) => key)).toBe(preview);
 });
 
+test('a card of thousands of letters has a short line in the list and in answers', () => {
+  const decryptContent = card('3', { title: 'x'.repeat(60_000) });
+  const message = newMessage({ messageId: '1', type: 'template', decryptContent });
+  expect(sessionMessageText(message, text).length).toBeLessThan(300);
+});
+
 test('nobody else can name a file of this device, nor say how long a voice is', () => {
   const content = card('voice', { url: '', fileId: 'voice 1', encrypted: 'k', seconds: 7 });
   const message = newMessage({ messageId: '1', type: 'template', decryptContent: content });

@@ -1,6 +1,7 @@
 import type { CallOutcome } from '../../chatcore/chat/calls/CallMessage.ts';
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { FileType } from '../../vl_common/files/FileType.ts';
+import { shorten } from '../../vl_common/utils/shorten.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 
 /** The kinds of messages that are more than a text, by the codes under which they travel. */
@@ -53,7 +54,8 @@ const kinds = {
   }),
   [CustomMessageType.template]: kind({
     read: (sent) => textsIn(sent, 'title', 'content', 'icon', 'link'),
-    preview: ({ title }, text) => text('vl_common.message_type_template', { title }),
+    preview: ({ title }, text) =>
+      text('vl_common.message_type_template', { title: shorten(title) }),
     hasBubble: false,
     file: undefined,
   }),
@@ -62,7 +64,8 @@ const kinds = {
       ...textsIn(sent, 'authorIcon', 'authorName', 'authorDNS', 'createTime'),
       ...textsIn(sent, 'sourceScheme', 'note', 'image', 'link'),
     }),
-    preview: ({ sourceScheme }, text) => sourceScheme || text('vl_common.message_type_template'),
+    preview: ({ sourceScheme }, text) =>
+      shorten(sourceScheme) || text('vl_common.message_type_template'),
     hasBubble: false,
     file: undefined,
   }),

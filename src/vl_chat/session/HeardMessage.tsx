@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
+import { beginningOf } from '../../vl_chat_ui/message/beginningOf.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { nameMentions } from '../../vl_common/utils/nameMentions.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
@@ -33,7 +34,7 @@ export function HeardMessage({ chat }: { chat: ChatGeneralHandler }) {
     const { decryptContent, sender, type } = message;
     if (type === MessageType.system) return describeNotice(decryptContent, text, account);
     const name = getUserShowName(account.getUserNotifier(sender).value);
-    const words = nameMentions(sessionMessageText(message, text), account).text;
+    const words = nameMentions(beginningOf(sessionMessageText(message, text)), account).text;
     return text('vl_common.colon', { first: name, second: words });
   }
 

@@ -5,7 +5,7 @@ import type { ChatSessionModelISAR } from '../hub/ChatSessionModelISAR.ts';
 import { keptText } from '../hub/keptText.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
 import { nameMentions } from '../utils/nameMentions.ts';
-import { shorten } from '../utils/shorten.ts';
+import { enoughOf, shorten } from '../utils/shorten.ts';
 import { describeNotice } from './describeNotice.ts';
 
 const LONGEST_NAME = 40;
@@ -18,7 +18,8 @@ export function describeSession(
 ): string {
   const { content = '', contentSender, contentType, isSingleChat } = session;
   if (contentType === MessageType.system) return describeNotice(content, text, account);
-  const beginning = shorten(nameMentions(keptText.read(session, text), account).text);
+  const words = enoughOf(keptText.read(session, text));
+  const beginning = shorten(nameMentions(words, account).text);
   const isNameless = isSingleChat || !contentSender || contentType === MessageType.call;
   if (isNameless || !beginning) return beginning;
   const name = shorten(getUserShowName(account.getUserNotifier(contentSender).value), LONGEST_NAME);
