@@ -36,11 +36,13 @@ export async function channels(client: Client, relay: string): Promise<string[]>
   let reader = await enter();
   const creation = await Event.from({ kind: 40, content: '{"name":"Trains"}' }, signer);
   const now = currentUnixTimestampSeconds();
-  const write = (count: number, createdAt: number) =>
+  /** Nobody writes so much in one second. */
+  const write = (count: number, end: number) =>
     Promise.all(
       Array.from({ length: count }, (_, i) => {
         const tags = [['e', creation.id, '', 'root']];
-        return Event.from({ kind: 42, tags, content: `Message ${i}`, createdAt }, signer);
+        const draft = { kind: 42, tags, content: `Message ${i}`, createdAt: end - count + i };
+        return Event.from(draft, signer);
       }),
     );
   for (const event of [creation, ...(await write(NEWEST, now - 60))])

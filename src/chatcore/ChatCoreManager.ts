@@ -109,7 +109,7 @@ export class ChatCoreManager {
     this.groups = new Groups(circle, account, messages, notifications, callBacks.groups, () =>
       this.contacts.askAgain(),
     );
-    this.calling = new Calling(circle, this.groups, notifications, callBacks);
+    this.calling = new Calling(circle, this.groups, messages, notifications, callBacks);
     this.contacts = new Contacts(circle, this.account, this.messages, callBacks.contacts, {
       0: ({ event }) => this.account.profile.handlePrivateEvent(event),
       1: ({ event }) => this.moment.handleNoteEvent(event, true),

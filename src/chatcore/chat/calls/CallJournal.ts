@@ -5,6 +5,7 @@ import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { put, remove, update } from '../../common/database/recordType.ts';
 import { believableTime } from '../messages/believableTime.ts';
 import { ChatType, MessageDBISAR, newMessage } from '../messages/MessageDBISAR.ts';
+import type { Messages } from '../messages/Messages.ts';
 import { MessageType } from '../messages/MessageType.ts';
 import type { GroupsCallBacks, HandledEvents } from '../privateGroups/GroupParts.ts';
 import type { Groups } from '../privateGroups/Groups.ts';
@@ -33,6 +34,7 @@ export class CallJournal {
   constructor(
     private readonly circle: OpenCircle,
     private readonly groups: Groups,
+    private readonly messages: Messages,
     private readonly callBacks: GroupsCallBacks,
   ) {}
 
@@ -47,9 +49,10 @@ export class CallJournal {
       const state = isMissed ? timeout : disconnect;
       return this.newLine({ call: { ...call, state }, isOver: true, isMissed }, call.startTime);
     });
+    const wanted = lines.filter((line) => this.messages.hasRoomFor(line));
     // On a full device the calls wait for the next start. The user can enter the circle all the same.
     await database
-      .write(put(MessageDBISAR, ...lines), remove(CallMessage, ''))
+      .write(put(MessageDBISAR, ...wanted), remove(CallMessage, ''))
       .catch(console.error);
   }
 
@@ -98,9 +101,12 @@ export class CallJournal {
     const time = await this.timeOf(signals);
     const { decryptContent, ...others } = this.newLine(next, time, duration);
     const ended = { ...others, ...line, decryptContent };
+    const forget = remove(CallMessage, IS_THIS, [offerId]);
+    if (!line && !this.messages.hasRoomFor(ended))
+      return { isNew: false, writes: [forget], tell: () => {} };
     return {
       isNew: false,
-      writes: [put(MessageDBISAR, ended), remove(CallMessage, IS_THIS, [offerId])],
+      writes: [put(MessageDBISAR, ended), forget],
       tell: () => this.tell(ended, line !== undefined),
     };
   }

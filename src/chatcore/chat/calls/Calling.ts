@@ -10,6 +10,7 @@ import { oneAfterTheOther } from '../../../platform/threads/oneAfterTheOther.ts'
 import type { NotificationHelper } from '../../account/NotificationHelper.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { LARGEST_CLOCK_FAULT } from '../messages/believableTime.ts';
+import type { Messages } from '../messages/Messages.ts';
 import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
 import type {
   GroupEventHandler,
@@ -51,10 +52,11 @@ export class Calling implements GroupEventHandler {
   constructor(
     private readonly circle: OpenCircle,
     private readonly groups: Groups,
+    messages: Messages,
     private readonly notifications: NotificationHelper,
     private readonly callBacks: { calls: CallingCallBacks; groups: GroupsCallBacks },
   ) {
-    this.journal = new CallJournal(circle, groups, callBacks.groups);
+    this.journal = new CallJournal(circle, groups, messages, callBacks.groups);
     groups.handlers.push(this);
   }
 

@@ -101,7 +101,7 @@ test('the newest messages come first, and older ones when people read back to th
   expect((await textsIn(bob, id)).at(0)).toBe('250');
   expect(await bob.core.channels.loadChannelMessages(id, start + 250)).toBe(false);
   expect(await bob.core.channels.loadChannelMessages(id, start + 249)).toBe(true);
-  expect((await textsIn(bob, id)).length).toBeGreaterThan(390);
+  expect((await textsIn(bob, id)).length).toBeGreaterThan(270); // of the first second, fifty are kept
   while (await bob.core.channels.loadChannelMessages(id, 0));
 
   // Who opens it again finds the same.

@@ -1,6 +1,11 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../../../tests/clients/clients.ts';
-import { say, startGroup } from '../../../../tests/clients/groups.ts';
+import { linesIn, say, startGroup } from '../../../../tests/clients/groups.ts';
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
+import { Event } from '../../../nostr/Event.ts';
+import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
+import { put } from '../../common/database/recordType.ts';
+import { CallMessage } from '../calls/CallMessage.ts';
 import { ChatType, newMessage } from './MessageDBISAR.ts';
 import type { MessageWindow } from './messageWindow.ts';
 
@@ -59,6 +64,51 @@ test('changes made at once all stay, and none brings a deleted message back', as
   await Promise.all([messages.deleteMessagesFromDB(ids), messages.updateMessage('a', changed)]);
   expect(idsOf(deleted.mock.calls.flat(2))).toBe('waitinga');
   expect(await messages.loadMessageDBFromDBWithMsgIds(ids)).toEqual([]);
+});
+
+test('nobody fills one second of a chat with thousands of texts and calls: its screen has to read them all', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const chat = await startGroup(ann, [bob]);
+  await bob.leaveCircle();
+  const createdAt = currentUnixTimestampSeconds() - 60;
+  const call = Object.entries({ type: 'disconnect', p: bob.signer.publicKey });
+  for (let i = 0; i < 40; i++) {
+    const drafts = [
+      { kind: 9, content: `${i}` },
+      { kind: CALL_SIGNAL, tags: [...call, ['e', `${i}`]], content: '{"reason":"timeout"}' },
+    ];
+    for (const draft of drafts) {
+      const event = await Event.from({ ...draft, createdAt }, ann.signer);
+      await ann.core.groups.chat.sendMessageToMLSGroup(chat, event);
+    }
+  }
+  await say(ann, chat, 'Hello');
+  await bob.enterCircle(peers.relayUrl);
+  const texts = () => linesIn(bob, chat, 'text');
+  await vi.waitFor(async () => expect(await texts()).toContain('Hello'), 20_000);
+  const { privateGroupId } = chat;
+  const countAt = async (time: number) => {
+    const window = { groupId: privateGroupId, until: time + 1, limit: 1 };
+    return (await bob.core.messages.loadMessagesFromDB(window)).length;
+  };
+  expect(await countAt(createdAt)).toBe(50);
+
+  // These rang when the app was closed.
+  const startTime = createdAt - 60;
+  const rang = {
+    privateGroupId,
+    sender: ann.signer.publicKey,
+    startTime,
+    media: 'audio',
+    state: 2,
+  };
+  const calls = Array.from({ length: 60 }, (_, i) => ({ ...rang, offerId: `${i}`.repeat(9) }));
+  await bob.core.circle.database.write(put(CallMessage, ...calls));
+  await bob.enterCircle(peers.relayUrl);
+  expect(await countAt(startTime)).toBe(50);
 });
 
 test('what blocked people write comes into no kind of chat', async ({ ann }) => {

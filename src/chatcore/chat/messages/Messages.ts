@@ -8,6 +8,7 @@ import { Records } from '../../common/database/Records.ts';
 import { remove } from '../../common/database/recordType.ts';
 import type { NoteDBISAR } from '../../moment/NoteDBISAR.ts';
 import type { ZapRecordsDBISAR } from '../../moment/ZapRecordsDBISAR.ts';
+import { FullSeconds } from './FullSeconds.ts';
 import { MessageActions } from './MessageActions.ts';
 import { MessageDBISAR, MessageStatus } from './MessageDBISAR.ts';
 import { MessageType } from './MessageType.ts';
@@ -24,6 +25,7 @@ export interface MessagesCallBacks {
 export class Messages {
   readonly actions: MessageActions;
   private readonly records: Records<typeof MessageDBISAR.fields>;
+  private readonly fullSeconds = new FullSeconds();
 
   constructor(
     private readonly circle: OpenCircle,
@@ -45,13 +47,21 @@ export class Messages {
 
   /**
    * Stores a message that has come, in any kind of chat. Returns whether it was added: a known message stays as it is, and
-   * those of blocked people are dropped.
+   * those of blocked people are dropped, and what is too much for one second.
    */
   async addMessage(message: MessageDBISAR): Promise<boolean> {
     const { kind, messageId: id, sender } = message;
-    if (!this.blockList.inBlockList(sender)) return this.records.add(message);
-    trace('dropped', { kind, id }, 'its sender is blocked');
-    return false;
+    const isBlocked = this.blockList.inBlockList(sender);
+    if (isBlocked) trace('dropped', { kind, id }, 'its sender is blocked');
+    return !isBlocked && this.hasRoomFor(message) && this.records.add(message);
+  }
+
+  /** For callers that store a message themselves, in a transaction with other things. Ask once for each. */
+  hasRoomFor(message: MessageDBISAR): boolean {
+    const hasRoom = this.fullSeconds.take(message);
+    const { kind, messageId: id } = message;
+    if (!hasRoom) trace('dropped', { kind, id }, 'its sender has dated too many into one second');
+    return hasRoom;
   }
 
   /** Changes the newest version and returns it. Returns nothing when the message is not there, or not any more. */

@@ -109,7 +109,7 @@ export class GroupNews {
     // The other one has chosen the id of a call's line. It may be this message's, which has to come all the same.
     if (known.has(event.id) && known.get(event.id)?.type !== MessageType.call) return;
     const message = await fromGroupMessage(event, this.privateGroupId, circle.signer);
-    if (message) this.added.set(event.id, message);
+    if (message && this.parts.messages.hasRoomFor(message)) this.added.set(event.id, message);
   }
 
   /** Notes that the other one of two people is there, and on which of their phones. */
