@@ -183,6 +183,22 @@ test.for([
   expect(account.me).toMatchObject(changes);
 });
 
+test('nobody fills the memory of others with a long profile', async ({ ann, bob }) => {
+  const { account } = ann.core;
+  const write = async (createdAt: number, about: string) => {
+    const content = JSON.stringify({ name: `Bob ${createdAt}`, about, more: about });
+    await account.profile.handleEvent(
+      await Event.from({ kind: 0, createdAt, content }, bob.signer),
+    );
+    return account.getUserInfo(bob.signer.publicKey);
+  };
+  const time = currentUnixTimestampSeconds() + 60;
+  expect(await write(time, 'Sings')).toMatchObject({ about: 'Sings' });
+  const long = await write(time + 1, 'x'.repeat(30_000));
+  expect(long?.name).toBe(`Bob ${time + 1}`);
+  expect(JSON.stringify(long).length).toBeLessThan(2000);
+});
+
 test('an old profile changes nothing', async ({ ann }) => {
   const { account, circle } = ann.core;
   const me = await account.syncMe({ name: 'Ann', lastUpdatedTime: 100 });

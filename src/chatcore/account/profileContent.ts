@@ -15,6 +15,9 @@ export type WrittenProfile = Pick<Event, 'content' | 'tags'>;
 /** Where apps look for the name that they show. Some take the first of these, others the last. */
 const NAMES = ['name', 'display_name', 'displayName'];
 
+/** In letters. Of somebody else's longer profile only the name is kept: all whom the user has ever met are in memory. */
+const LONGEST_PROFILE = 16_000;
+
 /** How profiles are written in events: in JSON. */
 export const profileContent = {
   /** Returns nothing when this is no profile. */
@@ -34,6 +37,13 @@ export const profileContent = {
       lnurl: firstText(lnurl === 'null' ? '' : lnurl, lud06, lud16),
       otherField: writeOther(other),
     };
+  },
+
+  /** Returns what is kept of somebody else, or nothing when this is no profile. */
+  readOther(content: string, pubKey: string) {
+    const profile = profileContent.read(content, pubKey);
+    if (!profile || content.length <= LONGEST_PROFILE) return profile;
+    return profileContent.read(JSON.stringify({ name: profile.name }), pubKey);
   },
 
   /** Changes only these fields. All others stay: other apps have some there that we don't know. */

@@ -31,7 +31,7 @@ export const userUpdates: Partial<Record<number, UserUpdate>> = {
   0: replacing('lastUpdatedTime', (event, signer) =>
     event.pubkey === signer.publicKey
       ? profileContent.readOwn(event, event.pubkey)
-      : profileContent.read(event.content, event.pubkey),
+      : profileContent.readOther(event.content, event.pubkey),
   ),
   3: replacing('lastFollowingListUpdatedTime', (event) => ({
     followingList: Nip2.decode(event).map(({ pubkey }) => pubkey),
