@@ -243,3 +243,18 @@ test('what is gone is not quoted any longer', async ({ ann }) => {
   await vi.waitFor(() => expect(quotes()).toEqual([undefined, undefined]), 4000);
   chat.dispose();
 });
+
+test('all photos of a chat are found, but never read at once: cards between them may be very long', async ({
+  ann,
+}) => {
+  const photo = { type: 'encryptedImage', decryptSecret: 'k', sender: ann.signer.publicKey };
+  const ids = countdown(250, 0);
+  const photos = ids.map((i) => message(Number(i), { ...photo, decryptContent: 's3://a/b' }));
+  await store(ann, ...photos.reverse());
+  const { dataController } = await openChat(ann, group);
+  const reading = vi.spyOn(ann.core.messages, 'loadMessagesFromDB');
+  const pictures = await dataController.loadPictures();
+  expect(pictures.map(({ id }) => id)).toEqual(ids.map((i) => `id ${i}`));
+  const pages = await Promise.all(reading.mock.results.map(({ value }) => value));
+  expect(Math.max(...pages.map(({ length }) => length))).toBeLessThan(110);
+});

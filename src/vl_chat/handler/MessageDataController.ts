@@ -34,6 +34,8 @@ type Change = (messages: Messages) => Messages;
 const PAGE = 15;
 const OLDER_THAN_ANCHOR = 10;
 const MOST_AT_ONCE = 50;
+/** Cards are among them, and can be so long that those of a whole chat fill a phone's memory. */
+const PICTURES_AT_ONCE = 100;
 
 /**
  * The messages of an open conversation, as the screen shows them. Pages and news come one after the other, in the order
@@ -79,17 +81,24 @@ export class MessageDataController implements VLChatObserver {
 
   /** The photos of the conversation, newest first. Those that wait for a tap in their bubble are left out. */
   async loadPictures(): Promise<ImageEntry[]> {
-    const hasWritten = this.hasWritten.value;
-    const messages = await this.core.messages.loadMessagesFromDB({
-      ...this.chatTypeKey,
-      messageTypes: [MessageType.image, MessageType.encryptedImage, MessageType.template],
-    });
-    return messages.flatMap((message) => {
-      const picture = pictureIn(contentOf(message));
-      const { sender, messageId: id } = message;
-      const isThere = picture && mayFetch({ url: picture.url, sender, hasWritten }, this.core);
-      return isThere ? [{ id, ...sourceOf(picture) }] : [];
-    });
+    const messageTypes = [MessageType.image, MessageType.encryptedImage, MessageType.template];
+    const pictures: ImageEntry[] = [];
+    let page: MessageDBISAR[];
+    let until: number | undefined;
+    do {
+      const window = { ...this.chatTypeKey, messageTypes, until, limit: PICTURES_AT_ONCE };
+      page = await this.core.messages.loadMessagesFromDB(window);
+      pictures.push(...page.flatMap((message) => this.pictureOf(message)));
+      until = page.at(-1)?.createTime;
+    } while (page.length >= PICTURES_AT_ONCE);
+    return pictures;
+  }
+
+  private pictureOf(message: MessageDBISAR): ImageEntry[] {
+    const picture = pictureIn(contentOf(message));
+    const { sender, messageId: id } = message;
+    const file = { url: picture?.url ?? '', sender, hasWritten: this.hasWritten.value };
+    return picture && mayFetch(file, this.core) ? [{ id, ...sourceOf(picture) }] : [];
   }
 
   /** Loads the next page in one direction. */
