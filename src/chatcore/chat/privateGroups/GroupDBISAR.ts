@@ -51,7 +51,10 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   askAgainSince: 'integer',
   /** When this device got an event that it can't read, if it has read nothing new there since. 0 otherwise. */
   unreadableSince: 'integer',
-  /** The device has missed a change of the group for good. It can read nothing new until the user is invited again. */
+  /**
+   * The device seems to have missed a change of the group for good, and can read nothing new until the user is invited again.
+   * Or somebody has sent rubbish to the group, which looks the same.
+   */
   isLeftBehind: 'truth',
 });
 export type GroupDBISAR = RecordWith<typeof GroupDBISAR.fields>;
