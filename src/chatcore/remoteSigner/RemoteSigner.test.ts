@@ -1,6 +1,7 @@
-import { generateSecretKey } from 'nostr-tools/pure';
+import { generateSecretKey, getPublicKey } from 'nostr-tools/pure';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { localOperator } from '../../../dev/localOperator.ts';
+import { sign, TestClient } from '../../../dev/relay/TestClient.ts';
 import { type Peers, startPeers } from '../../../dev/startPeers.ts';
 import { meet, nobody, readsIn, say, startGroup } from '../../../tests/clients/groups.ts';
 import { newDevice } from '../../../tests/clients/newDevice.ts';
@@ -329,6 +330,26 @@ test('a refusal is final only from a signer that knows us', async () => {
   expect(await read()).toBe('RefusedBySignerError');
   await signer.encryptNip44('text', ann.publicKey);
   expect(await read()).toBe('Unreadable');
+  await signer.close();
+});
+
+test("on the signer's relay nobody else is listened to: the key that we have there is known to all", async () => {
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  let ourKey = '';
+  const heard = new Set<string>();
+  relay.toRelay = (frame) => {
+    if (frame[0] === 'REQ') ourKey = frame[2]['#p'][0];
+    return frame;
+  };
+  relay.toClient = (frame) => {
+    if (frame[0] === 'EVENT') heard.add(frame[2].pubkey);
+    return [frame];
+  };
+  const signer = await logIn({ relayUrl: relay.url });
+  const stranger = await TestClient.connect(peers.relayUrl);
+  await stranger.publish(sign(generateSecretKey(), 24133, [['p', ourKey]], 'rubbish'));
+  await signer.encryptNip44('text', ann.publicKey);
+  expect([...heard]).toEqual([getPublicKey(elsewhere.voice)]);
   await signer.close();
 });
 

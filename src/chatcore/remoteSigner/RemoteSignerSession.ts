@@ -128,7 +128,8 @@ export class RemoteSignerSession {
   /** Relays keep nothing for a signer: what it has not answered is sent again. */
   private opened(relay: string): void {
     const since = currentUnixTimestampSeconds() - CLOCK_DIFFERENCE;
-    const filter = { kinds: [REMOTE_SIGNING], '#p': [this.client.publicKey], since };
+    const authors = [this.connection.remotePubkey];
+    const filter = { kinds: [REMOTE_SIGNING], authors, '#p': [this.client.publicKey], since };
     const isOpen = () => this.connect.webSockets.get(relay)?.status === ConnectStatus.open;
     const isNewest = () => this.subscriptions.get(relay) === id;
     const askAgain = this.work.later(
