@@ -13,6 +13,9 @@ const SHARED = 'shared';
 /** The file with the chosen language. There is none for English, which every version has. */
 const texts = LANGUAGES[new URLSearchParams(location.search).get('language')];
 
+/** In letters. The app says of longer texts that it can't send them, and browsers open no address with a whole book in it. */
+const LONGEST_TEXT = 40_000;
+
 /** In milliseconds. Browsers let a worker open a page only shortly after a tap. */
 const PATIENCE = 500;
 
@@ -179,7 +182,7 @@ async function handOver(request) {
   const words = isSaid ? [text, text.includes(url) ? '' : url].filter(Boolean).join('\n') : title;
   const path = hasFiles ? crypto.randomUUID() : '';
   if (path) await keepShared(form, path).catch(console.error); // the app says that there is none
-  const shared = new URLSearchParams({ text: words, path });
+  const shared = new URLSearchParams({ text: words.slice(0, LONGEST_TEXT), path });
   return Response.redirect(
     `/?${new URLSearchParams({ link: `sovna://shareLinkWithScheme?${shared}` })}`,
     303,

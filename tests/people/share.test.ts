@@ -33,7 +33,11 @@ test('what another app hands over goes to the chosen chat, once people have seen
   await expect(messages(ada, 'Look at this')).toBeVisible();
   await ben.reload();
   await expect(ben.getByRole('heading', { name: 'Chats' })).toBeVisible();
-  await expect(ben.getByRole('heading', { name: 'Choose a chat' })).toHaveCount(0);
+  const choice = ben.getByRole('heading', { name: 'Choose a chat' });
+  await expect(choice).toHaveCount(0);
+
+  await handOver(ben, { text: 'Война и мир '.repeat(40_000) });
+  await expect(choice).toBeVisible();
 });
 
 test('shared photos and films reach the tab that has the app open, and nobody else can name them', async ({
