@@ -5,6 +5,8 @@ export const CircleConfigISAR = recordType('CircleConfigISAR', 'circleId', {
   circleId: 'text',
   /** Where uploads go to; empty when nothing has been chosen. */
   selectedFileServerUrl: 'text',
+  /** Whether that is a provider of storage, where the user has a place, and strangers may have theirs. */
+  isStorageChosen: 'truth?',
   /** Whether others are woken up by the user's messages. */
   allowSendNotification: 'truth?',
   /** Whether the user is woken up by those of others. */

@@ -29,6 +29,13 @@ export class FileServerHelper {
     await this.core.circle.database.write(remove(FileServerModel, 'WHERE id = ?', [id]));
   }
 
+  /** Sends uploads to this server from now on, or to the standard ones if `url` is empty. */
+  async choose(url: string): Promise<void> {
+    const chosen = (await this.fetch()).find((server) => server.url === url);
+    const isStorageChosen = chosen?.type === FileServerType.minio;
+    this.core.circleConfig.saveConfig({ selectedFileServerUrl: url, isStorageChosen });
+  }
+
   /** Returns the servers for an upload, in the order in which they are tried. There is always one. */
   async currentUploadCandidates(): Promise<FileServerModel[]> {
     const { circleConfig } = this.core;

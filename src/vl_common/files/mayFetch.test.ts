@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { test } from '../../../tests/clients/clients.ts';
 import { startGroup } from '../../../tests/clients/groups.ts';
+import { FileServerType, newFileServer } from './FileServerModel.ts';
 import { mayFetch, noteOpened, type SentFile } from './mayFetch.ts';
 
 const theirs = 'https://files.eve.example/1';
@@ -32,6 +33,13 @@ test('members learn who reads their files only from people who write there, or t
   ];
   for (const [isFetched, changes] of files)
     expect(mayFetch({ ...file, ...changes }, ann.core), JSON.stringify(changes)).toBe(isFetched);
+
+  // Whoever has a place with the same provider learns who reads there.
+  const ownUrl = 'https://my.example/upload';
+  const { fileServers } = ann.client.filesOf(ann.core);
+  await fileServers.create(newFileServer({ type: FileServerType.minio, url: ownUrl }));
+  await fileServers.choose(ownUrl);
+  expect(mayFetch({ ...file, url: 'https://my.example/bobs/1' }, ann.core)).toBe(false);
 
   await noteOpened(file, ann.core);
   expect(mayFetch({ ...file, url: `${theirs}?2` }, ann.core)).toBe(true);

@@ -35,8 +35,9 @@ export async function noteOpened(file: SentFile, core: ChatCoreManager): Promise
 function isNeutral(url: string, { circle, circleConfig }: ChatCoreManager): boolean {
   if (/^s3:/i.test(url)) return true; // the storage of a hosted circle
   const { fileServer, pomfHost = '' } = circle.needs.operator;
-  const { selectedFileServerUrl } = circleConfig.current.value;
-  const known = [circle.relay, fileServer.url, selectedFileServerUrl, `https://${pomfHost}`];
+  const { selectedFileServerUrl, isStorageChosen } = circleConfig.current.value;
+  const chosen = isStorageChosen ? '' : selectedFileServerUrl;
+  const known = [circle.relay, fileServer.url, chosen, `https://${pomfHost}`];
   const host = hostOf(url);
   return known.map(hostOf).some((one) => one && (host === one || host.endsWith(`.${one}`)));
 }

@@ -17,7 +17,9 @@ async function showPage(httpFetch: (url: string, request: RequestInit) => Promis
   await localized.registerLocale('vl_usercenter');
   const navigator = new VLNavigator(overlays);
   let stored: FileServerModel[] = [];
+  const choose = vi.fn(async () => {});
   const fileServers = {
+    choose,
     fetch: async () => stored,
     create: async (server: FileServerModel) => {
       stored = [...stored, { ...server, id: stored.length + 1 }];
@@ -26,9 +28,8 @@ async function showPage(httpFetch: (url: string, request: RequestInit) => Promis
       stored = stored.filter((server) => server.id !== id);
     },
   };
-  const saveConfig = vi.fn();
   const current = new ValueNotifier({ selectedFileServerUrl: '' });
-  const core = { circleConfig: { current, saveConfig } };
+  const core = { circleConfig: { current } };
   const client = {
     filesOf: () => ({ fileServers }),
     host: {},
@@ -42,7 +43,7 @@ async function showPage(httpFetch: (url: string, request: RequestInit) => Promis
       <NavigatorView navigator={navigator} />
     </AppContext>,
   );
-  return { saveConfig, navigator, storedServers: () => stored };
+  return { choose, navigator, storedServers: () => stored };
 }
 
 const tap = (name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -54,7 +55,7 @@ async function type(address: string): Promise<void> {
 
 test('a server is chosen once it has been checked, and what was typed stays until then', async () => {
   const answers = [new Error('offline'), '<html>', '{"api_url":"https://files.example/api"}'];
-  const { saveConfig } = await showPage(async () => {
+  const { choose } = await showPage(async () => {
     const answer = answers.shift();
     if (answer instanceof Error) throw new TypeError('Failed to fetch');
     return new Response(answer);
@@ -69,7 +70,7 @@ test('a server is chosen once it has been checked, and what was typed stays unti
   await expect.element(page.getByText('This isn’t a NIP-96 server')).toBeVisible();
   await tap('Done');
   await expect.element(page.getByRole('radio', { name: SERVER })).toBeChecked();
-  expect(saveConfig).toHaveBeenLastCalledWith({ selectedFileServerUrl: SERVER });
+  expect(choose).toHaveBeenLastCalledWith(SERVER);
 
   await tap('Add file server');
   await tap('Blossom');
@@ -80,7 +81,7 @@ test('a server is chosen once it has been checked, and what was typed stays unti
   await tap('Edit');
   await tap('Remove');
   await expect.element(page.getByRole('radio', { name: 'Automatic' })).toBeChecked();
-  expect(saveConfig).toHaveBeenLastCalledWith({ selectedFileServerUrl: '' });
+  expect(choose).toHaveBeenLastCalledWith('');
 
   for (const address of [SERVER, `${SERVER}/2`]) {
     await tap('Add file server');

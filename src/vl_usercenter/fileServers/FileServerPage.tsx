@@ -42,10 +42,8 @@ export function FileServerPage() {
   }, [fileServers, chosen$]);
   useEffect(() => {
     load().catch(console.error);
-    return chosen$.subscribe(() =>
-      core.circleConfig.saveConfig({ selectedFileServerUrl: chosen$.value }),
-    );
-  }, [load, chosen$, core]);
+    return chosen$.subscribe(() => void fileServers.choose(chosen$.value).catch(console.error));
+  }, [load, chosen$, fileServers]);
 
   const add = () =>
     during(async () => {
