@@ -1,6 +1,7 @@
 import type { CallSignal } from '../chatcore/chat/calls/CallSignal.ts';
 import { asText } from '../nostr/checked.ts';
 import type { SignalingState } from '../nostr/codecs/chats/Nip100.ts';
+import { failureOf } from '../nostr/failureOf.ts';
 import type { OKEvent } from '../nostr/OKEvent.ts';
 import type { CallLine, CallMedia, LineListener } from '../platform/CallLine.ts';
 import { Failure } from '../platform/Failure.ts';
@@ -190,6 +191,7 @@ export class Call {
   private async send(type: SignalingState, body: object): Promise<void> {
     if (this.isOver) return;
     const answer = await inTime(this.needs.send(type, body), LONGEST_SENDING);
+    if (answer?.isRefusal) throw failureOf(answer);
     if (!answer?.status) throw new Failure('SilentRelayError', answer?.message ?? 'No answer');
   }
 

@@ -4,6 +4,8 @@ import { startGroup } from '../../../tests/clients/groups.ts';
 import { openChat } from '../../../tests/clients/openChat.ts';
 import { chatModule } from '../../../tests/support/chatModule.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
+import { UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
+import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { openWebPage } from '../../vl_common/page/openWebPage.ts';
 import { createModuleActionURI } from '../../vl_common/scheme/moduleActionLink.ts';
 
@@ -36,4 +38,25 @@ test('a card opens web pages and people, and nothing else', async ({ ann, bob })
     await vi.waitFor(() => expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey }));
     ContactUserInfoPage.mockClear();
   }
+});
+
+test.for([
+  ['blocked: you are not on the list', 'vl_common.relay_refuses'],
+  ['invalid: created_at too far off', 'vl_common.check_date_and_time'],
+] as const)('the red mark tells why: %s', async ([refusal, content], { ann, bob, relay }) => {
+  await ann.enterCircle(relay.url);
+  const chat = await openChat(ann, await startGroup(ann, [bob]));
+  relay.toRelay = (frame, answer) => {
+    if (frame[0] !== 'EVENT') return frame;
+    answer('OK', frame[1].id, false, refusal);
+    return undefined;
+  };
+  await chat.sender.sendTextMessage('Hello');
+  const newest = () => chat.dataController.loaded.value.messages[0];
+  await vi.waitFor(() => expect(newest()?.status).toBe(UIMessageStatus.error));
+  const question = vi.spyOn(KnAlertDialog, 'show').mockResolvedValue(false);
+  const message = newest();
+  if (message) await chat.gestures.messageStatusPressHandler(message);
+  const words = expect.objectContaining({ content: expect.stringContaining(content) });
+  expect(question).toHaveBeenLastCalledWith(expect.anything(), expect.anything(), words);
 });

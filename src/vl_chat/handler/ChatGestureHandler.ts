@@ -1,4 +1,3 @@
-import { refusesDate } from '../../nostr/refusesDate.ts';
 import type { CallMedia } from '../../platform/CallLine.ts';
 import type { ChatState } from '../../vl_chat_ui/chat/Chat.tsx';
 import {
@@ -23,6 +22,7 @@ import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { messageViews } from '../bubble/messageViews.tsx';
 import type { CustomMessage, MediaMessage, Voice } from '../message/customMessage.ts';
+import { whyUnsent } from '../message/messageDetails.ts';
 import type { CustomMessageType } from '../message/messageKinds.ts';
 import { personIn } from '../message/personIn.ts';
 import { type Picture, sourceOf } from '../message/pictureMessage.ts';
@@ -129,9 +129,9 @@ export class ChatGestureHandler {
     }
     if (message?.status !== UIMessageStatus.error || isReadOnly(session, core)) return;
     const stored = await core.messages.loadMessageDBFromDB(message.remoteId ?? '');
-    const isClockWrong = refusesDate(stored?.sendOkEvent ?? '');
+    const reason = stored && whyUnsent(stored);
     const title = localized.text('vl_chat.message_resend_hint');
-    const content = isClockWrong ? localized.text('vl_common.check_date_and_time') : '';
+    const content = reason ? explainFailure(reason, localized.text) : '';
     const send = { label: localized.text('vl_chat.send'), value: true };
     const question = { title, content };
     if (!(await KnAlertDialog.show(overlays, [KnAlertAction.cancel, send], question))) return;

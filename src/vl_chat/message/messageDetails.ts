@@ -1,5 +1,6 @@
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { asList, asText, parseJson } from '../../nostr/checked.ts';
+import { Failure } from '../../platform/Failure.ts';
 import { twoDigits } from '../../vl_common/utils/VLDateUtils.ts';
 
 type Details = readonly (readonly [name: string, value: string])[];
@@ -36,6 +37,13 @@ export function answerTo({ sendOkEvent }: MessageDBISAR): Details | undefined {
   } catch {
     return undefined;
   }
+}
+
+/** Returns why a message was not sent, where people can do something about it. */
+export function whyUnsent({ sendOkEvent }: MessageDBISAR): Failure | undefined {
+  if (!sendOkEvent) return undefined;
+  const [, , , message, reason] = asList(parseJson(sendOkEvent));
+  return reason && reason !== 'Error' ? new Failure(asText(reason), asText(message)) : undefined;
 }
 
 function withoutKeys(text: string): string {

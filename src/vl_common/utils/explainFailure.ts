@@ -65,6 +65,7 @@ const TEXTS: Record<string, string> = {
   LargeGroupError: 'vl_common.group_is_too_large',
   LongMeshTextError: 'vl_chat.mesh_text_too_long',
   NewPhoneError: 'vl_chat.new_phone_must_answer',
+  NewReaderError: 'vl_chat.new_reader',
   NotAdminError: 'vl_common.only_for_admins',
   NotInGroupError: 'vl_chat_ui.not_in_group',
   NoChannelError: 'vl_common.channel_not_found',

@@ -1,4 +1,6 @@
+import { failureOf } from '../../../nostr/failureOf.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
+import { Failure } from '../../../platform/Failure.ts';
 import { messageOf } from '../../../platform/messageOf.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { update } from '../../common/database/recordType.ts';
@@ -13,7 +15,10 @@ import {
 } from './OutgoingRecord.ts';
 import type { SendOptions } from './outgoingMessage.ts';
 
-type Answer = Omit<OKEvent, 'eventId'>;
+interface Answer extends Omit<OKEvent, 'eventId'> {
+  /** Why this device has not sent it, as the name of a failure. */
+  reason?: string;
+}
 
 /** How messages get from here into one kind of chat. */
 export interface Way {
@@ -82,7 +87,7 @@ export class UnsentMessages {
       ? await messages.loadMessageDBFromDB(replaceMessageId)
       : undefined;
     if (replaceMessageId && !replaced)
-      return { eventId, ...refusal('The message to be replaced was not found') };
+      return { eventId, ...refusal(new Error('The message to be replaced was not found')) };
     const circumstances = { replaced, ...storing };
     if (isLocal) {
       const note = { ...record, status: MessageStatus.sent };
@@ -128,7 +133,11 @@ export class UnsentMessages {
     if (!this.way.isOpen(message)) return;
     const isForAll = this.way.readersOf(message).every((reader) => writtenFor.includes(reader));
     if (isForAll) await this.deliver(this.waiting(message));
-    else await this.finish(messageId, refusal('Somebody has joined since it was written'));
+    else
+      await this.finish(
+        messageId,
+        refusal(new Failure('NewReaderError', 'Somebody has joined since')),
+      );
   }
 
   /** A message that waits is stored already: only what has changed is written. */
@@ -162,7 +171,7 @@ export class UnsentMessages {
       return await this.way.deliver(outgoing);
     } catch (error) {
       await storeOutgoing(outgoing, this.circle.database);
-      return refusal(messageOf(error));
+      return refusal(error);
     }
   }
 
@@ -174,7 +183,8 @@ export class UnsentMessages {
       return { ...answer, eventId };
     }
     const { failed, sent } = MessageStatus;
-    const sendOkEvent = JSON.stringify(['OK', eventId, status, message]);
+    const { reason = failureOf(answer).name } = answer;
+    const sendOkEvent = JSON.stringify(['OK', eventId, status, message, status ? '' : reason]);
     const finished = await this.messages.updateMessage(eventId, (newest) => ({
       status: status || newest.status === sent ? sent : failed,
       writtenFor: undefined,
@@ -185,6 +195,7 @@ export class UnsentMessages {
   }
 }
 
-function refusal(message: string): Answer {
-  return { status: false, message };
+function refusal(error: unknown): Answer {
+  const reason = error instanceof Error ? error.name : '';
+  return { status: false, message: messageOf(error), reason };
 }
