@@ -235,6 +235,20 @@ test('without a network the account is there, and the circle as soon as it can',
   await expect(home(page)).toBeVisible();
 });
 
+test('a network that is lost while the app still loads takes no page away: the rest comes later', async ({
+  person,
+}) => {
+  const page = await person(async (phone) => {
+    await phone.route('**/assets/SettingSlider-*', (route) => route.abort());
+  });
+  const failed = page.waitForEvent('requestfailed');
+  await signUp(page, 'Ivo');
+  await failed;
+  await page.context().unroute('**/assets/SettingSlider-*');
+  await page.getByRole('button', { name: 'Settings', exact: true }).click();
+  await expect(page.getByText('Ivo', { exact: true })).toBeVisible();
+});
+
 test('a code leads into its circle, held before the camera or as a picture', async ({ person }) => {
   const code = await qrCode(`sovna://invite?${inject('invitation')}`);
   const page = await person();
