@@ -69,6 +69,11 @@ export async function registerModules(app: VLApp): Promise<void> {
           <SettingSlider />
         </Suspense>
       ),
+      async NicknameSettingsPage() {
+        const { NicknameSettingsPage } = await import('../vl_usercenter/profile/profilePages.tsx');
+        const title = localized.text('vl_login.profile_setup_title');
+        await navigator.pushPage(<NicknameSettingsPage title={title} />);
+      },
       async QRCodeDisplayPage(circle) {
         const { openQRCodePage } = await import('../vl_usercenter/invite/openQRCodePage.tsx');
         await openQRCodePage(app, circle);

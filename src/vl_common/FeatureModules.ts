@@ -90,6 +90,8 @@ export interface FeatureModules {
     endCallIn(chatId: string): Promise<void>;
   };
   vl_usercenter: {
+    /** Asks the user for their name. */
+    NicknameSettingsPage(): Promise<void>;
     /** The drawer beside the chats. */
     settingSliderBuilder(): ReactNode;
     /** An invitation into the hosted circle, or into a chat with the user. */

@@ -66,6 +66,7 @@ test('without a key package people are asked to invite the other one', async ({ 
   const { app, open, questions, starter } = starterOf(ann);
   const QRCodeDisplayPage = vi.fn(async () => {});
   await app.modules.registerFeatureModule('vl_usercenter', {
+    NicknameSettingsPage: async () => {},
     settingSliderBuilder: () => null,
     QRCodeDisplayPage,
     FileServerPage: async () => {},

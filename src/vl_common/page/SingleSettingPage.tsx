@@ -16,6 +16,8 @@ import { useOneAtATime } from './useOneAtATime.ts';
 
 interface SingleSettingPageProps {
   title: string;
+  /** What the field is for. The title, if there is none. */
+  label?: string;
   initialValue: string;
   maxLength?: number;
   /** For texts of several lines. Otherwise the keyboard's action key saves. */
@@ -28,7 +30,7 @@ interface SingleSettingPageProps {
 
 /** A page with a field that changes one text. */
 export function SingleSettingPage(props: SingleSettingPageProps) {
-  const { title, initialValue, maxLength, isMultiline, save, complaint } = props;
+  const { title, label = title, initialValue, maxLength, isMultiline, save, complaint } = props;
   const text = useText();
   const closePage = useContext(ClosePageContext);
   const [value$] = useState(() => new ValueNotifier(initialValue));
@@ -64,7 +66,7 @@ export function SingleSettingPage(props: SingleSettingPageProps) {
           <KnTextField
             ref={focusOnOpening}
             text$={value$}
-            placeholder={title}
+            placeholder={label}
             maxLength={maxLength}
             maxLines={isMultiline ? Number.POSITIVE_INFINITY : 1}
             textInputAction={isMultiline ? undefined : 'done'}

@@ -1,3 +1,4 @@
+import { shortEncodedPubkey } from '../../chatcore/account/UserDBISAR.ts';
 import { LONGEST_NAME, plainName } from '../../chatcore/common/plainName.ts';
 import { Failure } from '../../platform/Failure.ts';
 import { SingleSettingPage } from '../../vl_common/page/SingleSettingPage.tsx';
@@ -5,14 +6,15 @@ import { useText } from '../../vl_common/utils/useText.ts';
 import { useCore } from '../../vl_common/VLApp.ts';
 import { useSaveProfile } from './useSaveProfile.ts';
 
-export function NicknameSettingsPage() {
+export function NicknameSettingsPage({ title }: { title?: string }) {
   const text = useText();
-  const { account } = useCore();
+  const { name, pubKey } = useCore().account.me;
   const save = useSaveProfile();
   return (
     <SingleSettingPage
-      title={text('vl_usercenter.nickname')}
-      initialValue={account.me.name}
+      title={title ?? text('vl_usercenter.nickname')}
+      label={text('vl_usercenter.nickname')}
+      initialValue={name === shortEncodedPubkey(pubKey) ? '' : name}
       maxLength={LONGEST_NAME}
       save={async (value) => {
         const name = plainName(value);
