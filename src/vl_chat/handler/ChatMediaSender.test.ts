@@ -103,7 +103,7 @@ test('without a network photos wait, and go once after the app has started again
   await sees(ann, again, 'lake', 'boat');
 });
 
-test('photos that no file server takes are marked, and go when they are sent again', async ({
+test('photos that no file server takes are marked, and all go when one is sent again', async ({
   ann,
   bob,
 }) => {
@@ -112,8 +112,8 @@ test('photos that no file server takes are marked, and go when they are sent aga
   onTestFinished(() => void vi.restoreAllMocks());
   const { uploads } = ann.client.filesOf(ann.core);
   const upload = vi.spyOn(uploads, 'uploadFile').mockRejectedValue(new Error('No space left'));
-  await choose(anns, 'lake');
-  await vi.waitFor(() => expect(statusesIn(anns)).toEqual(['error']));
+  await choose(anns, 'lake', 'boat');
+  await vi.waitFor(() => expect(statusesIn(anns)).toEqual(['error', 'error']));
   await anns.sendText('Wait a moment');
   upload.mockRestore();
   const failed = anns.dataController.loaded.value.messages.find(({ type }) => type === 'custom');
@@ -123,7 +123,17 @@ test('photos that no file server takes are marked, and go when they are sent aga
     [bob, bobs],
     [ann, anns],
   ] as const)
-    await sees(person, chat, 'Wait a moment', 'lake');
+    await sees(person, chat, 'Wait a moment', 'lake', 'boat');
+});
+
+test('a photo goes by itself when only a connection was lost', async ({ ann, bob }) => {
+  const { anns, bobs } = await startChat(ann, bob);
+  vi.spyOn(console, 'info').mockReturnValue();
+  onTestFinished(() => void vi.restoreAllMocks());
+  const uploading = vi.spyOn(ann.client.host.connections, 'httpUpload');
+  uploading.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await choose(anns, 'lake');
+  await sees(bob, bobs, 'lake');
 });
 
 test('photos wait for a busy file server, but not for ever', async ({ ann, bob }) => {

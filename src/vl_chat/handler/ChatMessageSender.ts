@@ -1,4 +1,4 @@
-import { newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { type MessageDBISAR, newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { deletionOf } from '../../chatcore/chat/messages/Messages.ts';
 import { MessageType, stringtoMessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import { type Notice, noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
@@ -80,12 +80,28 @@ export class ChatMessageSender {
     await this.strategy.holdMessage(message, { isLocal: true });
   }
 
-  /** Sends a failed message again. It moves to the end of the conversation. */
+  /**
+   * Sends a failed message again. It moves to the end of the conversation. With a file go all others that no server has
+   * taken: of ten photos nobody wants to tap each.
+   */
   async resendMessage(failed: UIMessage): Promise<void> {
+    const stored = await this.load(failed);
+    if (stored?.plaintEvent) return this.resend(failed, stored);
+    const { messages } = this.chat.dataController.loaded.value;
+    for (const message of messages.toReversed()) {
+      if (message.status !== UIMessageStatus.error) continue;
+      const held = await this.load(message);
+      if (held && !held.plaintEvent) await this.resend(message, held);
+    }
+  }
+
+  private load({ remoteId = '' }: UIMessage): Promise<MessageDBISAR | undefined> {
+    return this.chat.core.messages.loadMessageDBFromDB(remoteId);
+  }
+
+  private async resend(failed: UIMessage, stored: MessageDBISAR): Promise<void> {
     const { core, dataController } = this.chat;
-    const stored = await core.messages.loadMessageDBFromDB(failed.remoteId ?? '');
-    // Somebody may have tapped twice.
-    if (!stored || !dataController.getMessage(failed.id)) return;
+    if (!dataController.getMessage(failed.id)) return; // somebody may have tapped twice
     dataController.removeMessage(failed.id);
     const type = stringtoMessageType(stored.type);
     const { content, decryptContent, messageId, plaintEvent, replyId } = stored;

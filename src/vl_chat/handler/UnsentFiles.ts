@@ -26,9 +26,14 @@ import { ChatStrategyFactory } from './ChatStrategyFactory.ts';
 type App = Pick<VLApp, 'client' | 'localized' | 'modules' | 'overlays'>;
 
 const SILENT_SERVER = 'SilentFileServerError';
-const BUSY_SERVER = 'BusyFileServerError';
-/** In milliseconds: the pauses after which a busy file server gets a file again. */
-const PAUSES = [3000, 15_000, 60_000];
+/**
+ * In milliseconds: the pauses after which a file server gets a file again. Of a silent one only a connection may have been
+ * lost, as on the way from one network to another.
+ */
+const PAUSES: Record<string, readonly number[]> = {
+  BusyFileServerError: [3000, 15_000, 60_000],
+  [SILENT_SERVER]: [3000],
+};
 
 /** What is stored of a message whose file no server has yet. */
 const IS_HELD = `status = ${MessageStatus.sending} AND plaintEvent = '' AND type = '${MessageType.template}'`;
@@ -79,19 +84,18 @@ export class UnsentFiles {
   private async sendAll(chat: string): Promise<void> {
     const { hasLeft, signal } = this.core.circle.work;
     let failure: { error: unknown; message: MessageDBISAR } | undefined;
-    let pauses = PAUSES;
+    let failures = 0;
     while (this.isOnline()) {
       const [next, ...others] = (await this.findWaiting()).filter((one) => chatOf(one) === chat);
       if (!next) break;
       try {
         await this.send(next);
-        pauses = PAUSES;
+        failures = 0;
       } catch (error) {
         if (signal.aborted) return; // it goes on with the next stay
         if (await this.isNetworkLost(error)) return this.repetition.soon();
-        const [pause, ...later] = pauses;
-        if (nameOf(error) === BUSY_SERVER && pause) {
-          pauses = later;
+        const pause = PAUSES[nameOf(error)]?.[failures++];
+        if (pause) {
           await inTime(hasLeft, pause);
           continue;
         }
