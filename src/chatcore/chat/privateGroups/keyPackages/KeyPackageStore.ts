@@ -1,4 +1,5 @@
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import type { Write } from '../../../../platform/SqlStore.ts';
 import { ValueNotifier } from '../../../../platform/ValueNotifier.ts';
 import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
@@ -86,10 +87,18 @@ export class KeyPackageStore {
 
   /** Call it when the user is in a new chat of two with them. */
   async chatHasBegun(ownerPubkey: string): Promise<void> {
+    await this.circle.database.write(this.writeForBeginning(ownerPubkey));
+  }
+
+  /** Does the same together with other writes. */
+  writeForBeginning(ownerPubkey: string): Write {
     const isTheirs = 'WHERE ownerPubkey = ? AND isForNextChat';
-    await this.circle.database.write(
-      update(KeyPackageDBISAR, { isForNextChat: false }, isTheirs, [ownerPubkey]),
-    );
+    return update(KeyPackageDBISAR, { isForNextChat: false }, isTheirs, [ownerPubkey]);
+  }
+
+  /** Call it when the chat that began with this key package is gone again. */
+  async keepForNextChat({ keyPackageId }: KeyPackageDBISAR): Promise<void> {
+    await this.records.change(keyPackageId, { isForNextChat: true });
   }
 
   async markKeyPackageAsUsed(keyPackageId: string, usedByPubkey: string): Promise<void> {

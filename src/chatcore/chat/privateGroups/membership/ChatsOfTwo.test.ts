@@ -71,6 +71,22 @@ test('whoever joins shows it, also when the relay is away just then, and the app
   expect(recordOf(ann, chat).isUnanswered).toBe(false);
 });
 
+test('a chat is found again before the relay has answered: nobody begins another one', async ({
+  ann,
+  bob,
+  relay,
+}) => {
+  await ann.enterCircle(relay.url);
+  await meet(ann, bob);
+  relay.toRelay = (frame) => (frame[0] === 'EVENT' ? undefined : frame);
+  const starting = startChat(ann, bob);
+  const { chatsOfTwo } = ann.core.groups;
+  await vi.waitFor(() => expect(chatsOfTwo.hasAny(bob.signer.publicKey)).toBe(true));
+  const found = await chatsOfTwo.find(bob.signer.publicKey);
+  relay.be('calm');
+  expect(found).toMatchObject({ privateGroupId: (await starting).privateGroupId });
+});
+
 test('somebody with a new phone is found in a new chat, to which the old one leads', async ({
   ann,
   bob,

@@ -50,6 +50,9 @@ export class MLSPrivateGroups {
     const invited = others.length ? others : [account.currentPubKey];
     const keyPackages = await this.findKeyPackages(invited, select, others.length === 1);
     if (!keyPackages) return undefined;
+    const { store } = this.parts.keyPackages;
+    const [other = '', ...more] = others;
+    const forThisChat = more.length ? undefined : await store.findForNextChat(other);
 
     const { group, firstLine } = await this.makeGroup(
       { name, members: invited, admins },
@@ -62,14 +65,13 @@ export class MLSPrivateGroups {
     const refused = await this.outbox.change(id, async () => {});
     if (others.length && refused.length === others.length) {
       await this.journal.deleteMLSGroup(id);
+      if (forThisChat) await store.keepForNextChat(forThisChat);
       const message = refused[0]?.message;
       const cause = message && new Failure('RefusedByRelayError', message);
       throw new InviteSendFailureException(message || 'Failed to send invite', { cause });
     }
     await this.outbox.takeOut(id, refused);
     this.outbox.sendSoon(id);
-    const [other] = others;
-    if (other && group.isDirectMessage) await this.parts.keyPackages.store.chatHasBegun(other);
     await this.parts.memberKeyPackages.trackOneTimeKeyPackageUsage(keyPackages);
     return this.without(refused, group);
   }
@@ -134,13 +136,17 @@ export class MLSPrivateGroups {
     return { ...group, members: group.members.filter((member) => !isRefused(member)) };
   }
 
-  /** A group is stored with its first line: without one, the list of chats would not show it after a crash. */
+  /**
+   * A group is stored with its first line: without one, the list of chats would not show it after a crash. So is that a
+   * chat of two has begun, or people would begin another one.
+   */
   private async makeGroup(
     { name, members, admins }: NewGroup,
     keyPackages: KeyPackageEvent[],
     kind: NoticeKind,
   ): Promise<{ group: GroupDBISAR; firstLine: MessageDBISAR }> {
-    const { account, circle, records } = this.parts;
+    const { account, circle, keyPackages: known, records } = this.parts;
+    const { store } = known;
     const owner = account.currentPubKey;
     const relay = circle.relay;
     const isDirectMessage = members.length < 2;
@@ -174,6 +180,7 @@ export class MLSPrivateGroups {
       (answer) => {
         const { group, firstLine } = describe(answer);
         const writes = [...records.writesForEntering(group), put(MessageDBISAR, firstLine)];
+        if (isDirectMessage && invited) writes.push(store.writeForBeginning(invited.pubkey));
         return circle.database.alongside(...writes);
       },
     );
