@@ -3,13 +3,13 @@ import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSec
 import type { Event } from '../../nostr/Event.ts';
 import { expectSuccess } from '../../nostr/expectSuccess.ts';
 import { PROFILE } from '../../nostr/signedKinds.ts';
-import { Failure } from '../../platform/Failure.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { isPublicRelay } from '../circle/isPublicRelay.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { isSameRelay } from '../circle/relayUrls.ts';
 import { fetchEvents } from '../common/network/askRelays.ts';
+import { lateChange } from '../common/network/lateChange.ts';
 import type { Repetition } from '../common/thread/Repetition.ts';
 import type { Account } from './Account.ts';
 import { type Profile, profileContent, type WrittenProfile } from './profileContent.ts';
@@ -44,7 +44,7 @@ export class PublishedProfile {
   }
 
   /**
-   * Shows the changes at once, and publishes them. If the relay does not answer, this fails with LateChangeError, and
+   * Shows the changes at once, and publishes them. If the relay does not answer, this fails with `lateChange`, and
    * they go out later by themselves.
    */
   async change(changes: Partial<Profile>): Promise<void> {
@@ -174,9 +174,4 @@ export class PublishedProfile {
       unpublishedFields: account.me.unpublishedFields.filter(isNewer),
     });
   }
-}
-
-/** The failure of a change that is kept, and goes out later by itself. */
-function lateChange(): Failure {
-  return new Failure('LateChangeError', 'The relay does not answer');
 }

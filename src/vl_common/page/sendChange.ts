@@ -1,3 +1,4 @@
+import { isLateChange } from '../../chatcore/common/network/lateChange.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
 import { explainFailure } from '../utils/explainFailure.ts';
@@ -14,8 +15,7 @@ export async function sendChange<Result>(
   try {
     return await VLLoading.during(overlays, change);
   } catch (error) {
-    const isKept = error instanceof Error && error.name === 'LateChangeError';
-    if (!isKept) throw error;
+    if (!isLateChange(error)) throw error;
     CommonToast.show(overlays, explainFailure(error, localized.text));
     return undefined;
   }

@@ -69,8 +69,8 @@ export class Tenant {
    */
   isGone(pubkey: string): boolean {
     const [first, last] = [this.answers[0], this.answers.at(-1)];
-    const isCertain = first && last && last.time - first.time >= UNTIL_BELIEVED;
-    return isCertain === true && this.answers.every(({ info }) => lossInMembers(info, pubkey));
+    if (!first || !last || last.time - first.time < UNTIL_BELIEVED) return false;
+    return this.answers.every(({ info }) => lossInMembers(info, pubkey));
   }
 
   async init(): Promise<void> {

@@ -4,10 +4,10 @@ import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import { failureOf } from '../../../../nostr/failureOf.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
-import { Failure } from '../../../../platform/Failure.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
 import { isOnRelay } from '../../../common/network/askRelays.ts';
 import { ConnectStatus } from '../../../common/network/ConnectStatus.ts';
+import { isLateChange, lateChange } from '../../../common/network/lateChange.ts';
 import { RelayKind } from '../../../common/network/RelayKind.ts';
 import type { Repetition } from '../../../common/thread/Repetition.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
@@ -108,8 +108,7 @@ export class GroupOutbox {
       await removing;
     } catch (error) {
       this.report(error);
-      const isKept = error instanceof Error && error.name === 'LateChangeError';
-      if (!isKept) return;
+      if (!isLateChange(error)) return;
     }
     for (const member of members) await engine.finishWelcome(mlsGroupId, member);
     this.journal.addNotice(privateGroupId, { kind: 'notInvited', people: members });
@@ -248,9 +247,4 @@ export class GroupOutbox {
     this.unanswered.add(privateGroupId);
     this.repetition.soon();
   }
-}
-
-/** The failure of a change that is kept, and sent later by itself. */
-function lateChange(): Failure {
-  return new Failure('LateChangeError', 'The relay does not answer');
 }
