@@ -1,3 +1,4 @@
+import { whenSeenAgain } from '../platform/whenHidden.ts';
 import type { Client } from './Client.ts';
 
 /**
@@ -5,9 +6,9 @@ import type { Client } from './Client.ts';
  * silently, and the user may not be a member of the circle any more.
  */
 export function followReturns({ hub, login }: Client): void {
-  document.addEventListener('visibilitychange', () => {
+  whenSeenAgain(() => {
     const { core, signer } = login.state.value;
-    if (document.visibilityState !== 'visible' || !core) return;
+    if (!core) return;
     hub.lookAgain();
     core.circle.connect.checkAndReconnectIfNeeded().catch(console.error);
     core.circle.work.hurry();

@@ -10,7 +10,6 @@ import type { FeatureModules } from '../vl_common/FeatureModules.ts';
 import { attemptLogin } from '../vl_common/login/attemptLogin.ts';
 import { followBackButton } from '../vl_common/navigator/followBackButton.ts';
 import { NavigatorView } from '../vl_common/navigator/NavigatorView.tsx';
-import { whenThereIsTime } from '../vl_common/utils/whenThereIsTime.ts';
 import { AppContext, type VLApp } from '../vl_common/VLApp.ts';
 import { VLModuleService } from '../vl_module_service/VLModuleService.ts';
 import { AppFrame } from './AppFrame.tsx';
@@ -21,6 +20,7 @@ import { followOpeningLink, somebodySignedIn } from './followOpeningLink.ts';
 import { followReturns } from './followReturns.ts';
 import { HomePage } from './HomePage.tsx';
 import { startInterface } from './startInterface.ts';
+import { storeApp } from './storeApp.ts';
 
 /** Links lead to where the page came from, unless the operator has another place for them. */
 const operator: Operator = {
@@ -73,25 +73,7 @@ followReturns(client);
 somebodySignedIn(client.login)
   .then(() => navigator.storage.persist())
   .catch(console.error);
-if (import.meta.env.PROD) {
-  isTime.then(keepForLater);
-  app.localized.localeNotifier.subscribe(keepForLater);
-  navigator.serviceWorker.addEventListener('controllerchange', keepRest);
-  addEventListener('online', keepRest);
-  whenThereIsTime(keepRest);
-}
-
-/** Stores the app and its language, for starts without a network. */
-function keepForLater(): void {
-  const language = app.localized.localeNotifier.value;
-  navigator.serviceWorker.register(`/serviceWorker.js?language=${language}`).catch(console.error);
-}
-
-/** Has the service worker store what the first version still lacks: the network may have gone, or the app. */
-function keepRest(): void {
-  const loaded = performance.getEntriesByType('resource').map(({ name }) => name);
-  navigator.serviceWorker.controller?.postMessage(loaded);
-}
+if (import.meta.env.PROD) isTime.then(() => storeApp(app.localized));
 
 function showApp(): void {
   createRoot(document.getElementById('root') as HTMLElement).render(

@@ -83,7 +83,7 @@ test('the built app suits Safari, too', async ({ person }) => {
   const load = async (path = '') => (await request.get(path)).text();
   const html = await load('/');
   const start = await load(/ src="(\/assets\/[^"]+\.js)"/.exec(html)?.[1]);
-  expect(start, 'what waits at the start is in a file of its own').toContain('/serviceWorker.js?');
+  expect(start, 'what waits at the start is in a file of its own').toContain('storage.persist()');
   const styles = await load(/ href="(\/assets\/[^"]+\.css)"/.exec(html)?.[1]);
   expect(styles).toContain('-webkit-user-select:none');
   const folder = `${inject('appFolder')}/assets`;
