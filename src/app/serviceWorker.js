@@ -19,8 +19,9 @@ const LONGEST_TEXT = 40_000;
 /** In milliseconds. Browsers let a worker open a page only shortly after a tap. */
 const PATIENCE = 500;
 
-/** In milliseconds. Pages wait so long for a file while the network is gone, and for the next attempt. */
+/** In milliseconds: how long a page waits for a file while the network is gone. */
 const LONGEST_GAP = 20_000;
+/** In milliseconds: between two attempts to fetch it. */
 const PAUSE = 500;
 
 /** So many files are fetched at once while people may wait for others. */

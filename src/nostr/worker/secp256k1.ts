@@ -1,6 +1,6 @@
 /**
  * Keys and signatures, all in hexadecimal: https://github.com/bitcoin/bips/blob/master/bip-0340.mediawiki
- * For workers only: each takes a slow phone some milliseconds until the fast curve is there.
+ * For workers only: until the fast curve is there, each of these calls takes a slow phone some milliseconds.
  */
 import { bytesToHex, hexToBytes, randomBytes } from '@noble/hashes/utils.js';
 import type { Curve } from './Curve.ts';
