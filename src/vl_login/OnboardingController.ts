@@ -9,7 +9,7 @@ export class OnboardingController {
   readonly firstName = new ValueNotifier('');
   readonly lastName = new ValueNotifier('');
   readonly avatar = new ValueNotifier<File | undefined>(undefined);
-  /** The same key for each attempt. */
+  /** The new account's key. It stays the same for each attempt. */
   private readonly privateKey = generate64RandomHexChars();
   private publicKey = '';
 

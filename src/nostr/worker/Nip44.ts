@@ -12,7 +12,7 @@ export const Nip44 = {
     return Nip44v2.encrypt(text, conversationKey(privateKey, peer));
   },
 
-  /** Also reads version 1, which is not written any more. */
+  /** Reads version 2, and version 1, which is not written any more. */
   decrypt(payload: string, peer: string, privateKey: string): string {
     try {
       const [version] = base64.decode(payload.slice(0, 4));

@@ -132,7 +132,7 @@ async function lengthOf(track: InputAudioTrack, fileSize: number): Promise<numbe
   return seconds;
 }
 
-/** The same AAC in an MP4. Nothing is encoded anew. */
+/** Puts the AAC of a voice into an MP4. Nothing is encoded anew. */
 async function copySound(track: InputAudioTrack): Promise<Blob> {
   const output = newOutput();
   const source = new EncodedAudioPacketSource('aac');

@@ -36,7 +36,7 @@ interface MessageFile {
   readonly fileType: FileType;
   /** What the message becomes once a server has its file. */
   readonly type: MessageType;
-  /** The same for a file that is not locked: other apps send those. */
+  /** What it becomes if the file is not locked: other apps send such files. */
   readonly openType: MessageType;
   /** The text for people when no server takes the file. */
   readonly notTaken: string;

@@ -1,6 +1,6 @@
 import type { Files } from '../../platform/Files.ts';
 
-/** The same files. On a full device `makeRoom` is called before a file is given up, until it returns false. */
+/** Returns the files of a device. If that is full, a file is given up only when `makeRoom` finds nothing to delete. */
 export function roomyFiles(files: Files, makeRoom: () => Promise<boolean>): Files {
   const write: Files['write'] = async (path, content) => {
     try {

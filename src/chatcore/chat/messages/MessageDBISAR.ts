@@ -64,7 +64,7 @@ export const MessageDBISAR = recordType(
     subType: 'text?',
     /** A look at the page behind a link, in JSON. */
     previewData: 'text?',
-    /** From then on nobody sees the message. It stays on the disk. */
+    /** When the message disappears from the screen. It stays on the disk. */
     expiration: 'integer?',
     /** How to read an encrypted file. */
     decryptSecret: 'text?',

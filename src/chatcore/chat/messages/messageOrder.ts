@@ -23,7 +23,7 @@ function placeInSecond({ groupId, sender, type }: PlaceInChat): string {
   return type === MessageType.system ? LAST : sender;
 }
 
-/** The same for SQL, behind `ORDER BY`. */
+/** Returns the order of `comparePlaces` in SQL, for what stands behind `ORDER BY`. */
 export function inOrder(direction: 'ASC' | 'DESC'): string {
   const place = `CASE WHEN groupId = '${GLOBAL}' THEN ''
     WHEN type = '${MessageType.system}' THEN '${LAST}' ELSE sender END`;

@@ -12,7 +12,7 @@ import { type MessageType, mimeTypeToTpyeString } from './MessageType.ts';
 import { applyDecodedContentToMessage } from './messageContent.ts';
 
 const fileTypes: string[] = ['image', 'video', 'audio', 'file'];
-/** The same for all files of a kind, so that the event does not tell more about them. */
+/** What events say of a file: the same for all of a kind, so that they tell no more about it. */
 const mimeTypes: Record<string, string> = {
   encryptedImage: 'image/png',
   encryptedAudio: 'audio/mp4',

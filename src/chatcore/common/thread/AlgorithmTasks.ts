@@ -19,18 +19,18 @@ export interface AlgorithmTasks {
   sha256Hex(file: Blob): Promise<string>;
   /** The picture's shorter side gets `size` pixels, fewer when it is very long. What is small anyway stays as it is. */
   reducePicture(picture: Blob, size: number): Promise<Blob>;
-  /** For a picture that has more pixels. One that moves stands still then. */
+  /** Draws a picture anew with so many pixels at most. One that moves stands still then. */
   drawWithin(picture: Blob, pixels: number): Promise<Blob>;
-  /** For a `<canvas>`, with so many pixels for each of the picture's. */
+  /** Draws a picture for a `<canvas>`, with so many pixels for each of its own. */
   drawPicture(picture: Blob, scale: number): Promise<ImageBitmap>;
   /** Makes a photo ready to send: smaller, the right way up, and without the place where it was taken. */
   reducePhoto(photo: Blob): Promise<ReducedPhoto>;
   /** Fails when it is no film. */
   lookAtFilm(film: Blob): Promise<FilmFacts>;
-  /** The same for a film that lies elsewhere. */
+  /** Looks at a film that lies on a server, and loads only some parts of it. */
   lookAtParts(size: number, read: ReadPart): Promise<FilmFacts>;
-  /** For one that is too large for others. Tells how far it is, from 0 to 1. */
+  /** Makes a film smaller that is too large for others. Tells how far it is, from 0 to 1. */
   reduceFilm(film: Blob, onProgress: (share: number) => void): Promise<Blob>;
-  /** The first text in a picture, if there is one. */
+  /** Returns the text of the first code in a picture, if there is one. */
   readQrCode(picture: Blob | ImageBitmap): Promise<string | undefined>;
 }

@@ -51,7 +51,7 @@ async function decryptInParts(file: Blob, key: string, nonce: string): Promise<B
   return proof.every((byte, i) => byte === sent[i]) ? new Blob(changed) : undefined;
 }
 
-/** Also returns the proof of the locked file. */
+/** Locks or unlocks a file, and returns it with the proof of the locked one. */
 async function changeInParts(direction: Direction, file: Blob, key: string, nonce: string) {
   const cipher = await PartCipher.create(key, nonce);
   const changed: Blob[] = [];

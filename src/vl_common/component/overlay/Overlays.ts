@@ -26,9 +26,9 @@ interface HeldTaps {
   readonly place?: Element | undefined;
 }
 
-/** In milliseconds: people tap once more when nothing seems to happen. */
+/** In milliseconds: how soon people tap once more when nothing seems to happen. */
 const SECOND_TAP = 700;
-/** The same where the second tap would do what people can't take back. */
+/** In milliseconds: for places where the second tap would do what people can't take back. It may come as late as that. */
 export const LATEST_TAP = 1500;
 
 /**
