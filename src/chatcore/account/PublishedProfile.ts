@@ -3,6 +3,7 @@ import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSec
 import type { Event } from '../../nostr/Event.ts';
 import { expectSuccess } from '../../nostr/expectSuccess.ts';
 import { PROFILE } from '../../nostr/signedKinds.ts';
+import { nameOfError } from '../../platform/nameOfError.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { isPublicRelay } from '../circle/isPublicRelay.ts';
@@ -89,7 +90,7 @@ export class PublishedProfile {
         await this.publishNews();
         this.restPublished();
       } catch (error) {
-        if (!(error instanceof Error && error.name === 'SilentRelayError')) throw error;
+        if (nameOfError(error) !== 'SilentRelayError') throw error;
         this.repetition.soon();
         throw lateChange();
       }
@@ -111,7 +112,7 @@ export class PublishedProfile {
     try {
       await this.publish(createdAt);
     } catch (error) {
-      const isSilent = error instanceof Error && error.name === 'SilentRelayError';
+      const isSilent = nameOfError(error) === 'SilentRelayError';
       if (isSilent || createdAt >= oldest) throw error;
       await this.publish(oldest);
     }

@@ -1,5 +1,6 @@
 import type { CallMedia } from '../CallLine.ts';
 import { Failure } from '../Failure.ts';
+import { nameOfError } from '../nameOfError.ts';
 
 /**
  * Names for errors that people can do something about. The browser's own names are not clear enough: other things than
@@ -79,7 +80,7 @@ async function openStream(wanted: MediaStreamConstraints): Promise<MediaStream> 
     if (!mediaDevices) throw new Failure('NotFoundError', 'Calls need a page served over https');
     return await mediaDevices.getUserMedia(wanted);
   } catch (error) {
-    const name = error instanceof Error && FAILURES[error.name]?.[media];
+    const name = FAILURES[nameOfError(error)]?.[media];
     throw name ? new Failure(name, 'Camera or microphone stay off', { cause: error }) : error;
   }
 }

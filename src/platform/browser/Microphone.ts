@@ -1,4 +1,5 @@
 import { Failure } from '../Failure.ts';
+import { nameOfError } from '../nameOfError.ts';
 import { LONGEST_VOICE, type Recording } from '../RecordVoice.ts';
 import { inTime } from '../threads/inTime.ts';
 import { ValueNotifier } from '../ValueNotifier.ts';
@@ -60,7 +61,7 @@ async function openMicrophone(): Promise<MediaStream> {
   try {
     return await navigator.mediaDevices.getUserMedia({ audio: true });
   } catch (error) {
-    const name = error instanceof Error && FAILURES[error.name];
+    const name = FAILURES[nameOfError(error)];
     throw name ? new Failure(name, 'The microphone stays off', { cause: error }) : error;
   }
 }

@@ -2,6 +2,7 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { MessageWindow } from '../../chatcore/chat/messages/messageWindow.ts';
+import { nameOfError } from '../../platform/nameOfError.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
@@ -320,6 +321,5 @@ function isOnItsWay({ isMe, status }: UIMessage): boolean {
 }
 
 function reportUnlessClosed(error: unknown): void {
-  if (!(error instanceof Error && error.name === 'ClosedError'))
-    console.error('A message cannot be shown:', error);
+  if (nameOfError(error) !== 'ClosedError') console.error('A message cannot be shown:', error);
 }

@@ -2,6 +2,7 @@ import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolM
 import { generate64RandomHexChars } from '../../nostr/Keychain.ts';
 import { Failure } from '../../platform/Failure.ts';
 import type { FilmFacts } from '../../platform/FilmFacts.ts';
+import { nameOfError } from '../../platform/nameOfError.ts';
 import type { FilmSource, Films } from './Films.ts';
 import type { KnCacheManager, Wish } from './KnCacheManager.ts';
 import { nameOfStill } from './nameOfStill.ts';
@@ -74,7 +75,7 @@ export class FilmStills {
     try {
       return await this.threads.runAlgorithmTask.lookAtParts(player.size, read);
     } catch (error) {
-      if (Object(error).name !== 'UnsupportedInputFormatError') throw error;
+      if (nameOfError(error) !== 'UnsupportedInputFormatError') throw error;
       // The film may be locked in another way, and then only the whole of it can be unlocked.
       if (isSmall) return this.lookAtWhole(source);
       throw noStill('This is no film, or it is locked in another way');

@@ -1,4 +1,5 @@
 import type { ThreadPoolManager } from '../../chatcore/common/thread/ThreadPoolManager.ts';
+import { nameOfError } from '../../platform/nameOfError.ts';
 import type { ServedFile, ServeParts } from '../../platform/PartedFile.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { FilmShelf } from './FilmShelf.ts';
@@ -117,7 +118,7 @@ export class Films {
       if (!parts.isProven) await parts.note({ isProven: true }).catch(console.warn);
       return film;
     } catch (error) {
-      if (Object(error).name === 'FalseFileError') {
+      if (nameOfError(error) === 'FalseFileError') {
         this.found.delete(idOf(source));
         await parts.forget();
         this.falseOnes.value = new Set([...this.falseOnes.value, url]);

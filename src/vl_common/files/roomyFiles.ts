@@ -1,4 +1,5 @@
 import type { Files } from '../../platform/Files.ts';
+import { nameOfError } from '../../platform/nameOfError.ts';
 
 /** Returns the files of a device. If that is full, a file is given up only when `makeRoom` finds nothing to delete. */
 export function roomyFiles(files: Files, makeRoom: () => Promise<boolean>): Files {
@@ -6,7 +7,7 @@ export function roomyFiles(files: Files, makeRoom: () => Promise<boolean>): File
     try {
       await files.write(path, content);
     } catch (error) {
-      const isFull = error instanceof Error && error.name === 'DiskFullError';
+      const isFull = nameOfError(error) === 'DiskFullError';
       if (!isFull || !(await makeRoom())) throw error;
       await write(path, content);
     }

@@ -1,4 +1,5 @@
 import { Failure } from '../../platform/Failure.ts';
+import { nameOfError } from '../../platform/nameOfError.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { oneForEachStay } from '../utils/oneForEachStay.ts';
 import { beginInTap } from './beginInTap.ts';
@@ -52,7 +53,7 @@ export class AudioPlayerSingleton {
       }
       await this.player.play();
     } catch (error) {
-      if (!isCurrent() || (error instanceof Error && error.name === 'AbortError')) return;
+      if (!isCurrent() || nameOfError(error) === 'AbortError') return;
       this.stop();
       throw error;
     }

@@ -1,3 +1,4 @@
+import { nameOfError } from '../../platform/nameOfError.ts';
 import type { FileServerHelper } from '../../vl_common/files/FileServerHelper.ts';
 import { newFileServer } from '../../vl_common/files/FileServerModel.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
@@ -63,7 +64,7 @@ export async function addFileServer(
     await checkFileServer(server, { httpFetch: needs.httpFetch, signal });
   } catch (error) {
     signal.throwIfAborted();
-    return { [fieldsByFailure[Object(error).name] ?? 'url']: explainFailure(error, text) };
+    return { [fieldsByFailure[nameOfError(error)] ?? 'url']: explainFailure(error, text) };
   }
   signal.throwIfAborted();
   await fileServers.create(server);

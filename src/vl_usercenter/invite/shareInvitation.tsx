@@ -1,3 +1,4 @@
+import { nameOfError } from '../../platform/nameOfError.ts';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import type { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
@@ -50,6 +51,6 @@ async function share(data: ShareData): Promise<void> {
     await navigator.share(data);
   } catch (error) {
     // People who close the system's dialog have changed their mind.
-    if (!(error instanceof DOMException && error.name === 'AbortError')) throw error;
+    if (nameOfError(error) !== 'AbortError') throw error;
   }
 }

@@ -1,4 +1,5 @@
 import { Failure } from '../../../platform/Failure.ts';
+import { nameOfError } from '../../../platform/nameOfError.ts';
 
 const NAME = 'LateChangeError';
 
@@ -8,5 +9,5 @@ export function lateChange(): Failure {
 }
 
 export function isLateChange(error: unknown): boolean {
-  return error instanceof Error && error.name === NAME;
+  return nameOfError(error) === NAME;
 }

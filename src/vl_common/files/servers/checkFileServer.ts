@@ -1,5 +1,6 @@
 import type { CoreNeeds } from '../../../chatcore/CoreNeeds.ts';
 import { Failure } from '../../../platform/Failure.ts';
+import { nameOfError } from '../../../platform/nameOfError.ts';
 import { readText } from '../../../platform/readBeginning.ts';
 import { type FileServerModel, FileServerType, s3ConfigOf } from '../FileServerModel.ts';
 import { addressOf, signed } from './MinioUploader.ts';
@@ -74,5 +75,5 @@ function refusal({ status, text }: Answer): Failure {
 /** Whether no useful answer has come. Browsers report silence also for a server that refuses other sites. */
 function isSilence(error: unknown): boolean {
   const names = ['SilentFileServerError', 'BusyFileServerError'];
-  return error instanceof TypeError || names.includes(Object(error).name);
+  return error instanceof TypeError || names.includes(nameOfError(error));
 }
