@@ -5,11 +5,9 @@ import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.t
 import { copyText } from '../../vl_common/page/copyText.ts';
 import { nameMentions } from '../../vl_common/utils/nameMentions.ts';
 import { namePeople } from '../../vl_common/utils/namePeople.ts';
-import { shorten } from '../../vl_common/utils/shorten.ts';
+import { shorten, shortenName } from '../../vl_common/utils/shorten.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatDraftManager } from '../manager/ChatDraftManager.ts';
-
-const LONGEST_NAME = 40;
 
 /** Says who has deleted which chat, and lets the user copy what they were writing there. */
 export async function tellGroupEnd(
@@ -23,7 +21,7 @@ export async function tellGroupEnd(
   const draft = await new ChatDraftManager(circle, client.hub).getDraft(privateGroupId);
   const title = text(isDirectMessage ? 'vl_chat.chat_ended_by' : 'vl_chat.group_ended_by', {
     userName: namePeople([endedBy], text, account),
-    groupName: shorten(name, LONGEST_NAME),
+    groupName: shortenName(name),
   });
   if (!draft) {
     await KnAlertDialog.show(overlays, [KnAlertAction.ok], { title });

@@ -1,5 +1,6 @@
 import { plainName } from '../../chatcore/common/plainName.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
+import { shorten } from './shorten.ts';
 
 /** Texts for failures that people can do something about, by name. `words` in a text is the failure's message. */
 const TEXTS: Record<string, string> = {
@@ -80,7 +81,7 @@ const TEXTS: Record<string, string> = {
   NoRelayAddressError: 'vl_common.invalid_url_format',
 };
 
-/** Fits into a toast. */
+/** In characters: fits into a toast. */
 const LONGEST_QUOTATION = 80;
 
 /**
@@ -107,7 +108,5 @@ function findKnown(error: unknown): Error | undefined {
 
 /** Relays and servers can write anything, and millions of letters: nobody reads more than the beginning. */
 function quotable(words: string): string {
-  const letters = Array.from(plainName(words.slice(0, 10 * LONGEST_QUOTATION)));
-  const beginning = letters.slice(0, LONGEST_QUOTATION).join('');
-  return letters.length > LONGEST_QUOTATION ? `${beginning}…` : beginning;
+  return shorten(plainName(words.slice(0, 10 * LONGEST_QUOTATION)), LONGEST_QUOTATION);
 }

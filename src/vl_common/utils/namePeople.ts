@@ -2,10 +2,9 @@ import type { Account } from '../../chatcore/account/Account.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import { getUserShowName } from './getUserShowName.ts';
 import { listNames } from './listNames.ts';
-import { shorten } from './shorten.ts';
+import { shortenName } from './shorten.ts';
 
 const MOST_NAMES = 5;
-const LONGEST_NAME = 40;
 
 /** Returns the names of people for a sentence: "Ann, Bob". Of many only the first ones are named. */
 export function namePeople(
@@ -15,7 +14,7 @@ export function namePeople(
 ): string {
   const names = people
     .slice(0, MOST_NAMES)
-    .map((pubKey) => shorten(getUserShowName(account.getUserNotifier(pubKey).value), LONGEST_NAME));
+    .map((pubKey) => shortenName(getUserShowName(account.getUserNotifier(pubKey).value)));
   const listed = listNames(names, text);
   return people.length > MOST_NAMES ? `${listed}…` : listed;
 }

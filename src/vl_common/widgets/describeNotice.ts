@@ -2,7 +2,7 @@ import type { Account } from '../../chatcore/account/Account.ts';
 import { type NoticeKind, noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import { namePeople } from '../utils/namePeople.ts';
-import { shorten } from '../utils/shorten.ts';
+import { shortenName } from '../utils/shorten.ts';
 
 const texts: Record<NoticeKind, string> = {
   selfChatStarted: 'vl_chat.self_chat_created',
@@ -33,7 +33,6 @@ const textsOfSeveral: Partial<Record<NoticeKind, string>> = {
   left: 'vl_chat.users_left_group',
   gone: 'vl_chat.users_are_gone',
 };
-const LONGEST_NAME = 40;
 
 type People = Pick<Account, 'getUserNotifier'>;
 
@@ -45,8 +44,8 @@ export function describeNotice(content: string, text: Localized['text'], account
   const key = (people.length > 1 && textsOfSeveral[kind]) || texts[kind];
   // A newer version of the app may have stored a kind that this one does not know.
   return text(key ?? 'vl_common.message_type_unknown', {
-    userName: name ? shorten(name, LONGEST_NAME) : namePeople(people, text, account),
-    groupName: shorten(groupName, LONGEST_NAME),
+    userName: name ? shortenName(name) : namePeople(people, text, account),
+    groupName: shortenName(groupName),
     count: String(files.length),
   });
 }

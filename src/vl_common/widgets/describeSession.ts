@@ -3,12 +3,10 @@ import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import type { ChatSessionModelISAR } from '../hub/ChatSessionModelISAR.ts';
 import { keptText } from '../hub/keptText.ts';
-import { getUserShowName } from '../utils/getUserShowName.ts';
 import { nameMentions } from '../utils/nameMentions.ts';
+import { namePeople } from '../utils/namePeople.ts';
 import { enoughOf, shorten } from '../utils/shorten.ts';
 import { describeNotice } from './describeNotice.ts';
-
-const LONGEST_NAME = 40;
 
 /** Returns what the row of a chat says, for places that can show only text. */
 export function describeSession(
@@ -22,6 +20,6 @@ export function describeSession(
   const beginning = shorten(nameMentions(words, account).text);
   const isNameless = isSingleChat || !contentSender || contentType === MessageType.call;
   if (isNameless || !beginning) return beginning;
-  const name = shorten(getUserShowName(account.getUserNotifier(contentSender).value), LONGEST_NAME);
+  const name = namePeople([contentSender], text, account);
   return text('vl_common.colon', { first: name, second: beginning });
 }
