@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
-import { answerTo, propertiesOf } from './messageDetails.ts';
+import { answerTo, propertiesOf, whyUnsent } from './messageDetails.ts';
 
 test('whoever looks over a shoulder does not get the key of a file', () => {
   const tags = [
@@ -31,4 +31,14 @@ test.for([
 ])('a relay that answered %s', ([sendOkEvent, status]) => {
   const answer = answerTo(newMessage({ messageId: '1', sendOkEvent }));
   expect(answer && Object.fromEntries(answer).status).toBe(status);
+});
+
+test.for([
+  ['["OK","1",false,"blocked","RefusedByRelayError"]', 'RefusedByRelayError'],
+  ['["OK","1",false,"blocked","Error"]', undefined],
+  ['["OK","1",false,"blocked"]', undefined],
+  ['What?', undefined],
+  [undefined, undefined],
+])('a message with the answer %s is explained by %s', ([sendOkEvent, failure]) => {
+  expect(whyUnsent(newMessage({ messageId: '1', sendOkEvent }))?.name).toBe(failure);
 });

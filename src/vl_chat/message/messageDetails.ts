@@ -26,24 +26,34 @@ export function propertiesOf(message: MessageDBISAR): Details {
 
 /** Returns the relay's answer to a message. Nothing when there is none, or it cannot be read. */
 export function answerTo({ sendOkEvent }: MessageDBISAR): Details | undefined {
-  if (!sendOkEvent) return undefined;
-  try {
-    const [, eventId, isAccepted, message] = asList(parseJson(sendOkEvent));
-    return [
-      ['eventId', asText(eventId)],
-      ['status', isAccepted === true ? 'Success' : 'Failed'],
-      ['message', asText(message)],
-    ];
-  } catch {
-    return undefined;
-  }
+  const answer = readAnswer(sendOkEvent);
+  return (
+    answer && [
+      ['eventId', answer.eventId],
+      ['status', answer.isAccepted ? 'Success' : 'Failed'],
+      ['message', answer.message],
+    ]
+  );
 }
 
 /** Returns why a message was not sent, where people can do something about it. */
 export function whyUnsent({ sendOkEvent }: MessageDBISAR): Failure | undefined {
-  if (!sendOkEvent) return undefined;
-  const [, , , message, reason] = asList(parseJson(sendOkEvent));
-  return reason && reason !== 'Error' ? new Failure(asText(reason), asText(message)) : undefined;
+  const { message = '', reason = '' } = readAnswer(sendOkEvent) ?? {};
+  return reason && reason !== 'Error' ? new Failure(reason, message) : undefined;
+}
+
+function readAnswer(sendOkEvent = '') {
+  try {
+    const [, eventId, isAccepted, message, reason = ''] = asList(parseJson(sendOkEvent));
+    return {
+      eventId: asText(eventId),
+      isAccepted: isAccepted === true,
+      message: asText(message),
+      reason: asText(reason),
+    };
+  } catch {
+    return undefined;
+  }
 }
 
 function withoutKeys(text: string): string {

@@ -79,7 +79,7 @@ export const MessageDBISAR = recordType(
     groupEventId: 'text?',
     /** The people for whom the user has written it, until a relay has answered. As long, it is sent by itself. */
     writtenFor: 'texts?',
-    /** What the relay has answered, as it wrote it. */
+    /** What the relay has answered, in JSON, and why the message was not sent: the name of a failure. */
     sendOkEvent: 'text?',
   },
   {
