@@ -18,8 +18,7 @@ export function tellMissingChats(app: VLApp): () => void {
   const { core } = client.login.state.value;
   if (!core?.circle.hasRelay || !chatsElsewhere.areNoted(client)) return () => {};
   const timer = setTimeout(() => {
-    const isFree = !overlays.shown.value.some(({ isOpen }) => isOpen);
-    if (isFree) tell(app, core).catch(console.error);
+    if (!overlays.isAnyOpen) tell(app, core).catch(console.error);
   }, PAUSE);
   return () => clearTimeout(timer);
 }

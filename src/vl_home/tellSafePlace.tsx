@@ -16,7 +16,7 @@ export function tellSafePlace({ client, localized, overlays }: VLApp): () => voi
   if (!safePlace || cache.getForeverData(IS_KNOWN)) return () => {};
   return whenThereIsTime(() => {
     const hasChats = hub.sessions?.sessions.value?.length;
-    if (hasChats && !overlays.shown.value.length) tell().catch(console.error);
+    if (hasChats && !overlays.isAnyOpen) tell().catch(console.error);
   });
 
   async function tell() {

@@ -10,6 +10,7 @@ import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import type { Repetition } from '../../chatcore/common/thread/Repetition.ts';
 import { Turns } from '../../chatcore/common/thread/Turns.ts';
+import { nameOfError } from '../../platform/nameOfError.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
@@ -94,7 +95,7 @@ export class UnsentFiles {
       } catch (error) {
         if (signal.aborted) return; // it goes on with the next stay
         if (await this.isNetworkLost(error)) return this.repetition.soon();
-        const pause = PAUSES[nameOf(error)]?.[failures++];
+        const pause = PAUSES[nameOfError(error)]?.[failures++];
         if (pause) {
           await inTime(hasLeft, pause);
           continue;
@@ -145,7 +146,7 @@ export class UnsentFiles {
     const { localized, overlays } = this.app;
     const { selectedFileServerUrl: ownServer } = this.core.circleConfig.current.value;
     const notTaken = heldFileOf(message)?.notTaken;
-    const isSilent = nameOf(error) === SILENT_SERVER;
+    const isSilent = nameOfError(error) === SILENT_SERVER;
     const silence = ownServer ? 'vl_usercenter.server_is_unreachable' : notTaken;
     const words =
       silence && isSilent
@@ -202,15 +203,11 @@ function chatOf({ groupId, receiver }: MessageDBISAR): string {
 }
 
 function isSilence(error: unknown): boolean {
-  return [SILENT_SERVER, 'SilentSignerError'].includes(nameOf(error));
+  return [SILENT_SERVER, 'SilentSignerError'].includes(nameOfError(error));
 }
 
 /** Whether a file server is to blame. Without words of its own its answer is a plain error; that of a signer has a cause. */
 function isAboutServer(error: unknown): boolean {
-  const name = nameOf(error);
+  const name = nameOfError(error);
   return name.endsWith('FileServerError') || (name === 'Error' && !Object(error).cause);
-}
-
-function nameOf(error: unknown): string {
-  return error instanceof Error ? error.name : '';
 }

@@ -2,6 +2,7 @@ import { failureOf } from '../../../nostr/failureOf.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { Failure } from '../../../platform/Failure.ts';
 import { messageOf } from '../../../platform/messageOf.ts';
+import { nameOfError } from '../../../platform/nameOfError.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { update } from '../../common/database/recordType.ts';
 import type { Repetition } from '../../common/thread/Repetition.ts';
@@ -196,6 +197,5 @@ export class UnsentMessages {
 }
 
 function refusal(error: unknown): Answer {
-  const reason = error instanceof Error ? error.name : '';
-  return { status: false, message: messageOf(error), reason };
+  return { status: false, message: messageOf(error), reason: nameOfError(error) };
 }
