@@ -6,7 +6,7 @@ import { useApp } from '../vl_common/VLApp.ts';
 import { LoginPage } from '../vl_login/LoginPage.tsx';
 import styles from './HomePage.module.css';
 import { LaunchFailure } from './LaunchFailure.tsx';
-import { useHeldTaps } from './useHeldTaps.ts';
+import { usePostponedTap } from './usePostponedTap.ts';
 
 interface HomePageProps {
   /** The screen for people who are signed in, once it is loaded. */
@@ -32,7 +32,7 @@ export function HomePage({ home, launch }: HomePageProps) {
   const { login } = client;
   const { account, circle } = useNotifier(login.state);
   const lastChats = useNotifier(client.lastChats.shown);
-  const holdTaps = useHeldTaps(lastChats !== undefined);
+  const postponeTap = usePostponedTap(lastChats !== undefined);
   const [Home, setHome] = useState<ComponentType>();
   const [isLaunching, setLaunching] = useState(login.remembersAccount);
   const [failure, setFailure] = useState<Error>();
@@ -51,7 +51,11 @@ export function HomePage({ home, launch }: HomePageProps) {
   const isSomebody = account !== undefined || lastChats !== undefined;
   if ((isLaunching && !circle && !lastChats) || (isSomebody && !Home)) return <Launching />;
   return (
-    <div key={isSomebody ? 'home' : 'login'} className={styles.appearing} onClickCapture={holdTaps}>
+    <div
+      key={isSomebody ? 'home' : 'login'}
+      className={styles.appearing}
+      onClickCapture={postponeTap}
+    >
       {isSomebody && Home ? <Home /> : <LoginPage isReady={home} />}
     </div>
   );

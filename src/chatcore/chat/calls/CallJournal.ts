@@ -2,8 +2,8 @@ import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestamp
 import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
 import type { CallMedia } from '../../../platform/CallLine.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { believableTime } from '../../common/believableTime.ts';
 import { put, remove, update } from '../../common/database/recordType.ts';
-import { believableTime } from '../messages/believableTime.ts';
 import { ChatType, MessageDBISAR, newMessage } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
 import { MessageType } from '../messages/MessageType.ts';

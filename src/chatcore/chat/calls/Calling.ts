@@ -9,7 +9,7 @@ import { messageOf } from '../../../platform/messageOf.ts';
 import { oneAfterTheOther } from '../../../platform/threads/oneAfterTheOther.ts';
 import type { NotificationHelper } from '../../account/NotificationHelper.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import { LARGEST_CLOCK_FAULT } from '../messages/believableTime.ts';
+import { LARGEST_CLOCK_FAULT } from '../../common/believableTime.ts';
 import type { Messages } from '../messages/Messages.ts';
 import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
 import type {

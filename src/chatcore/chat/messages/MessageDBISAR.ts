@@ -1,6 +1,6 @@
 import { Event } from '../../../nostr/Event.ts';
+import { believableTime } from '../../common/believableTime.ts';
 import { newRecord, type RecordWith, recordType } from '../../common/database/recordType.ts';
-import { believableTime } from './believableTime.ts';
 import { MessageType } from './MessageType.ts';
 
 /** The kinds of conversations. What differs between them stands in `chatKinds.ts`. */

@@ -1,5 +1,5 @@
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
-import { LARGEST_CLOCK_FAULT } from './believableTime.ts';
+import { LARGEST_CLOCK_FAULT } from '../../common/believableTime.ts';
 import type { Messages } from './Messages.ts';
 import type { ChatPlace } from './messageWindow.ts';
 

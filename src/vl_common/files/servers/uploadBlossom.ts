@@ -1,5 +1,5 @@
 /** https://github.com/hzrd149/blossom/blob/master/buds/02.md */
-import { LARGEST_CLOCK_FAULT } from '../../../chatcore/chat/messages/believableTime.ts';
+import { LARGEST_CLOCK_FAULT } from '../../../chatcore/common/believableTime.ts';
 import { asObject, asText } from '../../../nostr/checked.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import { BLOSSOM_AUTHORISATION } from '../../../nostr/signedKinds.ts';

@@ -9,7 +9,7 @@ import { isUnreadable, Unreadable } from '../../../../nostr/Unreadable.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import { messageOf } from '../../../../platform/messageOf.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
-import { notInFuture } from '../../../common/network/notInFuture.ts';
+import { notInFuture } from '../../../common/believableTime.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { PrivateEvent } from '../../contacts/Contacts.ts';
 import type { GroupInbox } from '../conversation/GroupInbox.ts';

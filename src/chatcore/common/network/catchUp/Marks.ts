@@ -1,7 +1,7 @@
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import { notInFuture } from '../../believableTime.ts';
 import type { DBISAR } from '../../database/DBISAR.ts';
 import { MarkDBISAR } from '../MarkDBISAR.ts';
-import { notInFuture } from '../notInFuture.ts';
 
 const MINUTE = 60;
 const DAY = 86_400;

@@ -1,8 +1,8 @@
 import type { Filter } from '../../../../nostr/Filter.ts';
+import { notInFuture } from '../../believableTime.ts';
 import type { Connect } from '../Connect.ts';
 import type { EventCallBack, SubscriptionOptions } from '../connect/Subscriptions.ts';
 import type { Feed } from '../Feed.ts';
-import { notInFuture } from '../notInFuture.ts';
 import type { NewEvents } from './NewEvents.ts';
 
 /** No relay gives fewer events at a time: a smaller page has left out nothing. */

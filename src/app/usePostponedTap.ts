@@ -1,18 +1,18 @@
 import { type MouseEvent, useEffect, useRef } from 'react';
 
 /**
- * Holds taps while a circle opens, and repeats the last one as soon as it is open. The element stays the same, and does
+ * Puts off taps while a circle opens, and repeats the last one as soon as it is open. The element stays the same, and does
  * then what people meant. Returns the listener for taps, which has to hear of them first.
  */
-export function useHeldTaps(isHolding: boolean): (event: MouseEvent) => void {
+export function usePostponedTap(isOpening: boolean): (event: MouseEvent) => void {
   const tapped = useRef<HTMLElement>(null);
   useEffect(() => {
-    if (isHolding) return;
+    if (isOpening) return;
     tapped.current?.click();
     tapped.current = null;
-  }, [isHolding]);
+  }, [isOpening]);
   return (event) => {
-    if (!isHolding) return;
+    if (!isOpening) return;
     event.stopPropagation();
     if (event.target instanceof Element)
       tapped.current = event.target.closest('button, [role="menuitem"]');
