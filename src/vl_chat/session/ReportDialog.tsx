@@ -37,13 +37,14 @@ function ReportPage() {
     onTap: () => closePage?.(true),
   }));
   const header = text('vl_chat.report_reason_title');
+  const footer = text('vl_chat.report_content');
   return (
     <KnScaffold
       appBar={
         <KnAppBar leading={false} title={text('vl_chat.message_menu_report')} actions={cancel} />
       }
     >
-      <KnSectionListView items={[{ header, items }]} />
+      <KnSectionListView items={[{ header, items, footer }]} />
     </KnScaffold>
   );
 }
