@@ -90,7 +90,7 @@ export class KeyPackageStore {
     await this.circle.database.write(this.writeForBeginning(ownerPubkey));
   }
 
-  /** Does the same together with other writes. */
+  /** Returns what `chatHasBegun` writes, for callers that store other things with it. */
   writeForBeginning(ownerPubkey: string): Write {
     const isTheirs = 'WHERE ownerPubkey = ? AND isForNextChat';
     return update(KeyPackageDBISAR, { isForNextChat: false }, isTheirs, [ownerPubkey]);

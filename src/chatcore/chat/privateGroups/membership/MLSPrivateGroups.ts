@@ -48,11 +48,12 @@ export class MLSPrivateGroups {
     const { account, callBacks, records } = this.parts;
     const others = [...new Set(members)].filter((member) => member !== account.currentPubKey);
     const invited = others.length ? others : [account.currentPubKey];
-    const keyPackages = await this.findKeyPackages(invited, select, others.length === 1);
+    const isChatOfTwo = others.length === 1;
+    const keyPackages = await this.findKeyPackages(invited, select, isChatOfTwo);
     if (!keyPackages) return undefined;
     const { store } = this.parts.keyPackages;
-    const [other = '', ...more] = others;
-    const forThisChat = more.length ? undefined : await store.findForNextChat(other);
+    const [other = ''] = others;
+    const forThisChat = isChatOfTwo ? await store.findForNextChat(other) : undefined;
 
     const { group, firstLine } = await this.makeGroup(
       { name, members: invited, admins },
@@ -137,16 +138,16 @@ export class MLSPrivateGroups {
   }
 
   /**
-   * A group is stored with its first line: without one, the list of chats would not show it after a crash. So is that a
-   * chat of two has begun, or people would begin another one.
+   * A group is stored with its first line: without one, the list of chats would not show it after a crash. With a chat of
+   * two it is also stored that this has begun, or people would begin another one.
    */
   private async makeGroup(
     { name, members, admins }: NewGroup,
     keyPackages: KeyPackageEvent[],
     kind: NoticeKind,
   ): Promise<{ group: GroupDBISAR; firstLine: MessageDBISAR }> {
-    const { account, circle, keyPackages: known, records } = this.parts;
-    const { store } = known;
+    const { account, circle, records } = this.parts;
+    const { store } = this.parts.keyPackages;
     const owner = account.currentPubKey;
     const relay = circle.relay;
     const isDirectMessage = members.length < 2;
