@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import type { Plugin, Rolldown } from 'vite';
 
@@ -67,6 +67,7 @@ export function offlineStart(): Plugin {
       documents = Object.values(webPages);
     },
     writeBundle({ dir = '' }, bundle) {
+      if (!existsSync(join(dir, 'index.html'))) return; // a page of the tests, which is not the app
       const languages = filesOfLanguages(bundle);
       const files = readdirSync(dir, { recursive: true, encoding: 'utf8' })
         .filter((file) => file !== FILE_NAME && !FOR_INSTALLING.test(file))
