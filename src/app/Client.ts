@@ -3,6 +3,7 @@ import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { schemaOf } from '../chatcore/common/database/recordType.ts';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { ChatDraftISAR } from '../vl_chat/manager/ChatDraftISAR.ts';
+import { ChosenFileISAR } from '../vl_chat/manager/ChosenFileISAR.ts';
 import { VoiceDraftISAR } from '../vl_chat/manager/VoiceDraftISAR.ts';
 import { CircleFiles } from '../vl_common/files/CircleFiles.ts';
 import { FileServerModel } from '../vl_common/files/FileServerModel.ts';
@@ -87,6 +88,7 @@ export class Client {
           schemaOf(ChatSessionModelISAR),
           schemaOf(FileServerModel),
           schemaOf(ChatDraftISAR),
+          schemaOf(ChosenFileISAR),
           schemaOf(VoiceDraftISAR),
         ]),
       openSocket: (url) => gate.openSocket(url),

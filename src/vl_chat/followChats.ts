@@ -1,6 +1,7 @@
 import { keptText } from '../vl_common/hub/keptText.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { tellGroupEnd } from './groups/tellGroupEnd.tsx';
+import { sendChosen } from './handler/sendChosen.ts';
 import { UnsentFiles } from './handler/UnsentFiles.ts';
 import { ChatDraftManager } from './manager/ChatDraftManager.ts';
 import { sessionMessageText } from './message/messagePreviewText.ts';
@@ -27,6 +28,7 @@ export function followChats(
     if (core && core !== last) {
       core.circle.work.start('Moving drafts', new ChatDraftManager(core.circle, hub).setup());
       new UnsentFiles(app, core);
+      core.circle.work.start('Sending what was chosen', sendChosen(app, core));
     }
     last = core;
   });

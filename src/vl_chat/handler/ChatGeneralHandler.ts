@@ -34,6 +34,7 @@ import { ChatMessageSender } from './ChatMessageSender.ts';
 import type { ChatParts } from './ChatParts.ts';
 import { ChatReplyHandler } from './ChatReplyHandler.ts';
 import { ChatVoiceHandler } from './ChatVoiceHandler.ts';
+import { HeldMessages } from './HeldMessages.ts';
 import { MessageDataController } from './MessageDataController.ts';
 import { touchedChatIn } from './TouchedChat.ts';
 
@@ -62,6 +63,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   readonly mentionHandler: ChatMentionHandler;
   readonly highlightMessageHandler: ChatHighlightMessageHandler;
   readonly sender: ChatMessageSender;
+  readonly held: HeldMessages;
   readonly gestures: ChatGestureHandler;
   readonly menu: ChatMenuHandler;
   readonly inputMore: ChatInputMoreHandler;
@@ -105,6 +107,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.replyHandler = new ChatReplyHandler(session.chatId, hub);
     this.highlightMessageHandler = new ChatHighlightMessageHandler(core, chatTypeKey);
     this.sender = new ChatMessageSender(this);
+    this.held = new HeldMessages(session, core);
     this.gestures = new ChatGestureHandler(this, () => this.chatState);
     this.menu = new ChatMenuHandler(this);
     this.inputMore = new ChatInputMoreHandler(this, this.scrollToNewestMessage);

@@ -180,6 +180,7 @@ test('whoever has chosen a file server themselves reads that it is the one that 
   await vi.waitFor(() => expect(statusesIn(anns)).toEqual(['error']), PATIENCE);
   const content = expect.stringContaining('server_is_unreachable');
   const question = { title: '127.0.0.1:1', content };
+  await vi.waitFor(() => expect(telling).toHaveBeenCalled());
   expect(telling.mock.calls.map(([, , options]) => options)).toEqual([question]);
 });
 
@@ -248,6 +249,27 @@ test('with a full disk there is no photo, but a reason', async ({ ann, bob }) =>
   vi.spyOn(ann.client.host.files, 'write').mockRejectedValue(new DiskFullError());
   await expect(choose(anns, 'lake')).rejects.toThrow('no space left');
   expect(statusesIn(anns)).toEqual([]);
+});
+
+test('photos need no more space than without the copies that outlive the app', async ({ ann }) => {
+  const chat = await openChat(ann, await startGroup(ann, []));
+  const { files } = ann.client.host;
+  const { write } = files;
+  const kept = new Set<string>();
+  vi.spyOn(files, 'write').mockImplementation(async (path, content) => {
+    if (kept.size === 3) throw new DiskFullError();
+    kept.add(path);
+    await write(path, content);
+  });
+  const { remove } = files;
+  vi.spyOn(files, 'remove').mockImplementation(async (path) => {
+    kept.delete(path);
+    await remove(path);
+  });
+  vi.spyOn(console, 'warn').mockReturnValue();
+  onTestFinished(() => void vi.restoreAllMocks());
+  await choose(chat, 'lake', 'boat', 'cake');
+  await sees(ann, chat, 'lake', 'boat', 'cake');
 });
 
 test('with a full disk people still see the photos of others', async ({ ann, bob }) => {

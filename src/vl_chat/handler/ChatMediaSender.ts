@@ -1,49 +1,90 @@
 import type { ReducedPhoto } from '../../chatcore/common/thread/AlgorithmTasks.ts';
+import { nameOfError } from '../../platform/nameOfError.ts';
 import { keepLocked } from '../../vl_common/files/lockedFiles.ts';
+import type { ChosenFileISAR } from '../manager/ChosenFileISAR.ts';
 import { imageSendingMetaData } from '../message/customMessage.ts';
 import { sourceOf } from '../message/pictureMessage.ts';
-import type { ChatParts } from './ChatParts.ts';
-import { tellUnsent } from './tellUnsent.ts';
+import { ChosenFiles, type FilesPlace } from './ChosenFiles.ts';
+
+interface ChosenPhoto {
+  readonly record: ChosenFileISAR;
+  open(): Promise<Blob>;
+}
 
 /**
  * Puts photos into one conversation. Each is there as soon as it lies locked on this device; `UnsentFiles` brings it to
  * the others.
  */
 export class ChatMediaSender {
-  constructor(private readonly chat: ChatParts) {}
+  private readonly chosen: ChosenFiles;
+
+  constructor(private readonly chat: FilesPlace) {
+    this.chosen = new ChosenFiles(chat.app.client, chat.core);
+  }
 
   /** Stores photos in this order, before all that is written from now on. Leaving the circle waits for it. */
   sendPhotos(photos: readonly Blob[]): Promise<void> {
-    return this.chat.core.circle.work.track(this.storeAll(photos));
+    return this.chat.core.circle.work.track(this.sendNew(photos));
   }
 
-  private async storeAll(photos: readonly Blob[]): Promise<void> {
-    const { app, sender } = this.chat;
-    const { reducePhoto } = app.client.host.threads.runAlgorithmTask;
-    const chosen: { photo: Blob; createdAt: number }[] = [];
-    for (const photo of photos) chosen.push({ photo, createdAt: await sender.nextTime() });
-    const unopened: Blob[] = [];
+  /** Stores photos that were chosen before the app ended. */
+  async sendKept(records: readonly ChosenFileISAR[]): Promise<void> {
+    await this.storeAll(
+      records.map((record) => ({ record, open: () => this.chosen.open(record) })),
+    );
+  }
+
+  private async sendNew(photos: readonly Blob[]): Promise<void> {
+    const chosen = await this.chosen.note(photos, this.chat, { isFilm: false });
+    const storing = this.storeAll(
+      chosen.map(({ file, record }) => ({ record, open: async () => file })),
+    );
+    await Promise.all([storing, this.chosen.copy(chosen)]);
+  }
+
+  private async storeAll(photos: readonly ChosenPhoto[]): Promise<void> {
+    const records = photos.map(({ record }) => record);
+    await this.chosen.during(records, this.storeEach(photos));
+  }
+
+  private async storeEach(photos: readonly ChosenPhoto[]): Promise<void> {
+    const { reducePhoto } = this.chat.app.client.host.threads.runAlgorithmTask;
+    const unopened: ChosenFileISAR[] = [];
     let storing = Promise.resolve(); // while the next one is made smaller
-    for (const { photo, createdAt } of chosen) {
-      const reduced = await reducePhoto(photo).catch((error) => {
+    for (const { record, open } of photos) {
+      const reducing = open().then((photo) => reducePhoto(photo));
+      const reduced = await reducing.catch((error) => {
         console.warn('A photo cannot be opened:', error);
       });
       await storing;
-      if (reduced) storing = this.store(reduced, createdAt);
-      else unopened.push(photo);
+      if (reduced) storing = this.store(reduced, record);
+      else unopened.push(record);
       storing.catch(() => {}); // the next `await storing` throws the error
     }
     await storing;
-    await tellUnsent('photosNotOpened', unopened, this.chat);
+    await this.chosen.giveUp('photosNotOpened', unopened, this.chat);
   }
 
-  private async store({ file, ...size }: ReducedPhoto, createdAt: number): Promise<void> {
-    const { app, core, sender } = this.chat;
+  private async store(photo: ReducedPhoto, record: ChosenFileISAR): Promise<void> {
+    const { work } = this.chat.core.circle;
+    try {
+      await this.hold(photo, record);
+    } catch (error) {
+      if (nameOfError(error) !== 'DiskFullError') throw error;
+      await this.chosen.forget(record); // the copy of the large photo has taken its space
+      await this.hold(photo, record);
+    }
+    work.start('Deleting the copy of a photo', this.chosen.forget(record));
+  }
+
+  private async hold({ file, ...size }: ReducedPhoto, record: ChosenFileISAR): Promise<void> {
+    const { app, core, held } = this.chat;
+    const { createdAt, writtenFor } = record;
     const { client } = app;
     const files = client.filesOf(core);
     const locked = await keepLocked(file, files, client.host.threads);
     const content = imageSendingMetaData({ ...locked, ...size });
     files.pictures.show(sourceOf({ url: '', ...locked }), file).leave(); // ready for its bubble
-    await sender.holdMessage({ content, createdAt });
+    await held.hold({ content, createdAt, writtenFor }, () => this.chosen.settle(record));
   }
 }

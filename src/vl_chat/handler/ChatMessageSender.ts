@@ -1,29 +1,23 @@
 import { type MessageDBISAR, newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { deletionOf } from '../../chatcore/chat/messages/Messages.ts';
 import { MessageType, stringtoMessageType } from '../../chatcore/chat/messages/MessageType.ts';
-import { type Notice, noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
 import {
   encryptedFileOf,
-  type HeldMessage,
   type OutgoingMessage,
 } from '../../chatcore/chat/messages/outgoingMessage.ts';
 import { Event } from '../../nostr/Event.ts';
-import type { Write } from '../../platform/SqlStore.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { type UIMessage, UIMessageStatus } from '../../vl_chat_ui/models/UIMessage.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { nameMentions } from '../../vl_common/utils/nameMentions.ts';
 import { contentOf } from '../message/contentOf.ts';
 import type { ChatParts } from './ChatParts.ts';
-import { type ChatStrategy, ChatStrategyFactory } from './ChatStrategyFactory.ts';
+import type { Alongside } from './HeldMessages.ts';
 import { sendMessage } from './sendMessage.ts';
 
 const LONGEST_TEXT = 30_000;
 /** In milliseconds. When the answer comes sooner, the bubble shows no sign of waiting. */
 const UNNOTICED = 500;
-
-/** Is called when the message is written, and returns what has to reach the disk together with it. */
-type Alongside = () => Write[];
 
 /** Sends messages of all kinds into one conversation. */
 export class ChatMessageSender {
@@ -60,24 +54,6 @@ export class ChatMessageSender {
       repliedMessageId: replyId,
     };
     return this.send(shown, { type, content, replyId }, alongside);
-  }
-
-  /** Returns the time, in seconds, for a message that is written now and held later. */
-  nextTime(): Promise<number> {
-    return this.strategy.nextTime();
-  }
-
-  /** Stores a message whose file is on this device. `UnsentFiles` brings the file to a server, then sends the message. */
-  async holdMessage(held: Omit<HeldMessage, 'type'>, alongside?: Alongside): Promise<void> {
-    const message = { ...held, type: MessageType.template };
-    await this.strategy.holdMessage(message, { isLocal: this.chat.isSelfChat, alongside });
-  }
-
-  /** Adds a line of the app itself, which only this user sees. */
-  async addNotice(notice: Notice): Promise<void> {
-    const content = noticeContent.write(notice);
-    const message = { type: MessageType.system, content, createdAt: await this.nextTime() };
-    await this.strategy.holdMessage(message, { isLocal: true });
   }
 
   /**
@@ -120,16 +96,13 @@ export class ChatMessageSender {
 
   private async holdAgain(content: string, alongside: Alongside): Promise<boolean> {
     try {
-      await this.holdMessage({ content, createdAt: await this.nextTime() }, alongside);
+      const { held } = this.chat;
+      await held.hold({ content, createdAt: await held.nextTime() }, alongside);
       return true;
     } catch (error) {
       this.chat.showFailure(error);
       return false;
     }
-  }
-
-  private get strategy(): ChatStrategy {
-    return ChatStrategyFactory.getStrategy(this.chat.session, this.chat.core);
   }
 
   private newBubble() {

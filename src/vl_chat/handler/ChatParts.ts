@@ -4,6 +4,7 @@ import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelI
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import type { ChatMessageSender } from './ChatMessageSender.ts';
 import type { ChatReplyHandler } from './ChatReplyHandler.ts';
+import type { HeldMessages } from './HeldMessages.ts';
 import type { MessageDataController } from './MessageDataController.ts';
 
 /** What all handlers of one conversation share. */
@@ -18,5 +19,6 @@ export interface ChatParts {
   readonly dataController: MessageDataController;
   readonly replyHandler: ChatReplyHandler;
   readonly sender: ChatMessageSender;
+  readonly held: HeldMessages;
   showFailure(error: unknown): void;
 }

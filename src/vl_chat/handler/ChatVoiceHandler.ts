@@ -94,12 +94,12 @@ export class ChatVoiceHandler {
 
   /** Stores the voice. Its bubble is there as soon as the file lies locked on this device, as with photos. */
   private async send({ file, seconds }: SpokenVoice): Promise<void> {
-    const { app, core, sender } = this.chat;
+    const { app, core, held } = this.chat;
     const { client } = app;
-    const [createdAt, whole] = await Promise.all([sender.nextTime(), file]);
+    const [createdAt, whole] = await Promise.all([held.nextTime(), file]);
     const lock = await keepLocked(whole, client.filesOf(core), client.host.threads);
     const voice = { ...lock, seconds, mimeType: LOCKED_VOICE };
     const content = metaData(CustomMessageType.voice, voice);
-    await sender.holdMessage({ content, createdAt }, () => [this.removalOfDraft()]);
+    await held.hold({ content, createdAt }, () => [this.removalOfDraft()]);
   }
 }

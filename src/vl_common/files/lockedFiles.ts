@@ -35,14 +35,22 @@ export async function keepLocked(
   return lock;
 }
 
+/** Returns what `keepLocked` has stored. */
+export async function openLocked(
+  { fileId, encrypted, encryptedNonce }: LockedFile,
+  files: CircleFiles,
+  { runAlgorithmTask }: ThreadPoolManager,
+): Promise<Blob> {
+  return runAlgorithmTask.decryptFile(await find(fileId, files), encrypted, encryptedNonce);
+}
+
 /** Returns the link under which others find the file. */
 export async function uploadLocked(
   fileId: string,
   type: FileType,
   files: CircleFiles,
 ): Promise<string> {
-  const locked = await files.imageCache.getCacheFile(fileId);
-  if (!locked) throw new Failure('LostFileError', 'The file is not on this device any more');
+  const locked = await find(fileId, files);
   // Some servers change what they take for a picture, and then it could not be unlocked.
   const file = new File([locked], crypto.randomUUID(), { type: 'application/octet-stream' });
   return UploadManager.uploadFile(files, { fileId, file, type });
@@ -56,4 +64,10 @@ export async function linkLocked(
 ): Promise<void> {
   const locked = await imageCache.getCacheFile(fileId);
   if (locked) await imageCache.putFile(link, locked);
+}
+
+async function find(fileId: string, { imageCache }: CircleFiles): Promise<Blob> {
+  const locked = await imageCache.getCacheFile(fileId);
+  if (!locked) throw new Failure('LostFileError', 'The file is not on this device any more');
+  return locked;
 }

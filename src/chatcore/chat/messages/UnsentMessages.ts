@@ -67,9 +67,10 @@ export class UnsentMessages {
    */
   async hold(record: MessageDBISAR, { isLocal, ...storing }: SendOptions = {}): Promise<void> {
     const { circle, listener, way } = this;
+    const { writtenFor = way.readersOf(record) } = record;
     const held = isLocal
-      ? { ...record, status: MessageStatus.sent }
-      : { ...record, status: MessageStatus.sending, writtenFor: way.readersOf(record) };
+      ? { ...record, status: MessageStatus.sent, writtenFor: undefined }
+      : { ...record, status: MessageStatus.sending, writtenFor };
     await storeOutgoing(new OutgoingRecord(held, listener, storing), circle.database);
   }
 

@@ -34,6 +34,8 @@ export interface OutgoingMessage {
 /** A message that has no event yet, since its file is still on its way. */
 export interface HeldMessage extends Pick<OutgoingMessage, 'type' | 'content'> {
   createdAt: number;
+  /** Those who could read the chat when it was written, if that was before now. */
+  writtenFor?: readonly string[] | undefined;
 }
 
 export interface SendOptions {
@@ -58,12 +60,12 @@ export function encryptedFileOf({
 
 /** Returns the record of a message without an event. Until there is one, it has an id of its own. */
 export function recordHeld(
-  { type, content, createdAt }: HeldMessage,
+  { type, content, createdAt, writtenFor }: HeldMessage,
   place: Partial<MessageDBISAR>,
 ): MessageDBISAR {
   const messageId = crypto.randomUUID();
   const words = { type, content, decryptContent: content };
-  return newMessage({ messageId, createTime: createdAt, ...words, ...place });
+  return newMessage({ messageId, createTime: createdAt, writtenFor, ...words, ...place });
 }
 
 /** Returns the record of a message on its way. `event` carries it, `place` says into which conversation. */
