@@ -50,19 +50,18 @@ test('ten photos get to a friend once and in order, though one is a text and the
   }
 });
 
-test('ten photos get to a friend though the app is closed a moment after they were chosen', async ({
+test('ten photos get to a friend though the app is closed before they are small enough', async ({
   person,
 }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
   await meet(ada, ben, '1: Hello');
   await expectConversation(ada, '1: Hello');
-  const widths = [1500, 1510, 1520, 1530, 1540, 1550, 1560, 1570, 1580, 1590];
-  await attach(ada, 'Photos', await takePhotos(ada, widths));
-  await expect(photosIn(ada).first()).toBeVisible();
+  const [photo] = await takePhotos(ada, [4000]);
+  await attach(ada, 'Photos', Array(10).fill(photo));
+  await expect(photosIn(ada).nth(2)).toBeVisible(); // by now the others have been copied
   await ada.close();
   const back = await ada.context().newPage();
   await back.goto('/');
-  await expectPhotos(ben, widths);
   await openChat(back, 'Ben');
-  await expectPhotos(back, widths);
+  for (const page of [back, ben]) await expect(photosIn(page)).toHaveCount(10);
 });

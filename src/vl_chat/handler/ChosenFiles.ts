@@ -54,11 +54,14 @@ export class ChosenFiles {
     return chosen;
   }
 
-  /** Keeps a locked copy of each. On a full device they go all the same, as long as the app is open. */
+  /**
+   * Keeps a locked copy of each. It begins with the last one, since the first ones are stored soon. On a full device they go
+   * all the same, as long as the app is open.
+   */
   async copy(chosen: readonly Chosen[]): Promise<void> {
     const { client, core } = this;
     const copyAll = async () => {
-      for (const { file, record } of chosen)
+      for (const { file, record } of chosen.toReversed())
         if (!this.forgotten.has(record.fileId))
           await keepLocked(file, client.filesOf(core), client.host.threads, record);
     };
