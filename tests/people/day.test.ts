@@ -81,6 +81,9 @@ test('four people have a day with it', { timeout: 240_000 }, async ({ person }) 
   await tap(ben, 'Back');
   for (let i = 1; i < 13; i++)
     await Promise.all([write(cem, `Who brings cake ${i}?`), write(dora, `I bring cake ${i}`)]);
+  // Her own comes after all that she has read.
+  for (const last of ['Who brings cake 12?', 'I bring cake 12'])
+    await expect(chatOn(ada).getByText(last)).toBeVisible();
   await ada.getByRole('textbox', { name: 'Message' }).pressSequentially(`@${bensName.slice(0, 2)}`);
   await tap(ada, bensName);
   await write(ada, `${await ada.getByRole('textbox', { name: 'Message' }).inputValue()}and you?`);
