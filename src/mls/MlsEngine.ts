@@ -222,6 +222,8 @@ export interface ProcessAnswer extends Partial<MemberChanges> {
   is_own?: true;
   /** The group after a change, or when somebody has told that they leave. */
   group?: GroupAnswer;
+  /** Who has let the user in again, after they had been removed. */
+  invited_by?: string;
   /** Those of `removed_members` who had said that they leave. An admin has removed the others. */
   left_members?: string[];
   /** The member who gave the group its new name. */

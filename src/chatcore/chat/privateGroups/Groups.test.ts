@@ -391,6 +391,20 @@ describe('leaving', () => {
     await areTogether(group, ann, bob, cid);
   });
 
+  test('whoever has read that they were removed reads who lets them in again', async ({
+    ann,
+    bob,
+    cid,
+  }) => {
+    const group = await startGroup(ann, [bob, cid]);
+    const reads = (notice: object) =>
+      vi.waitFor(async () => expect(await noticesIn(bob, group)).toContainEqual(notice), 10_000);
+    await ann.core.groups.removeMembersFromPrivateGroup(group.privateGroupId, keysOf([bob]));
+    await reads({ kind: 'removed' });
+    await add(ann, group, bob);
+    await reads({ kind: 'invitedToGroup', people: keysOf([ann]) });
+  });
+
   test('whoever is invited again misses nothing, though the app ends just then', async ({
     ann,
     bob,

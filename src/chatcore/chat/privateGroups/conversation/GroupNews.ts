@@ -155,7 +155,7 @@ export class GroupNews {
   private async change(answer: ProcessAnswer, after: GroupAnswer): Promise<void> {
     const { added_members: added = [], removed_members: removed = [] } = answer;
     const { leaving_members: leaving = [], left_members: left = [] } = answer;
-    const { renamed_by, undone_changes } = answer;
+    const { invited_by, renamed_by, undone_changes } = answer;
     const { account } = this.parts;
     await this.takeBack(undone_changes);
     const me = account.currentPubKey;
@@ -182,7 +182,10 @@ export class GroupNews {
     const staying = members.filter((member) => !leaving.includes(member));
     const hasAdmin = staying.some((member) => adminPubkeys.includes(member));
     if (renamed_by) add({ kind: 'renamed', people: [renamed_by], groupName: name });
-    if (added.length) add({ kind: 'joined', people: added });
+    const invitation = isDirectMessage ? 'invitedToChat' : 'invitedToGroup';
+    if (invited_by) add({ kind: invitation, people: [invited_by] });
+    const newcomers = added.filter((member) => member !== me);
+    if (newcomers.length) add({ kind: 'joined', people: newcomers });
     // This is set with each change, since a later one may replace the one that ended the group.
     const gone = [...removed, ...leaving];
     const isOver = !removed.includes(me) && (wasOfTwo || !hasAdmin);

@@ -279,10 +279,11 @@ export class GroupInvitations {
 
   /** Gives new keys to a user who is in the group already. The chat tells who has joined or left, as after any change. */
   private async enterAnew(invitation: GroupDBISAR, welcome: Event): Promise<void> {
-    const { circle, records } = this.parts;
+    const { account, circle, records } = this.parts;
     const { privateGroupId, welcomeTime } = invitation;
     const since = welcomeTime - ONE_HOUR;
     const { members: before } = records.getPrivateGroupNotifier(privateGroupId).value;
+    const wasIn = before.includes(account.currentPubKey);
     const changes = await this.journal.follow(privateGroupId, async (alongside) => {
       const answers: ProcessAnswer[] = [];
       await circle.engine.joinGroupFromWelcome(welcome, (group) => {
@@ -293,6 +294,7 @@ export class GroupInvitations {
           added_members: group.members.filter((member) => !before.includes(member)),
           removed_members: before.filter((member) => !group.members.includes(member)),
           ask_again_since: since,
+          ...(wasIn ? {} : { invited_by: welcome.pubkey }),
         });
         return alongside(answers);
       });
