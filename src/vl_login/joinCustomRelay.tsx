@@ -5,6 +5,7 @@ import { askForCircle } from '../vl_common/scheme/askForCircle.tsx';
 import { CircleJoinUtils } from '../vl_common/scheme/CircleJoinUtils.tsx';
 import { InviteLink } from '../vl_common/scheme/InviteLink.ts';
 import { listNames } from '../vl_common/utils/listNames.ts';
+import { mentionUnsent } from '../vl_common/utils/mentionUnsent.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
@@ -21,7 +22,7 @@ export async function joinCustomRelay(app: VLApp): Promise<void> {
     label: text('vl_login.relay_url_placeholder'),
     initialValue: suggestions[0],
     confirmText: text('vl_login.join'),
-    request: text('vl_login.add_relay_description'),
+    request: await mentionUnsent(app, text('vl_login.add_relay_description')),
     question: text('vl_login.what_is_relay'),
     belowInput: (text$) => suggestions.length > 0 && <Hint relays={suggestions} text$={text$} />,
     async onConfirm(input, signal) {
