@@ -24,6 +24,9 @@ const LONGEST_GAP = 20_000;
 /** In milliseconds: between two attempts to fetch it. */
 const PAUSE = 500;
 
+/** In milliseconds. Pages are not opened anew more often: a server may lack a file of its newest version. */
+const REST = 60_000;
+
 /** So many files are fetched at once while people may wait for others. */
 const LANES = 3;
 
@@ -32,6 +35,8 @@ const underWay = new Map();
 /** Those of them for which a page waits. */
 const awaited = new Set();
 let rest;
+/** When a page last asked for a part of the app that the server no longer has. */
+let lastLoss = 0;
 
 addEventListener('install', (event) => {
   event.waitUntil(store());
@@ -112,9 +117,21 @@ function pathsOf(requests) {
 function keep(file) {
   const known = underWay.get(file);
   if (known) return known;
-  const keeping = add([file]).finally(() => underWay.delete(file));
+  const keeping = fetchAndStore(file).finally(() => underWay.delete(file));
   underWay.set(file, keeping);
   return keeping;
+}
+
+async function fetchAndStore(file) {
+  const response = await fetch(file, { cache: 'no-cache' });
+  if (!response.ok || isGone(file, response)) throw new Error(`The server has no ${file}`);
+  await (await caches.open(VERSION)).put(file, response);
+}
+
+/** Returns whether a part of the app is no longer on the server. Some servers send their first page in its place. */
+function isGone(file, { headers, status }) {
+  const isPage = headers.get('content-type')?.startsWith('text/html');
+  return file.startsWith('/assets/') && (status === 404 || isPage === true);
 }
 
 /** Deletes the other languages. A page that shows one of them has loaded it already. */
@@ -137,23 +154,40 @@ async function forgetOldVersions() {
 
 /** Answers with what is stored, or else asks the network. Pages get files of this version also after a short gap in it. */
 async function answer(request) {
-  const wanted = request.mode === 'navigate' ? '/' : request;
-  const stored = await find(wanted);
+  const isPage = request.mode === 'navigate';
+  const wanted = isPage ? '/' : request;
+  const newer = isPage && isOutdated() && (await fetch('/', { cache: 'no-cache' }).catch(() => {}));
+  const stored = newer || (await find(wanted));
   if (stored) return stored;
   const file = new URL(request.url).pathname;
-  if (!FILES.includes(file)) return fetch(request);
+  if (isPage || !FILES.includes(file)) return fetchPart(request);
   const end = Date.now() + LONGEST_GAP;
   for (;;) {
     await keepForPage(file);
     const kept = await find(wanted);
     if (kept) return kept;
     try {
-      return await fetch(request);
+      return await fetchPart(request);
     } catch (error) {
       if (Date.now() > end) throw error;
     }
     await new Promise((resolve) => setTimeout(resolve, PAUSE));
   }
+}
+
+/** Asks the network. If the server no longer has a part of a page's version, the page starts anew with the newest one. */
+async function fetchPart(request) {
+  const response = await fetch(request);
+  if (isGone(new URL(request.url).pathname, response) && !isOutdated()) {
+    lastLoss = Date.now();
+    for (const page of await openPages()) page.navigate(page.url).catch(() => {}); // another worker has it now
+  }
+  return response;
+}
+
+/** Returns whether the server has a newer version than a page, of which this worker may not have heard yet. */
+function isOutdated() {
+  return Date.now() - lastLoss < REST;
 }
 
 async function find(wanted) {
@@ -198,13 +232,18 @@ async function keepShared(form, path) {
 
 /** Opens a chat in the page that has the app. One that sleeps does not answer, but does it when it wakes up. */
 async function openChat(chat) {
-  const windows = await clients.matchAll({ type: 'window', includeUncontrolled: true });
-  const pages = windows.filter(({ url }) => !DOCUMENTS.includes(url));
+  const pages = await openPages({ includeUncontrolled: true });
   const late = new Promise((resolve) => setTimeout(resolve, pages.length && PATIENCE, pages[0]));
   const page = await Promise.race([...pages.map((page) => whenTaken(page, chat)), late]);
   const link = `sovna://openChat?id=${encodeURIComponent(chat)}`;
   const shown = page ? page.focus() : clients.openWindow(`/?link=${encodeURIComponent(link)}`);
   await shown.catch(() => {}); // the browser may refuse it, but the chat is open
+}
+
+/** Returns the pages that have the app. */
+async function openPages(options) {
+  const windows = await clients.matchAll({ type: 'window', ...options });
+  return windows.filter(({ url }) => !DOCUMENTS.includes(url));
 }
 
 function whenTaken(page, chat) {
