@@ -175,12 +175,13 @@ test('in Safari, too, the reader stays where new and larger messages push', asyn
   expect(onScreen()).toMatchObject(before);
 });
 
+function isInTheMiddle(id: string): boolean {
+  const box = row(id)?.getBoundingClientRect();
+  return box !== undefined && Math.abs(box.top + box.bottom - view().top - view().bottom) <= 2;
+}
+
 test('a message is brought to the middle by either of its ids, also before it is drawn', async () => {
   const chat = await openChat(150, 200, { anchorMsgId: '160' });
-  const isInTheMiddle = (id: string) => {
-    const box = row(id)?.getBoundingClientRect();
-    return box && Math.abs(box.top + box.bottom - view().top - view().bottom) <= 2;
-  };
   await expect.poll(() => isInTheMiddle('160')).toBe(true);
   chat.list.current?.scrollToMessage('event 180');
   await expect.poll(() => isInTheMiddle('180')).toBe(true);
@@ -194,4 +195,17 @@ test('a message is brought to the middle by either of its ids, also before it is
   chat.list.current?.scrollToMessage('nowhere');
   await settled();
   expect(onScreen()).toMatchObject(before);
+});
+
+test('a message is brought to the middle also after people have turned their phone', async () => {
+  const chat = await openChat(0, 200, { onMessagesSeen() {} });
+  await expect.poll(() => rows().length).toBe(200);
+  await expect.poll(() => document.querySelector('[data-skippable]')).not.toBeNull();
+  scroller().parentElement?.style.setProperty('width', '700px');
+  for (const id of ['10', '150', '60']) {
+    await settled();
+    chat.list.current?.scrollToMessage(id);
+    await settled();
+    expect(isInTheMiddle(id), id).toBe(true);
+  }
 });

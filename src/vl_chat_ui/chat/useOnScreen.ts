@@ -43,7 +43,14 @@ export function useOnScreen(
       observer.unobserve(block); // otherwise the observer would not report it again, and new rows in it would be missed
       observer.observe(block);
     };
-    root.querySelectorAll('[data-block]').forEach(watchBlock);
+    // Calls back at once, and when people turn their phone: then the browser knows old heights of what it has skipped.
+    let width = 0;
+    const turns = new ResizeObserver(() => {
+      if (root.clientWidth === width) return;
+      width = root.clientWidth;
+      root.querySelectorAll('[data-block]').forEach(watchBlock);
+    });
+    turns.observe(root);
     // The observer forgets removed rows by itself.
     const arrivals = new MutationObserver((changes) => {
       const changed = new Set(changes.flatMap(({ target, addedNodes }) => [target, ...addedNodes]));
@@ -52,6 +59,7 @@ export function useOnScreen(
     });
     arrivals.observe(root, { childList: true, subtree: true });
     return () => {
+      turns.disconnect();
       arrivals.disconnect();
       observer.disconnect();
       onMessagesSeen(new Set());
