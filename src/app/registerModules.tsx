@@ -1,5 +1,6 @@
 import { Suspense } from 'react';
 import { KnProgressIndicator } from '../vl_common/component/KnProgressIndicator.tsx';
+import { loadForTap } from '../vl_common/page/loadForTap.ts';
 import { loadedLater } from '../vl_common/utils/loadedLater.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { loadConversation } from './loadConversation.ts';
@@ -20,24 +21,27 @@ export async function registerModules(app: VLApp): Promise<void> {
     }),
     modules.registerFeatureModule('vl_chat', {
       async ChatMessagePage(session, options) {
-        const { ChatMessagePage } = await loadConversation();
-        await ChatMessagePage.open(app, session, options);
+        const loaded = await loadForTap(app, loadConversation);
+        await loaded?.ChatMessagePage.open(app, session, options);
       },
       async prepareChat(session) {
         const { ChatMessagePage } = await loadConversation();
         ChatMessagePage.prepare(app, session);
       },
       async ContactUserInfoPage(user) {
-        const { ContactUserInfoPage } = await import('../vl_chat/contacts/ContactUserInfoPage.tsx');
-        await navigator.pushPage(<ContactUserInfoPage {...user} />);
+        const load = () => import('../vl_chat/contacts/ContactUserInfoPage.tsx');
+        const loaded = await loadForTap(app, load);
+        if (loaded) await navigator.pushPage(<loaded.ContactUserInfoPage {...user} />);
       },
       async GroupInfoPage(group) {
-        const { GroupInfoPage } = await import('../vl_chat/groups/GroupInfoPage.tsx');
-        await navigator.pushPage(<GroupInfoPage {...group} />);
+        const load = () => import('../vl_chat/groups/GroupInfoPage.tsx');
+        const loaded = await loadForTap(app, load);
+        if (loaded) await navigator.pushPage(<loaded.GroupInfoPage {...group} />);
       },
       async KnNewMessagePage() {
-        const { KnNewMessagePage } = await import('../vl_chat/newChat/KnNewMessagePage.tsx');
-        await navigator.pushPage(<KnNewMessagePage />, 'present');
+        const load = () => import('../vl_chat/newChat/KnNewMessagePage.tsx');
+        const loaded = await loadForTap(app, load);
+        if (loaded) await navigator.pushPage(<loaded.KnNewMessagePage />, 'present');
       },
       async ChatChooseSharePage(shared) {
         const { ChatChooseSharePage } = await import('../vl_chat/share/ChatChooseSharePage.tsx');

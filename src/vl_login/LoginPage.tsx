@@ -1,6 +1,5 @@
 import { useEffect } from 'react';
 import type { WebPages } from '../chatcore/common/config/Operator.ts';
-import { inTime } from '../platform/threads/inTime.ts';
 import { untilLoaded } from '../platform/untilLoaded.ts';
 import { BannerCarousel } from '../vl_common/component/BannerCarousel.tsx';
 import { FilledButton, TextButton } from '../vl_common/component/button/PushButton.tsx';
@@ -8,9 +7,9 @@ import { Drawing } from '../vl_common/component/image/Drawing.tsx';
 import { firstDrawings } from '../vl_common/component/image/firstDrawings.ts';
 import { KnCheckbox } from '../vl_common/component/input/KnCheckbox.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
-import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useStatusBarColor } from '../vl_common/navigator/useStatusBarColor.ts';
+import { loadForTap } from '../vl_common/page/loadForTap.ts';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
 import { hasWaitingInvitation } from '../vl_common/scheme/waitingLink.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
@@ -26,9 +25,6 @@ const banners = [
   [firstDrawings['onboarding-relays'], 'vl_login.carousel_title_4', 'vl_login.carousel_text_4'],
 ] as const;
 
-/** In milliseconds. Nobody has to be told of a shorter wait. */
-const UNNOTICED = 300;
-
 /** The pages behind the buttons: the first screen does without them. */
 const loadPages = () => import('./firstPages.ts');
 
@@ -38,13 +34,11 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
   const app = useApp();
   const { webPages } = app.client.needs.operator;
   const [, during] = useOneAtATime();
-  /** Returns the pages. On a slow network people see that they have to wait. */
-  const whenReady = async () => {
-    const loading = Promise.all([untilLoaded(loadPages), isReady]);
-    const [pages] =
-      (await inTime(loading, UNNOTICED)) ?? (await VLLoading.during(app.overlays, () => loading));
-    return pages;
-  };
+  const whenReady = () =>
+    loadForTap(app, async () => {
+      const [pages] = await Promise.all([untilLoaded(loadPages), isReady]);
+      return pages;
+    });
   useStatusBarColor('#a855f7'); // where the page's gradient begins
   useEffect(() => {
     isReady.then(loadPages).catch(() => {}); // a tap tries again, and tells people if it fails
@@ -53,13 +47,15 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
   const open = (page: 'ProfileSetupPage' | 'AccountKeyLoginPage') => () =>
     during(async () => {
       app.client.login.getReady();
-      const { [page]: Page } = await whenReady();
+      const pages = await whenReady();
+      if (!pages) return;
+      const Page = pages[page];
       void app.navigator.pushPage(<Page />);
     });
   const useSigner = () =>
     during(async () => {
-      const { loginWithSigner } = await whenReady();
-      await loginWithSigner(app);
+      const pages = await whenReady();
+      await pages?.loginWithSigner(app);
     });
 
   return (

@@ -3,7 +3,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { nip19 } from 'nostr-tools';
-import type { Page } from 'playwright';
+import type { Page, Route } from 'playwright';
 import { inject, onTestFinished } from 'vitest';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { qrCode } from '../support/qrCode.ts';
@@ -64,6 +64,24 @@ test('a network that goes while the app is loading leaves nobody before an empty
   await expect(page.locator('#root')).toBeEmpty();
   isGone = false;
   await expect(page.getByRole('button', { name: 'Create an account' })).toBeVisible();
+});
+
+test('whoever taps before a page is loaded sees that it comes, or reads that it does not', async ({
+  person,
+}) => {
+  const late: Route[] = [];
+  const isLate = /\/assets\/KnNewMessagePage-.*\.js/;
+  const page = await person(async (phone) => {
+    await phone.route(isLate, (route) => void late.push(route));
+  });
+  await signUp(page, 'Jan');
+  await page.getByRole('button', { name: 'New message' }).click();
+  await expect(page.getByRole('img', { name: 'Loading…' })).toBeVisible();
+  for (const route of late) await route.abort();
+  await expect(page.getByRole('status')).toContainText('again');
+  await page.context().unroute(isLate);
+  await page.getByRole('button', { name: 'New message' }).click();
+  await expect(page.getByRole('heading', { name: 'New message' })).toBeVisible();
 });
 
 test('nobody is asked whether the app may keep things before it has any', async ({ person }) => {
