@@ -49,6 +49,7 @@ const makingRoom: Partial<Record<Transition, () => Keyframe[]>> = {
 export class PageStack {
   readonly entries = new ValueNotifier<readonly PageEntry[]>([]);
   isMoving = false;
+  private move: Promise<void> | undefined;
   private lastId = 0;
 
   get canPop(): boolean {
@@ -81,16 +82,22 @@ export class PageStack {
   async pop(result?: unknown): Promise<void> {
     const top = this.entries.value.at(-1);
     if (!top || !this.canPop || this.isMoving) return;
-    this.isMoving = true;
     for (const held of this.below(top)?.element?.getAnimations() ?? []) held.cancel();
     const animations = this.animate(top);
     for (const animation of animations) {
       animation.finish();
       animation.reverse();
     }
-    await allFinished(animations);
+    await this.finishMove(animations, () => this.remove(top, result));
+  }
+
+  /** Waits until a page has closed, or has come back under the finger. Meanwhile no other one closes or hides what is below. */
+  async finishMove(animations: Animation[], end: () => void): Promise<void> {
+    this.isMoving = true;
+    this.move = allFinished(animations);
+    await this.move;
     this.isMoving = false;
-    this.remove(top, result);
+    end();
   }
 
   /** Animates the opening of a page. The first page needs none. */
@@ -98,15 +105,12 @@ export class PageStack {
     const covered = this.below(entry);
     if (!covered) return;
     const animations = this.animate(entry);
-    try {
-      await allFinished(animations);
-      // The page is closing already. If the one below were hidden now, its animation would never finish.
-      if (this.isMoving) return;
-      if (entry.isReplacing && covered === this.below(entry)) this.removeWithSheet(covered);
-      this.settle(entry, animations);
-    } catch {
-      // closed while opening
-    }
+    await allFinished(animations);
+    // This page may be closing, or another one. If the one below were hidden now, its animation would never finish.
+    while (this.isMoving) await this.move;
+    if (!this.entries.value.includes(entry)) return;
+    if (entry.isReplacing && covered === this.below(entry)) this.removeWithSheet(covered);
+    this.settle(entry, animations);
   }
 
   /** Animates a page and the one below it, from closed to open. */
@@ -164,8 +168,11 @@ function uncover(page: HTMLElement | undefined): void {
   page?.removeAttribute('inert');
 }
 
-/** Waits for the animations, but not for ever: while the browser draws nothing, as in a hidden tab, none finishes. */
+/**
+ * Waits until the animations have ended or were given up, but not for ever: while the browser draws nothing, as in a hidden
+ * tab, none finishes.
+ */
 export async function allFinished(animations: Animation[]): Promise<void> {
-  const finished = Promise.all(animations.map((animation) => animation.finished));
+  const finished = Promise.allSettled(animations.map((animation) => animation.finished));
   await inTime(finished, 2 * TRANSITION_MS);
 }

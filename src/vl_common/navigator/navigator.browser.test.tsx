@@ -75,6 +75,16 @@ test('a page takes neither taps nor keys while another one comes in above it, or
   expect(below()).toBeNull();
 });
 
+test('a page that opens while another one closes covers those below it, too', async () => {
+  const { navigator } = await openPages('Circle');
+  const below = page.getByText('Home is covered').element();
+  void navigator.pop();
+  void navigator.pushPage(<Titled title="Chat" />, 'noAnimation');
+  await expect.element(page.getByText('Chat is on top')).toBeVisible();
+  await hidden('Circle is covered');
+  await vi.waitFor(() => expect(below.closest('[inert]')).not.toBeNull());
+});
+
 test('the back button of a page closes it', async () => {
   await openPages('Circle');
   await page.getByRole('button').click();

@@ -1,11 +1,5 @@
 import { type MouseEvent as Click, type PointerEvent, useRef } from 'react';
-import {
-  allFinished,
-  type PageEntry,
-  type PageStack,
-  readingDirection,
-  TRANSITION_MS,
-} from './PageStack.ts';
+import { type PageEntry, type PageStack, readingDirection, TRANSITION_MS } from './PageStack.ts';
 
 const FAST_PX_PER_MS = 0.6;
 /** If a finger moves less, it is a tap. */
@@ -63,16 +57,16 @@ export function useSwipeBack(stack: PageStack, entry: PageEntry) {
     const swipe = current.current;
     current.current = null;
     if (!swipe?.animations) return;
+    const { animations } = swipe;
     const isGoingBack = event.type === 'pointerup' && isDecided(swipe, event);
-    stack.isMoving = true;
-    for (const animation of swipe.animations) {
+    for (const animation of animations) {
       animation.playbackRate = isGoingBack ? -1 : 1;
       animation.play();
     }
-    await allFinished(swipe.animations);
-    stack.isMoving = false;
-    if (isGoingBack) stack.remove(entry);
-    else stack.settle(entry, swipe.animations);
+    await stack.finishMove(animations, () => {
+      if (isGoingBack) stack.remove(entry);
+      else stack.settle(entry, animations);
+    });
   }
 
   /** The strip for the finger covers part of the page and the back button, so it passes taps on to what lies below. */
