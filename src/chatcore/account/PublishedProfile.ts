@@ -9,7 +9,7 @@ import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { isPublicRelay } from '../circle/isPublicRelay.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { isSameRelay } from '../circle/relayUrls.ts';
-import { fetchEvents } from '../common/network/askRelays.ts';
+import { fetchEvents, isWithoutAnswer } from '../common/network/askRelays.ts';
 import { lateChange } from '../common/network/lateChange.ts';
 import type { Repetition } from '../common/thread/Repetition.ts';
 import type { Account } from './Account.ts';
@@ -90,7 +90,7 @@ export class PublishedProfile {
         await this.publishNews();
         this.restPublished();
       } catch (error) {
-        if (nameOfError(error) !== 'SilentRelayError') throw error;
+        if (!isWithoutAnswer(error)) throw error;
         this.repetition.soon();
         throw lateChange();
       }

@@ -40,6 +40,7 @@ const TEXTS: Record<string, string> = {
   PrivateStorageError: 'vl_usercenter.storage_is_private',
   RefusedByFileServerError: 'vl_common.file_server_refuses',
   RefusedByRelayError: 'vl_common.relay_refuses',
+  RefusedQuestionError: 'vl_common.relay_refuses',
   SilentFileServerError: 'vl_common.file_server_is_silent',
   SilentRelayError: 'vl_common.relay_is_silent',
   SilentServiceError: 'vl_common.service_is_silent',

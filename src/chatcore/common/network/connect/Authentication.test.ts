@@ -44,7 +44,8 @@ test('a relay that is only asked about somebody does not learn who asks', async 
   await connect.connect(relay.url, RelayKind.temp);
   relay.say('AUTH', 'a challenge');
   const answered = fetchEvents(connect, { kinds: [0] }, [relay.url]);
-  await expect(answered).rejects.toThrow('does not answer');
+  const name = 'RefusedQuestionError'; // people read the relay's words
+  await expect(answered).rejects.toMatchObject({ name, message: 'auth-required: who are you?' });
   expect(relay.heardOf('AUTH')).toEqual([]);
 });
 
