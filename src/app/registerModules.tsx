@@ -68,9 +68,9 @@ export async function registerModules(app: VLApp): Promise<void> {
     }),
     localized.registerLocale('vl_chat_ui'),
     modules.registerFeatureModule('vl_usercenter', {
-      settingSliderBuilder: () => (
+      settingSliderBuilder: (close) => (
         <Suspense fallback={<KnProgressIndicator.circular />}>
-          <SettingSlider />
+          <SettingSlider close={close} />
         </Suspense>
       ),
       async NicknameSettingsPage() {

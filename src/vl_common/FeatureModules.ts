@@ -92,8 +92,8 @@ export interface FeatureModules {
   vl_usercenter: {
     /** Asks the user for their name. */
     NicknameSettingsPage(): Promise<void>;
-    /** The drawer beside the chats. */
-    settingSliderBuilder(): ReactNode;
+    /** The drawer beside the chats. `close` is called when people have chosen a circle in it. */
+    settingSliderBuilder(close: () => void): ReactNode;
     /** An invitation into the hosted circle, or into a chat with the user. */
     QRCodeDisplayPage(circle?: Circle): Promise<void>;
     /** Where the circle's photos and files go. */

@@ -21,8 +21,8 @@ export function HomeScaffold() {
   const lastChats = useNotifier(client.lastChats.shown);
   const lastNames = useMemo(() => lastChats && namesIn(lastChats), [lastChats]);
   const [isDrawerOpen, setDrawerOpen] = useState(false);
+  const closeDrawer = () => setDrawerOpen(false);
   const circleId = lastChats?.circleId ?? circle?.id;
-  useEffect(() => setDrawerOpen(false), [circleId]); // people have chosen a circle in it
 
   const isResting = useIsCurrentPage() && !isDrawerOpen;
   useEffect(() => {
@@ -35,7 +35,7 @@ export function HomeScaffold() {
     <SideDrawer
       isOpen={isDrawerOpen}
       onOpenChange={setDrawerOpen}
-      drawer={modules.module('vl_usercenter')?.settingSliderBuilder()}
+      drawer={modules.module('vl_usercenter')?.settingSliderBuilder(closeDrawer)}
     >
       <KnScaffold
         appBar={<HomeHeader onAvatarTap={() => setDrawerOpen(true)} />}

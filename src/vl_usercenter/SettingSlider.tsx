@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode, useContext } from 'react';
+import { Fragment, type ReactNode, useContext, useEffect, useRef } from 'react';
 import type { Circle } from '../chatcore/circle/Circle.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import type { IconName } from '../vl_common/component/image/images.ts';
@@ -15,6 +15,7 @@ import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import { ClosePageContext } from '../vl_common/component/page/ClosePageContext.ts';
 import { KnAppBar } from '../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
+import { useIsCurrentPage } from '../vl_common/navigator/NavigatorView.tsx';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
 import { mentionUnsent } from '../vl_common/utils/mentionUnsent.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
@@ -31,14 +32,24 @@ import { UserHeader } from './profile/UserHeader.tsx';
 import { useWaysOut } from './profile/useWaysOut.tsx';
 import styles from './SettingSlider.module.css';
 
-/** The settings, as a drawer beside the chats or as a page: the user, their circles, and what they prefer. */
-export function SettingSlider() {
+/**
+ * The settings, as a drawer beside the chats or as a page: the user, their circles, and what they prefer. `close` is
+ * called when people have chosen a circle here, or on a page above. A circle that opens by itself leaves them here.
+ */
+export function SettingSlider({ close }: { close: () => void }) {
   const text = useText();
   const app = useApp();
   const isPage = useContext(ClosePageContext) !== undefined;
   const { account, circle } = useNotifier(app.client.login.state);
   const [, during] = useOneAtATime();
   const { logout, deletion } = useWaysOut();
+
+  const isCurrent = useIsCurrentPage();
+  const lastId = useRef(circle?.id);
+  useEffect(() => {
+    if (lastId.current !== circle?.id && !isCurrent) close();
+    lastId.current = circle?.id;
+  }, [circle?.id]);
 
   const others = account?.circles.filter(({ id }) => id !== circle?.id) ?? [];
   const addCircle: ListViewItem = {
@@ -61,7 +72,7 @@ export function SettingSlider() {
       items: [
         ...(circle ? [circleRow(circle, { trailing: <CurrentMark circle={circle} /> })] : []),
         ...others.map((other) =>
-          circleRow(other, { onTap: () => during(() => switchCircle(app, other)) }),
+          circleRow(other, { onTap: () => during(() => switchCircle(app, other, close)) }),
         ),
         addCircle,
       ],
@@ -136,7 +147,7 @@ function CurrentMark({ circle }: { circle: Circle }) {
   );
 }
 
-async function switchCircle(app: VLApp, circle: Circle) {
+async function switchCircle(app: VLApp, circle: Circle, close: () => void) {
   const { client, localized, overlays } = app;
   const { text } = localized;
   const confirm = { label: text('vl_common.switch_circle'), value: true };
@@ -148,5 +159,7 @@ async function switchCircle(app: VLApp, circle: Circle) {
     ),
     content: await mentionUnsent(app, text('vl_usercenter.switch_circle_confirm_content')),
   });
-  if (isSure) await VLLoading.during(overlays, () => client.login.switchToCircle(circle));
+  if (!isSure) return;
+  await VLLoading.during(overlays, () => client.login.switchToCircle(circle));
+  close();
 }
