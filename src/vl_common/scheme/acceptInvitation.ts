@@ -2,8 +2,10 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
 import { isSameRelay, plainRelay } from '../../chatcore/circle/relayUrls.ts';
+import { isWithoutAnswer } from '../../chatcore/common/network/askRelays.ts';
 import type { Signer } from '../../nostr/Signer.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
+import { isMissingPart, throughGaps } from '../../platform/throughGaps.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
@@ -32,14 +34,15 @@ async function joinCircle(link: CircleLink, signer: Signer, app: VLApp): Promise
   const { client, localized, navigator, overlays } = app;
   // Any web page can open such a link, and the circle learns who the user is as soon as the code is used.
   if (!(await mayEnter(link.relay, app))) return;
+  const isAtHome = !navigator.stack.canPop;
   const api = new CircleApi(signer, client.needs);
-  const { relayUrl } = await VLLoading.during(overlays, () =>
-    api.joinWithInvitationCode(link.code, link.relay),
-  );
+  const joined = await ask(app, () => api.joinWithInvitationCode(link.code, link.relay));
+  if (!joined) return;
+  const { relayUrl } = joined;
   const isElsewhere = !isSameRelay(relayUrl, link.relay);
   if (isElsewhere && !(await mayEnter(relayUrl, app, isElsewhere))) return;
   if (!(await enter(relayUrl, app))) return;
-  await navigator.popToRoot();
+  if (!isAtHome) await navigator.popToRoot(); // from there people may have gone on meanwhile
   CommonToast.show(overlays, localized.text('vl_common.operation_success'));
 }
 
@@ -52,9 +55,10 @@ async function meetPerson(link: PersonLink, app: VLApp): Promise<void> {
   const { core } = state.value;
   if (!core) throw new Error('The circle has been left');
   const isStillHere = app.navigator.markPlace();
-  const pubkey = await VLLoading.during(app.overlays, () => takeKeyPackage(link, core));
+  const pubkey = await ask(app, () => takeKeyPackage(link, core));
   if (!isStillHere()) return;
   await app.navigator.popToRoot();
+  if (!pubkey) return;
   await app.modules.module('vl_chat')?.ContactUserInfoPage?.({ pubkey });
 }
 
@@ -99,22 +103,44 @@ async function confirm(label: string, question: string, app: VLApp): Promise<boo
 
 /** Returns whether the user is in the circle now. If not, a dialog has told them why, and they have given up. */
 async function enter(relayUrl: string, app: VLApp): Promise<boolean> {
-  const { client, localized, overlays } = app;
+  const { client, overlays } = app;
   if (isHere(relayUrl, app)) return true;
   const complaint = findCircle(relayUrl, app)
     ? 'vl_common.failed_to_switch_circle'
     : 'vl_common.failed_to_join_circle';
   try {
-    await VLLoading.during(overlays, () => client.login.joinCircle(relayUrl));
+    const join = () => client.login.joinCircle(relayUrl);
+    await VLLoading.during(overlays, () => throughGaps(join, { mayPass: isMissingPart }));
     return true;
   } catch (error) {
-    const content = explainFailure(error, localized.text, complaint);
-    const tryAgain = { label: localized.text('vl_common.try_again'), value: true };
-    const goesOn = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, tryAgain], {
-      content,
-    });
-    return goesOn ? enter(relayUrl, app) : false;
+    return (await wantsToTryAgain(error, app, complaint)) ? enter(relayUrl, app) : false;
   }
+}
+
+/** Asks a server. If it doesn't answer for long, people can try again. Returns nothing when they have given up. */
+async function ask<Answer>(
+  app: VLApp,
+  question: () => Promise<Answer>,
+): Promise<Answer | undefined> {
+  try {
+    return await VLLoading.during(app.overlays, () => throughGaps(question, { mayPass }));
+  } catch (error) {
+    if (!mayPass(error)) throw error;
+    return (await wantsToTryAgain(error, app)) ? ask(app, question) : undefined;
+  }
+}
+
+function mayPass(error: unknown): boolean {
+  const isSilent = error instanceof Error && error.name === 'SilentServiceError';
+  return isSilent || isWithoutAnswer(error);
+}
+
+async function wantsToTryAgain(error: unknown, app: VLApp, complaint?: string): Promise<boolean> {
+  const { text } = app.localized;
+  const tryAgain = { label: text('vl_common.try_again'), value: true };
+  const content = explainFailure(error, text, complaint);
+  const actions = [KnAlertAction.cancel, tryAgain];
+  return (await KnAlertDialog.show(app.overlays, actions, { content })) === true;
 }
 
 function isHere(relayUrl: string, { client }: VLApp): boolean {
