@@ -1,38 +1,46 @@
 import { sharedFiles } from '../platform/browser/sharedFiles.ts';
+import { throughGaps } from '../platform/throughGaps.ts';
 import { until } from '../platform/until.ts';
 import type { LoginManager } from '../vl_common/login/LoginManager.ts';
-import { WAITING_LINK } from '../vl_common/scheme/waitingLink.ts';
+import { WaitingLinks } from '../vl_common/scheme/WaitingLinks.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 
+/** The app's tabs hand links to each other under this name. */
+const LINKS = 'links';
+
 /**
- * Follows the link that has opened the app. An invitation waits until somebody new has an account, also when the page
- * is loaded again. If another tab has the app open, the link is followed there.
+ * Follows the link that has opened the app, and an invitation that has waited since an earlier start. If another tab has
+ * the app open, the link is followed there.
  */
 export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): Promise<void> {
-  const opening = openingLink(location, app.client.needs.operator.webOrigin);
+  const { cache, login, needs } = app.client;
+  const waiting = new WaitingLinks(cache);
+  const opening = openingLink(location, needs.operator.webOrigin);
   if (opening) {
-    sessionStorage.setItem(WAITING_LINK, opening);
+    waiting.keep(opening);
     // In the address the link would come back with the back button, long after it was followed.
     history.replaceState(history.state, '', '/');
   }
-  const link = sessionStorage.getItem(WAITING_LINK);
-  if (!link) sharedFiles.forget().catch(console.error); // they belong to an earlier link
-  const tabs = new BroadcastChannel(WAITING_LINK);
+  const { invitation, other } = waiting;
+  if (!other) sharedFiles.forget().catch(console.error); // they belong to an earlier link
+  const tabs = new BroadcastChannel(LINKS);
   await launch.catch(({ name }: Error) => {
+    const link = opening ?? other;
     if (!link || name !== 'InUseError') return; // the first page says what is in the way
     tabs.postMessage(link);
-    sessionStorage.removeItem(WAITING_LINK);
+    if (link === other) waiting.forget(link); // an invitation waits for all tabs
   });
-  await somebodySignedIn(app.client.login);
+  await somebodySignedIn(login);
   tabs.onmessage = ({ data }) => void follow(data, app);
-  if (!link) return;
-  await follow(link, app);
-  sessionStorage.removeItem(WAITING_LINK);
+  if (invitation) await follow(invitation, app);
+  if (other) await follow(other, app);
 }
 
 async function follow(link: string, app: VLApp): Promise<void> {
-  const { followLink } = await import('../vl_home/followLink.ts');
+  const load = () => import('../vl_home/followLink.ts');
+  const { followLink } = await throughGaps(load, { patience: Number.POSITIVE_INFINITY });
   await followLink(link, app, sharedFiles).catch(console.error);
+  new WaitingLinks(app.client.cache).forget(link);
 }
 
 /** Returns the link that has opened the app: to its own web pages, or one that the device has handed over. */

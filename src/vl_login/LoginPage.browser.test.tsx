@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { signerApps } from '../../dev/localOperator.ts';
+import { memoryPreferences } from '../../tests/support/memoryPreferences.ts';
 import { showWidget } from '../../tests/support/showWidget.tsx';
+import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
 import { AppContext, type VLApp } from '../vl_common/VLApp.ts';
 import './firstPages.ts'; // the page loads it late, and the test has no time for that
 import { LoginPage } from './LoginPage.tsx';
@@ -12,6 +14,7 @@ test('with a signer app people are in at once, and choose when there are several
   const installed = new Set(['com.aegis.app']);
   const loginWithSigner = vi.fn(async () => true);
   const client = {
+    cache: new VLCacheManager(memoryPreferences()),
     host: { signerApps: { isAppInstalled: async (name: string) => installed.has(name) } },
     login: { addObserver: () => () => {}, loginWithSigner },
     needs: { operator: { signerApps, webPages: { privacyPolicy: '/', termsOfService: '/' } } },

@@ -11,7 +11,7 @@ import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useStatusBarColor } from '../vl_common/navigator/useStatusBarColor.ts';
 import { loadForTap } from '../vl_common/page/loadForTap.ts';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
-import { hasWaitingInvitation } from '../vl_common/scheme/waitingLink.ts';
+import { WaitingLinks } from '../vl_common/scheme/WaitingLinks.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp } from '../vl_common/VLApp.ts';
@@ -75,7 +75,7 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
           />
         </div>
         <div className={styles.actions}>
-          {hasWaitingInvitation() && (
+          {new WaitingLinks(app.client.cache).invitation && (
             <KnText.titleMedium textAlign="center">
               {text('vl_login.invitation_is_waiting')}
             </KnText.titleMedium>

@@ -5,7 +5,7 @@ import { KnTextField } from '../vl_common/component/input/KnTextField.tsx';
 import { KnDescription } from '../vl_common/component/KnDescription.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
-import { hasWaitingInvitation } from '../vl_common/scheme/waitingLink.ts';
+import { WaitingLinks } from '../vl_common/scheme/WaitingLinks.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp } from '../vl_common/VLApp.ts';
@@ -48,7 +48,7 @@ export function ProfileSetupPage() {
     <StepPage
       title={text('vl_login.profile_setup_title')}
       subtitle={text(
-        hasWaitingInvitation()
+        new WaitingLinks(app.client.cache).invitation
           ? 'vl_login.invitation_is_waiting'
           : 'vl_login.profile_setup_subtitle',
       )}

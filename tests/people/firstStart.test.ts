@@ -141,14 +141,27 @@ test('the trace of events stays with those who develop', async ({ person }) => {
   }
 });
 
-test('an invitation opens the app, and waits for the new account', async ({ person }) => {
-  const page = await person();
+test('an invitation waits for an answer, however often the app is closed before', async ({
+  person,
+}) => {
+  let page = await person();
+  const phone = page.context();
+  const openAgain = async () => {
+    await page.close();
+    page = await phone.newPage();
+    await page.goto('/');
+  };
+  const question = () => page.getByRole('alertdialog', { name: 'Join circle' });
   await page.goto(`/sovna/invite?${inject('invitation')}`);
   await page.getByRole('button', { name: 'Create an account' }).click();
-  await page.reload();
+  await openAgain();
+  await expect(page.getByText('An invitation is waiting for you')).toBeVisible();
   await createAccount(page, 'Ben');
-  await page.getByRole('button', { name: 'Join circle' }).click();
-  await expect(home(page)).toBeVisible();
+  await expect(question()).toBeVisible();
+  await openAgain();
+  await question().getByRole('button', { name: 'Join circle' }).click();
+  await expect(page.getByRole('button', { name: 'New message', exact: true })).toBeVisible();
+  await openAgain();
   for (const name of ['Settings', 'New message']) {
     await page.getByRole('button', { name, exact: true }).click();
     await page.goBack();
@@ -296,6 +309,8 @@ test('a second tab says where the app is open, and its invitation goes on there'
   await expect(first.getByRole('alertdialog')).toContainText('Join circle');
   await first.close();
   await second.getByRole('button', { name: 'Try again' }).click();
+  await expect(second.getByRole('alertdialog')).toContainText('Join circle');
+  await second.getByRole('button', { name: 'Cancel' }).click();
   await expect(home(second)).toBeVisible();
 });
 

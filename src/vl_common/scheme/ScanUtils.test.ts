@@ -11,6 +11,7 @@ import { InviteLink } from './InviteLink.ts';
 import { identifierIn } from './identifierIn.ts';
 import { createModuleActionURI } from './moduleActionLink.ts';
 import { ScanUtils } from './ScanUtils.ts';
+import { WaitingLinks } from './WaitingLinks.ts';
 
 const ORIGIN = 'http://localhost:5173';
 
@@ -120,8 +121,13 @@ test('an invitation leads into its circle, and its key package starts the next c
   expect(overlays.headsUp.value?.text).toContain('failed_to_process_invite_link');
   expect(ContactUserInfoPage).not.toHaveBeenCalled();
 
-  await scan.analysis(InviteLink.write(ORIGIN, { ...link, pubkey }));
-  expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey });
+  const invitation = InviteLink.write(ORIGIN, { ...link, pubkey });
+  const waiting = new WaitingLinks(bob.client.cache);
+  waiting.keep(invitation);
+  ContactUserInfoPage.mockReturnValue(new Promise(() => {})); // the page is never closed
+  void scan.analysis(invitation);
+  await vi.waitFor(() => expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey }));
+  expect(waiting.invitation, 'the next start would follow it again').toBeUndefined();
   const { store } = bob.core.groups.keyPackages;
   const { encodedKeyPackage } = keyPackage;
   expect(await store.findForNextChat(pubkey)).toMatchObject({ encodedKeyPackage });

@@ -14,6 +14,7 @@ import { explainFailure } from '../utils/explainFailure.ts';
 import { mentionUnsent } from '../utils/mentionUnsent.ts';
 import type { VLApp } from '../VLApp.ts';
 import type { InviteLink } from './InviteLink.ts';
+import { WaitingLinks } from './WaitingLinks.ts';
 
 type CircleLink = Extract<InviteLink, { type: 'circle' }>;
 type PersonLink = Exclude<InviteLink, CircleLink>;
@@ -59,6 +60,7 @@ async function meetPerson(link: PersonLink, app: VLApp): Promise<void> {
   if (!isStillHere()) return;
   await app.navigator.popToRoot();
   if (!pubkey) return;
+  new WaitingLinks(app.client.cache).forgetInvitation(); // the page may stay open until the app is closed
   await app.modules.module('vl_chat')?.ContactUserInfoPage?.({ pubkey });
 }
 
@@ -83,6 +85,8 @@ async function mayEnter(relayUrl: string, app: VLApp, isElsewhere = false): Prom
   if (isHere(relayUrl, app)) return true;
   const { text } = app.localized;
   const known = findCircle(relayUrl, app);
+  // They leave nothing. Perhaps the app was closed while they were joining.
+  if (known && !app.client.login.isLoginCircle) return true;
   if (known) {
     const content = text('vl_common.switch_circle_dialog_content', { name: known.name });
     return confirm(text('vl_common.switch_circle'), content, app);
