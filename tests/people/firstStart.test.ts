@@ -84,6 +84,19 @@ test('whoever taps before a page is loaded sees that it comes, or reads that it 
   await expect(page.getByRole('heading', { name: 'New message' })).toBeVisible();
 });
 
+test('a network that goes after “Next” costs nobody a second tap', async ({ person }) => {
+  let isGone = true;
+  const page = await person(async (phone) => {
+    await phone.route(/Worker-[^/]*\.js/, (route) => (isGone ? route.abort() : route.continue()));
+  });
+  const missed = page.waitForEvent('requestfailed');
+  await createAccount(page, 'Jo');
+  await missed;
+  await expect(page.getByRole('img', { name: 'Loading' })).toBeVisible();
+  isGone = false;
+  await expect(page.getByRole('heading', { name: 'Join a circle' })).toBeVisible();
+});
+
 test('nobody is asked whether the app may keep things before it has any', async ({ person }) => {
   const page = await person();
   let questions = 0;

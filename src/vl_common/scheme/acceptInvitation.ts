@@ -4,6 +4,7 @@ import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
 import { isSameRelay, plainRelay } from '../../chatcore/circle/relayUrls.ts';
 import { isWithoutAnswer } from '../../chatcore/common/network/askRelays.ts';
 import type { Signer } from '../../nostr/Signer.ts';
+import { nameOfError } from '../../platform/nameOfError.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
 import { isMissingPart, throughGaps } from '../../platform/throughGaps.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
@@ -135,8 +136,7 @@ async function ask<Answer>(
 }
 
 function mayPass(error: unknown): boolean {
-  const isSilent = error instanceof Error && error.name === 'SilentServiceError';
-  return isSilent || isWithoutAnswer(error);
+  return nameOfError(error) === 'SilentServiceError' || isWithoutAnswer(error);
 }
 
 async function wantsToTryAgain(error: unknown, app: VLApp, complaint?: string): Promise<boolean> {
