@@ -7,6 +7,7 @@ import type { Page, Route } from 'playwright';
 import { inject, onTestFinished } from 'vitest';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { qrCode } from '../support/qrCode.ts';
+import { chooseLook } from './chooseLook.ts';
 import { holdBeforeCamera } from './holdBeforeCamera.ts';
 import { expect, test } from './people.ts';
 import { choosePhoto, createAccount, joinRelay, signUp } from './signUp.ts';
@@ -182,6 +183,34 @@ test('an invitation waits for an answer, however often the app is closed before'
   }
   await expect(page).toHaveURL(({ pathname }) => pathname === '/');
 });
+
+test.for(['material', 'ios'])(
+  'who looks into the settings while the circle opens stays there, in the %s look',
+  async (look, { person }) => {
+    let answer = () => {};
+    const isTime = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    const page = await person(async (phone) => {
+      await phone.route('**/api/join-with-invitation*', async (route) => {
+        await isTime;
+        await route.continue();
+      });
+    });
+    await chooseLook(page, look);
+    await page.goto(`/sovna/invite?${inject('invitation')}`);
+    await createAccount(page, 'Kim');
+    const join = page.getByRole('alertdialog').getByRole('button', { name: 'Join circle' });
+    await expect(join).toBeVisible();
+    await page.reload();
+    await join.click();
+    await page.getByRole('button', { name: 'Settings', exact: true }).click();
+    await expect(page.getByRole('button', { name: 'Log out' })).toBeVisible();
+    answer();
+    await page.getByRole('button', { name: 'Circle settings' }).click();
+    await expect(page.getByText('family', { exact: true }).last()).toBeVisible();
+  },
+);
 
 test('the back button closes pages also after it has put the app aside', async ({ person }) => {
   const other = await person();
