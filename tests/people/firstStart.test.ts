@@ -176,11 +176,10 @@ test('an invitation waits for an answer, however often the app is closed before'
   await question().getByRole('button', { name: 'Join circle' }).click();
   await expect(page.getByRole('button', { name: 'New message', exact: true })).toBeVisible();
   await openAgain();
-  for (const name of ['Settings', 'New message']) {
-    await page.getByRole('button', { name, exact: true }).click();
-    await page.goBack();
-    await expect(page.getByRole('button', { name, exact: true })).toBeVisible();
-  }
+  await page.getByRole('button', { name: 'Settings', exact: true }).click();
+  await expect(page.getByRole('button', { name: 'Circle settings' })).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('button', { name: 'New message', exact: true })).toBeVisible();
   await expect(page).toHaveURL(({ pathname }) => pathname === '/');
 });
 
