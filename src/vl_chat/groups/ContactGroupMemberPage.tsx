@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useMemo, useReducer, useState } from 'react';
+import { useEffect, useMemo, useReducer, useState } from 'react';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnSearch } from '../../vl_common/component/input/KnSearch.tsx';
@@ -18,8 +18,6 @@ import { peopleSections } from '../../vl_common/widgets/peopleSections.tsx';
 import { UserRow } from '../../vl_common/widgets/UserRow.tsx';
 import { openMember } from './openMember.tsx';
 
-/** More rows than a phone shows at once. */
-const FIRST_ROWS = 15;
 /** In milliseconds. Names that come within this time are shown together. */
 const GATHERING = 100;
 
@@ -87,17 +85,9 @@ function useLateNames(users: readonly User[]): void {
 }
 
 function Members({ groupId, users }: { groupId: string; users: readonly User[] }) {
-  // The page is there at once, also in a large group: the other rows follow it.
-  const drawn = useDeferredValue(Number.POSITIVE_INFINITY, FIRST_ROWS);
   const toRow = (user: User) => <Member groupId={groupId} user={user} />;
-  const everybody = peopleSections(users, toRow, useLocalized().localeNotifier.value);
-  let room = drawn;
-  const sections = everybody.flatMap(({ header, items }) => {
-    const rows = items.slice(0, room);
-    room -= rows.length;
-    return rows.length ? [{ header, items: rows }] : [];
-  });
-  return <KnSectionListView items={sections} />;
+  const locale = useLocalized().localeNotifier.value;
+  return <KnSectionListView items={peopleSections(users, toRow, locale)} />;
 }
 
 function Member({ groupId, user }: { groupId: string; user: User }) {

@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect } from 'react';
+import { useEffect } from 'react';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import type { TenantInfo } from '../../chatcore/circle/hosted/TenantInfo.ts';
 import { isValidPubKey } from '../../nostr/isValidPubKey.ts';
@@ -12,9 +12,6 @@ import { AddPeopleRow } from '../../vl_common/widgets/AddPeopleRow.tsx';
 import { openQRCodePage } from '../invite/openQRCodePage.tsx';
 import { MemberRow } from './MemberRow.tsx';
 
-/** More rows than a phone shows at once. */
-const FIRST_ROWS = 15;
-
 /** Returns the members of a hosted circle, the user first, or nothing while they are not known. */
 export function useMembers(circle: Circle): SectionListViewItem | undefined {
   const text = useText();
@@ -22,8 +19,6 @@ export function useMembers(circle: Circle): SectionListViewItem | undefined {
   const { account, tenant } = useCore();
   const info = useNotifier(tenant.info);
   const [, during] = useOneAtATime();
-  // The page is there at once, also in a large circle: the other rows follow it.
-  const drawn = useDeferredValue(Number.POSITIVE_INFINITY, FIRST_ROWS);
 
   useEffect(() => {
     // Some names may not be known yet.
@@ -48,7 +43,7 @@ export function useMembers(circle: Circle): SectionListViewItem | undefined {
       count: String(currentMembers),
       most: String(maxMembers),
     }),
-    items: items.slice(0, drawn),
+    items,
   };
 }
 

@@ -17,7 +17,7 @@ export function KnListView({ items, isEditing, onDelete, padding, shrinkWrap }: 
   return (
     <ul className={`${styles.list} ${shrinkWrap ? '' : styles.scrolling}`} style={{ padding }}>
       {items.map((item, index) => (
-        <li key={index} className={styles.item}>
+        <li key={index}>
           <DrawSafely>
             <KnListTile item={item} isEditing={isEditing} onDelete={onDelete} />
           </DrawSafely>

@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { Fragment, memo, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { ColorToken } from '../../../vl_theme/ColorToken.ts';
 import { KnButton } from '../button/KnButton.tsx';
 import { KnDescription } from '../KnDescription.tsx';
@@ -6,6 +6,7 @@ import { KnText } from '../KnText.tsx';
 import { KnListView } from './KnListView.tsx';
 import styles from './KnSectionListView.module.css';
 import type { ListViewItem } from './ListViewItem.ts';
+import { useFirstRows } from './useFirstRows.ts';
 
 /** Rows that belong together, or one button that deletes or ends something. */
 export type SectionListViewItem = RowSection | ButtonSection;
@@ -39,13 +40,14 @@ interface KnSectionListViewProps {
 export function KnSectionListView(props: KnSectionListViewProps) {
   const { items, headerWidget, footerWidget, padding, shrinkWrap, opensAtChosen } = props;
   const list = useRef<HTMLDivElement>(null);
+  const drawn = useFirstRows(items, opensAtChosen);
   useLayoutEffect(() => {
     if (opensAtChosen && list.current) scrollToChosen(list.current);
   }, [opensAtChosen]);
   return (
     <div ref={list} className={shrinkWrap ? undefined : styles.scrolling} style={{ padding }}>
       {headerWidget}
-      {items.map((section, index) => (
+      {drawn.map((section, index) => (
         <Fragment key={index}>
           {index > 0 && <hr className={styles.separator} />}
           {'buttonText' in section ? <Button {...section} /> : <Rows {...section} />}
@@ -63,7 +65,8 @@ function scrollToChosen(list: HTMLElement): void {
   if (chosen) list.scrollTop += chosen.top - place.top - (place.height - chosen.height) / 2;
 }
 
-function Rows({ items, header, headerWidget, footer, isEditing, onDelete }: RowSection) {
+const Rows = memo(function Rows(section: RowSection) {
+  const { items, header, headerWidget, footer, isEditing, onDelete } = section;
   const title = header && (
     <h2 className={styles.header}>
       <KnText.titleSmall>{header}</KnText.titleSmall>
@@ -76,7 +79,7 @@ function Rows({ items, header, headerWidget, footer, isEditing, onDelete }: RowS
       {footer && <KnDescription.forSectionFooter text={footer} />}
     </section>
   );
-}
+});
 
 function Button({ buttonText, onTap }: ButtonSection) {
   return (

@@ -80,3 +80,24 @@ test('a selector shares its value, and arrow keys move it', async () => {
   mode$.value = 'code';
   await expect.element(page.getByRole('radio', { name: 'code' })).toBeChecked();
 });
+
+test('a long list begins with its first screen, and all its rows follow', async () => {
+  const onTap = vi.fn();
+  const rows = (name: string) =>
+    Array.from({ length: 40 }, (_, i) => ({
+      kind: 'label' as const,
+      title: `${name} ${i}`,
+      onTap,
+    }));
+  const sections = [
+    { header: 'A', items: rows('Ann') },
+    { header: 'B', items: rows('Ben') },
+  ];
+  await showWidget(<KnSectionListView items={sections} />);
+  expect(document.querySelectorAll('li').length).toBeLessThan(40);
+  await expect.poll(() => document.querySelectorAll('li').length).toBe(80);
+  expect([...document.querySelectorAll('h2')].map((title) => title.textContent)).toEqual([
+    'A',
+    'B',
+  ]);
+});
