@@ -4,6 +4,7 @@ import { signerApps } from '../../dev/localOperator.ts';
 import { memoryPreferences } from '../../tests/support/memoryPreferences.ts';
 import { showWidget } from '../../tests/support/showWidget.tsx';
 import { VLCacheManager } from '../vl_cache_manager/VLCacheManager.ts';
+import { VLNavigator } from '../vl_common/navigator/VLNavigator.ts';
 import { AppContext, type VLApp } from '../vl_common/VLApp.ts';
 import './firstPages.ts'; // the page loads it late, and the test has no time for that
 import { LoginPage } from './LoginPage.tsx';
@@ -16,10 +17,11 @@ test('with a signer app people are in at once, and choose when there are several
   const client = {
     cache: new VLCacheManager(memoryPreferences()),
     host: { signerApps: { isAppInstalled: async (name: string) => installed.has(name) } },
-    login: { addObserver: () => () => {}, loginWithSigner },
+    login: { addObserver: () => () => {}, loginWithSigner, state: { value: {} } },
     needs: { operator: { signerApps, webPages: { privacyPolicy: '/', termsOfService: '/' } } },
   };
-  const app = { client, overlays, localized } as unknown as VLApp;
+  const navigator = new VLNavigator(overlays);
+  const app = { client, localized, navigator, overlays } as unknown as VLApp;
   draw(
     <AppContext value={app}>
       <LoginPage isReady={Promise.resolve()} />
