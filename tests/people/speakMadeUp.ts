@@ -27,7 +27,9 @@ export async function speakMadeUp(phone: BrowserContext): Promise<void> {
 
 /** Runs in a page. What is only part of a text, like the words between two links, has its sign further ahead. */
 export function wordsWithoutSign(): string[] {
-  const elements = [...document.querySelectorAll('body *:not([data-below], [data-below] *)')];
+  const elements = [
+    ...document.querySelectorAll('body *:not([inert], [inert] *, [data-below], [data-below] *)'),
+  ];
   return elements
     .filter((element) => element.checkVisibility())
     .filter(({ textContent }) => /\p{L}{2}/u.test(textContent) && !textContent.includes('\u200b'))
