@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { adminsFirst, adminsOf } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { mayChangeGroup } from '../../chatcore/chat/privateGroups/GroupRole.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
@@ -32,7 +32,9 @@ export function GroupInfoPage({ groupId }: { groupId: string }) {
   const core = useCore();
   const { account, groups } = core;
   const [, during] = useOneAtATime();
-  const group = useNotifier(groups.getPrivateGroupNotifier(groupId));
+  // The same one while the page closes: of a deleted group nothing but a part of its id would be left.
+  const [group$] = useState(() => groups.getPrivateGroupNotifier(groupId));
+  const group = useNotifier(group$);
   useNotifier(account.getUserNotifier(account.currentPubKey)); // lists the user's groups
   const role = groups.roleIn(group);
   const isAdmin = mayChangeGroup(role);
