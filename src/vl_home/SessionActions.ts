@@ -3,7 +3,6 @@ import { MessageDBISAR } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import { GroupRole } from '../chatcore/chat/privateGroups/GroupRole.ts';
 import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
-import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnPicker } from '../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
@@ -138,10 +137,11 @@ export class SessionActions {
       : actions[0];
     if (!action) return;
     const { question, explanation, confirm } = deletions[action];
-    const goOn = { label: text(confirm), value: true, isDestructive: true };
-    const isMeant = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, goOn], {
+    const isMeant = await KnAlertDialog.confirm(overlays, {
       title: text(question),
       content: text(explanation),
+      confirmText: text(confirm),
+      isDestructive: true,
     });
     if (!isMeant) return;
     try {

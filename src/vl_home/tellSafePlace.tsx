@@ -22,21 +22,22 @@ export function tellSafePlace({ client, localized, overlays }: VLApp): () => voi
   async function tell() {
     const { text } = localized;
     const way = text(safePlace === 'dock' ? 'vl_home.put_on_dock' : 'vl_home.put_on_home_screen');
-    await KnAlertDialog.showWithWidget(
-      overlays,
-      <KeyAdvice
-        withKey={text('vl_common.two_sentences', {
-          first: way,
-          second: text('vl_home.take_key_along'),
-        })}
-        withSigner={text('vl_common.two_sentences', {
-          first: way,
-          second: text('vl_home.use_signer_there'),
-        })}
-      />,
-      [KnAlertAction.ok],
-      { title: text('vl_home.safe_place_title'), barrierDismissible: false },
-    );
+    await KnAlertDialog.show(overlays, [KnAlertAction.ok], {
+      title: text('vl_home.safe_place_title'),
+      content: (
+        <KeyAdvice
+          withKey={text('vl_common.two_sentences', {
+            first: way,
+            second: text('vl_home.take_key_along'),
+          })}
+          withSigner={text('vl_common.two_sentences', {
+            first: way,
+            second: text('vl_home.use_signer_there'),
+          })}
+        />
+      ),
+      barrierDismissible: false,
+    });
     await cache.saveForeverData(IS_KNOWN, true);
   }
 }

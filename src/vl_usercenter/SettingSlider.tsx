@@ -9,7 +9,6 @@ import {
   type SectionListViewItem,
 } from '../vl_common/component/list/KnSectionListView.tsx';
 import type { CustomItemModel, ListViewItem } from '../vl_common/component/list/ListViewItem.ts';
-import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../vl_common/component/overlay/VLLoading.ts';
 import { ClosePageContext } from '../vl_common/component/page/ClosePageContext.ts';
@@ -150,14 +149,14 @@ function CurrentMark({ circle }: { circle: Circle }) {
 async function switchCircle(app: VLApp, circle: Circle, close: () => void) {
   const { client, localized, overlays } = app;
   const { text } = localized;
-  const confirm = { label: text('vl_common.switch_circle'), value: true };
-  const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, confirm], {
+  const isSure = await KnAlertDialog.confirm(overlays, {
     title: text(
       client.mediaTurn.isCallOn.value
         ? 'vl_common.call_will_end'
         : 'vl_usercenter.switch_circle_confirm_title',
     ),
     content: await mentionUnsent(app, text('vl_usercenter.switch_circle_confirm_content')),
+    confirmText: text('vl_common.switch_circle'),
   });
   if (!isSure) return;
   await VLLoading.during(overlays, () => client.login.switchToCircle(circle));

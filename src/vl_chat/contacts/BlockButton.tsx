@@ -1,7 +1,6 @@
 import type { UserDBISAR } from '../../chatcore/account/UserDBISAR.ts';
 import { expectSuccess } from '../../nostr/expectSuccess.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
-import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
@@ -26,13 +25,11 @@ export function BlockButton({ user }: { user: UserDBISAR }) {
 
   async function block() {
     const userName = getUserShowName(user);
-    const actions = [
-      KnAlertAction.cancel,
-      { label: text('vl_chat.block'), value: true, isDestructive: true },
-    ];
-    const isMeant = await KnAlertDialog.show(overlays, actions, {
+    const isMeant = await KnAlertDialog.confirm(overlays, {
       title: text('vl_chat.block_dialog_title', { userName }),
       content: text('vl_chat.block_dialog_content', { userName }),
+      confirmText: text('vl_chat.block'),
+      isDestructive: true,
     });
     if (!isMeant) return;
     expectSuccess(await account.blockList.addToBlockList(user.pubKey));

@@ -1,7 +1,6 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { GroupRole } from '../../chatcore/chat/privateGroups/GroupRole.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
-import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { ChatSessionUtils } from '../../vl_common/hub/ChatSessionUtils.ts';
@@ -41,9 +40,13 @@ export async function leaveGroup(
   const { text } = localized;
   const role = groups.roleIn(groups.getPrivateGroupNotifier(groupId).value);
   const { button, title, content, toast } = endingOf(role);
-  const actions = [KnAlertAction.cancel, { label: text(button), value: true, isDestructive: true }];
-  const question = { title: text(title), content: text(content) };
-  if (!(await KnAlertDialog.show(overlays, actions, question))) return;
+  const isSure = await KnAlertDialog.confirm(overlays, {
+    title: text(title),
+    content: text(content),
+    confirmText: text(button),
+    isDestructive: true,
+  });
+  if (!isSure) return;
   await VLLoading.during(overlays, () => ChatSessionUtils.leaveGroup(groupId, app));
   CommonToast.show(overlays, text(toast));
   await navigator.popToRoot();

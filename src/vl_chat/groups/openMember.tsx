@@ -1,7 +1,6 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { mayChangeGroup } from '../../chatcore/chat/privateGroups/GroupRole.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
-import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { sendChange } from '../../vl_common/page/sendChange.ts';
@@ -41,10 +40,13 @@ async function removeMember(
   const { text } = localized;
   const name = getUserShowName(account.getUserNotifier(pubkey).value);
   const title = text('vl_chat.remove_member_title');
-  const content = text('vl_chat.remove_from_group_content', { userName: name });
-  const removal = { label: title, value: true, isDestructive: true };
-  const actions = [KnAlertAction.cancel, removal];
-  if (!(await KnAlertDialog.show(overlays, actions, { title, content }))) return;
+  const isSure = await KnAlertDialog.confirm(overlays, {
+    title,
+    content: text('vl_chat.remove_from_group_content', { userName: name }),
+    confirmText: title,
+    isDestructive: true,
+  });
+  if (!isSure) return;
   try {
     const removing = () => groups.removeMembersFromPrivateGroup(groupId, [pubkey]);
     if (await sendChange(app, removing))

@@ -29,14 +29,15 @@ export async function tellGroupEnd(
   }
   const written = nameMentions(draft, account).text;
   const copy = { label: text('vl_common.copyButtonLabel'), value: 'copy' };
-  const answer = await KnAlertDialog.showWithWidget(
-    overlays,
-    <>
-      <p>{text('vl_chat.unsent_text')}</p>
-      <p dir="auto">{shorten(written)}</p>
-    </>,
-    [copy, { ...KnAlertAction.ok, value: 'ok' }],
-    { title, barrierDismissible: false },
-  );
+  const answer = await KnAlertDialog.show(overlays, [copy, { ...KnAlertAction.ok, value: 'ok' }], {
+    title,
+    content: (
+      <>
+        <p>{text('vl_chat.unsent_text')}</p>
+        <p dir="auto">{shorten(written)}</p>
+      </>
+    ),
+    barrierDismissible: false,
+  });
   if (answer === 'copy') await copyText(app, written);
 }

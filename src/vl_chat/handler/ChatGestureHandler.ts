@@ -132,9 +132,8 @@ export class ChatGestureHandler {
     const reason = stored && whyUnsent(stored);
     const title = localized.text('vl_chat.message_resend_hint');
     const content = reason ? explainFailure(reason, localized.text) : '';
-    const send = { label: localized.text('vl_chat.send'), value: true };
-    const question = { title, content };
-    if (!(await KnAlertDialog.show(overlays, [KnAlertAction.cancel, send], question))) return;
+    const confirmText = localized.text('vl_chat.send');
+    if (!(await KnAlertDialog.confirm(overlays, { title, content, confirmText }))) return;
     try {
       await this.chat.sender.resendMessage(message);
     } catch (error) {

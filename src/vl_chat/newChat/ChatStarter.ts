@@ -197,10 +197,9 @@ export class ChatStarter {
     await this.app.modules.module('vl_chat')?.ChatMessagePage(session, options);
   }
 
-  private async ask(label: string, question: { title: string; content: string }): Promise<boolean> {
-    const goOn = { label: this.text(label), value: true, isDefault: true };
-    const actions = [KnAlertAction.cancel, goOn];
-    return (await KnAlertDialog.show(this.app.overlays, actions, question)) === true;
+  private ask(label: string, question: { title: string; content: string }): Promise<boolean> {
+    const confirmText = this.text(label);
+    return KnAlertDialog.confirm(this.app.overlays, { ...question, confirmText, isDefault: true });
   }
 
   private text(key: string): string {

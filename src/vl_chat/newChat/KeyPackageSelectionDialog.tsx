@@ -3,7 +3,6 @@ import type { KeyPackageEvent } from '../../nostr/codecs/chats/Nip104.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { KnListView } from '../../vl_common/component/list/KnListView.tsx';
-import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import type { Overlays } from '../../vl_common/component/overlay/Overlays.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
@@ -30,12 +29,12 @@ export const KeyPackageSelectionDialog = {
     candidates: readonly KeyPackageEvent[],
   ): Promise<string | undefined> {
     const selectedKeyPackage = new ValueNotifier(candidates[0]?.encodedKeyPackage ?? '');
-    const isChosen = await KnAlertDialog.showWithWidget(
-      overlays,
-      <Selection {...{ user, candidates, selectedKeyPackage }} />,
-      [KnAlertAction.cancel, { label: <Confirm />, value: true }],
-      { barrierDismissible: false },
-    );
+    const isChosen = await KnAlertDialog.confirm(overlays, {
+      title: '',
+      content: <Selection {...{ user, candidates, selectedKeyPackage }} />,
+      confirmText: <Confirm />,
+      barrierDismissible: false,
+    });
     return isChosen ? selectedKeyPackage.value : undefined;
   },
 };

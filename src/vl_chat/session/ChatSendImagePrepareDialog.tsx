@@ -1,5 +1,4 @@
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
-import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import styles from './ChatSendImagePrepareDialog.module.css';
@@ -10,10 +9,11 @@ export const ChatSendImagePrepareDialog = {
     const address = URL.createObjectURL(picture);
     try {
       await Object.assign(new Image(), { src: address }).decode();
-      const send = { label: localized.text('vl_chat.send'), value: true };
-      const shown = <img className={styles.picture} src={address} alt="" />;
-      const actions = [KnAlertAction.cancel, send];
-      return (await KnAlertDialog.showWithWidget(overlays, shown, actions)) ?? false;
+      return await KnAlertDialog.confirm(overlays, {
+        title: '',
+        content: <img className={styles.picture} src={address} alt="" />,
+        confirmText: localized.text('vl_chat.send'),
+      });
     } catch {
       CommonToast.show(overlays, localized.text('vl_chat.get_image_from_clipboard_failed'));
       return false;

@@ -1,5 +1,4 @@
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
-import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import type { SharedContent } from '../../vl_common/FeatureModules.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
@@ -45,10 +44,9 @@ export async function askBeforeSharing(
       )}
     </>
   );
-  const send = { label: localized.text('vl_common.str_share'), value: true };
+  const confirmText = localized.text('vl_common.str_share');
   const title = localized.text('vl_chat.str_share_msg_confirm_content', { name });
-  const actions = [KnAlertAction.cancel, send];
-  const isMeant = await KnAlertDialog.showWithWidget(overlays, content, actions, { title });
+  const isMeant = await KnAlertDialog.confirm(overlays, { title, content, confirmText });
   for (const address of [...addresses, ...stills]) URL.revokeObjectURL(address);
-  return isMeant === true;
+  return isMeant;
 }

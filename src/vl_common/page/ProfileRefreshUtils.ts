@@ -1,5 +1,4 @@
 import { CommonToast } from '../component/overlay/CommonToast.ts';
-import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
 import type { VLApp } from '../VLApp.ts';
@@ -32,8 +31,8 @@ async function refresh(
   question: { title: string; content: string },
 ): Promise<boolean | undefined> {
   const { text } = localized;
-  const confirm = { label: text('vl_usercenter.update_profile'), value: true };
-  const isWanted = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, confirm], question);
+  const confirmText = text('vl_usercenter.update_profile');
+  const isWanted = await KnAlertDialog.confirm(overlays, { ...question, confirmText });
   const { core } = client.login.state.value;
   if (!isWanted || !core) return undefined;
   const relay = client.needs.operator.endpoints.publicRelay.address;

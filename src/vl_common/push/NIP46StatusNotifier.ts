@@ -2,7 +2,6 @@ import { NIP46ConnectionStatus } from '../../chatcore/remoteSigner/NIP46Connecti
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
-import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import type { Overlays, ShownOverlay } from '../component/overlay/Overlays.ts';
 import type { LoginState } from '../login/LoginState.ts';
@@ -41,15 +40,17 @@ export class NIP46StatusNotifier {
   }
 
   /** Asks whether to go on with something that the signer is needed for. */
-  static async remoteSignerTips(
+  static remoteSignerTips(
     overlays: Overlays,
-    localized: Localized,
+    { text }: Localized,
     content: string,
   ): Promise<boolean> {
-    const title = localized.text('vl_common.tips');
-    const actions = [KnAlertAction.cancel, KnAlertAction.ok];
-    const options = { title, content, barrierDismissible: false };
-    return (await KnAlertDialog.show(overlays, actions, options)) ?? false;
+    return KnAlertDialog.confirm(overlays, {
+      title: text('vl_common.tips'),
+      content,
+      confirmText: text('vl_common.ok'),
+      barrierDismissible: false,
+    });
   }
 
   private follow(status: ValueNotifier<NIP46ConnectionStatus> | undefined): void {

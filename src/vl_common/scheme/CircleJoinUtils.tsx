@@ -8,7 +8,6 @@ import { KnIcon } from '../component/KnIcon.tsx';
 import { KnText } from '../component/KnText.tsx';
 import { KnTextHighlight } from '../component/KnTextHighlight.tsx';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
-import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { PingHelper } from '../network/PingHelper.ts';
 import { TorNetworkHelper } from '../network/TorNetworkHelper.ts';
@@ -37,10 +36,10 @@ export class CircleJoinUtils {
   /** Asks people to join a circle, for what needs one. Returns whether they have joined. */
   async showJoinCircleGuideDialog(): Promise<boolean> {
     const text = await this.texts('vl_usercenter', 'vl_home');
-    const actions = [KnAlertAction.cancel, { label: text('vl_home.join_circle'), value: true }];
-    const goesOn = await KnAlertDialog.show(this.app.overlays, actions, {
+    const goesOn = await KnAlertDialog.confirm(this.app.overlays, {
       title: text('vl_usercenter.circle_required_title'),
       content: text('vl_usercenter.profile_circle_info_dialog'),
+      confirmText: text('vl_home.join_circle'),
     });
     return goesOn ? this.showJoinCircleDialog() : false;
   }
@@ -100,10 +99,10 @@ export class CircleJoinUtils {
     if (TorNetworkHelper.isOnionUrl(relayUrl)) await tor.initialize();
     if (await PingHelper.reachable(needs, relayUrl)) return;
     signal?.throwIfAborted();
-    const joinAnyway = { label: text('vl_common.continue_anyway'), value: true };
-    const goesOn = await KnAlertDialog.show(this.app.overlays, [KnAlertAction.cancel, joinAnyway], {
+    const goesOn = await KnAlertDialog.confirm(this.app.overlays, {
       title: text('vl_common.network_warning_title'),
       content: text('vl_common.network_warning_message', { relay: relayUrl }),
+      confirmText: text('vl_common.continue_anyway'),
     });
     if (!goesOn) throw new Failure('NotJoinedError', `${relayUrl} does not answer`);
   }

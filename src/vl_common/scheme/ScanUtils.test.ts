@@ -70,8 +70,7 @@ const walletCode = (relay: string) =>
   `nostr+walletconnect://${'ab'.repeat(32)}?relay=${relay}&secret=${'cd'.repeat(32)}`;
 
 extendedTest("a wallet's code connects it, once its owner agrees", async ({ ann, peers }) => {
-  const ask = vi.spyOn(KnAlertDialog, 'showWithWidget').mockResolvedValueOnce(false);
-  ask.mockResolvedValue(true);
+  const question = vi.mocked(KnAlertDialog.show).mockResolvedValueOnce(false);
   const relay = peers.relayUrl.replace('127.0.0.1', 'localhost');
   const code = walletCode(relay);
   const walletOf = () => ann.core.account.me.nwcURI;
@@ -90,7 +89,7 @@ extendedTest("a wallet's code connects it, once its owner agrees", async ({ ann,
     text: expect.stringContaining('process_nwc_scan'),
   });
   expect(walletOf()).toBe(code);
-  expect(ask).toHaveBeenCalledTimes(2);
+  expect(question).toHaveBeenCalledTimes(2);
 });
 
 reducedTest(

@@ -5,7 +5,6 @@ import { isRelayUrl } from '../../chatcore/common/network/isRelayUrl.ts';
 import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
-import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
 import { explainFailure } from '../utils/explainFailure.ts';
@@ -89,8 +88,8 @@ export class ScanUtils {
     const connected = core.circle.connect.relays([RelayKind.general, RelayKind.circleRelay]);
     if (relay && !connected.some((one) => isSameRelay(one, relay))) {
       const content = text('vl_common.scan_find_not_same_hint', { relay: plainRelay(relay) });
-      const actions = [KnAlertAction.cancel, { label: text('vl_common.confirm'), value: true }];
-      if (!(await KnAlertDialog.show(overlays, actions, { content }))) return;
+      const confirmText = text('vl_common.confirm');
+      if (!(await KnAlertDialog.confirm(overlays, { content, confirmText }))) return;
       const isStillHere = navigator.markPlace();
       await VLLoading.during(overlays, () =>
         core.account.profile.reloadProfileFromElsewhere(pubkey, relay),

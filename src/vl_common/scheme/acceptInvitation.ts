@@ -8,7 +8,6 @@ import { nameOfError } from '../../platform/nameOfError.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
 import { isMissingPart, throughGaps } from '../../platform/throughGaps.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
-import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
 import { explainFailure } from '../utils/explainFailure.ts';
@@ -98,12 +97,12 @@ async function mayEnter(relayUrl: string, app: VLApp, isElsewhere = false): Prom
   return confirm(text('vl_common.join_circle'), content, app);
 }
 
-async function confirm(label: string, question: string, app: VLApp): Promise<boolean> {
+async function confirm(confirmText: string, question: string, app: VLApp): Promise<boolean> {
   const { client, localized, overlays } = app;
-  const title = client.mediaTurn.isCallOn.value ? localized.text('vl_common.call_will_end') : label;
-  const actions = [KnAlertAction.cancel, { label, value: true }];
+  const { isCallOn } = client.mediaTurn;
+  const title = isCallOn.value ? localized.text('vl_common.call_will_end') : confirmText;
   const content = await mentionUnsent(app, question);
-  return (await KnAlertDialog.show(overlays, actions, { title, content })) === true;
+  return KnAlertDialog.confirm(overlays, { title, content, confirmText });
 }
 
 /** Returns whether the user is in the circle now. If not, a dialog has told them why, and they have given up. */
@@ -139,12 +138,12 @@ function mayPass(error: unknown): boolean {
   return nameOfError(error) === 'SilentServiceError' || isWithoutAnswer(error);
 }
 
-async function wantsToTryAgain(error: unknown, app: VLApp, complaint?: string): Promise<boolean> {
+function wantsToTryAgain(error: unknown, app: VLApp, complaint?: string): Promise<boolean> {
   const { text } = app.localized;
-  const tryAgain = { label: text('vl_common.try_again'), value: true };
-  const content = explainFailure(error, text, complaint);
-  const actions = [KnAlertAction.cancel, tryAgain];
-  return (await KnAlertDialog.show(app.overlays, actions, { content })) === true;
+  return KnAlertDialog.confirm(app.overlays, {
+    content: explainFailure(error, text, complaint),
+    confirmText: text('vl_common.try_again'),
+  });
 }
 
 function isHere(relayUrl: string, { client }: VLApp): boolean {

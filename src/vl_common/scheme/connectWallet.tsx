@@ -3,7 +3,6 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { isRelayUrl } from '../../chatcore/common/network/isRelayUrl.ts';
 import { Failure } from '../../platform/Failure.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
-import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
 import type { VLApp } from '../VLApp.ts';
@@ -17,16 +16,18 @@ export async function connectWallet(
   const { client, localized, overlays } = app;
   const { text } = localized;
   const { lud16, relay } = read(uri);
-  const actions = [KnAlertAction.cancel, { label: text('vl_common.confirm'), value: true }];
-  const content = (
-    <>
-      {relay}
-      <br />
-      {lud16}
-    </>
-  );
-  const title = text('vl_common.connect_to_wallet');
-  if (!(await KnAlertDialog.showWithWidget(overlays, content, actions, { title }))) return;
+  const isMeant = await KnAlertDialog.confirm(overlays, {
+    title: text('vl_common.connect_to_wallet'),
+    content: (
+      <>
+        {relay}
+        <br />
+        {lud16}
+      </>
+    ),
+    confirmText: text('vl_common.confirm'),
+  });
+  if (!isMeant) return;
   await VLLoading.during(overlays, async () => {
     await zaps.updateNWC(uri);
     // Payments use this wallet from now on, without asking which one.

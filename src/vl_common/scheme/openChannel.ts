@@ -5,7 +5,6 @@ import { isSameRelay, plainRelay, withoutSlash } from '../../chatcore/circle/rel
 import { isRelayUrl } from '../../chatcore/common/network/isRelayUrl.ts';
 import { receivingRelays } from '../../chatcore/common/network/RelayKind.ts';
 import { Failure } from '../../platform/Failure.ts';
-import { KnAlertAction } from '../component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
 import { getDefaultSession } from '../hub/ChatSessionModelISAR.ts';
@@ -38,11 +37,12 @@ function isAmong(relay: string, relays: readonly string[]): boolean {
 }
 
 /** Asks whether to connect to the channel's relay, since it learns the user's network address. */
-async function mayConnect(relay: string, { localized, overlays }: VLApp): Promise<boolean> {
+function mayConnect(relay: string, { localized, overlays }: VLApp): Promise<boolean> {
   const { text } = localized;
-  const actions = [KnAlertAction.cancel, { label: text('vl_common.confirm'), value: true }];
-  const content = text('vl_common.channel_on_other_relay', { relay: plainRelay(relay) });
-  return (await KnAlertDialog.show(overlays, actions, { content })) === true;
+  return KnAlertDialog.confirm(overlays, {
+    content: text('vl_common.channel_on_other_relay', { relay: plainRelay(relay) }),
+    confirmText: text('vl_common.confirm'),
+  });
 }
 
 async function showChannel(channelId: string, app: VLApp, core: ChatCoreManager): Promise<void> {

@@ -4,7 +4,6 @@ import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
 import { LONGEST_NAME } from '../../chatcore/common/plainName.ts';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
-import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnDialog } from '../../vl_common/component/overlay/KnDialog.tsx';
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
@@ -35,10 +34,11 @@ export async function removeMember(
   user: UserDBISAR,
 ): Promise<void> {
   const { text } = localized;
-  const removal = { label: text('vl_usercenter.remove'), value: true, isDestructive: true };
-  const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, removal], {
+  const isSure = await KnAlertDialog.confirm(overlays, {
     title: text('vl_usercenter.remove_member_title'),
     content: text('vl_usercenter.remove_member_content', { name: getUserShowName(user) }),
+    confirmText: text('vl_usercenter.remove'),
+    isDestructive: true,
   });
   if (!isSure) return;
   try {
@@ -56,15 +56,14 @@ export async function deleteFiles(
   tenantId: string,
 ): Promise<void> {
   const { text } = localized;
-  const deletion = {
-    label: text('vl_usercenter.clear_all_storage'),
-    value: true,
-    isDestructive: true,
-  };
-  if (!(await KnPicker.show(overlays, [deletion]))) return;
-  const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, deletion], {
+  const button = text('vl_usercenter.clear_all_storage');
+  if (!(await KnPicker.show(overlays, [{ label: button, value: true, isDestructive: true }])))
+    return;
+  const isSure = await KnAlertDialog.confirm(overlays, {
     title: text('vl_usercenter.clear_all_storage_title'),
     content: text('vl_usercenter.clear_all_storage_content'),
+    confirmText: button,
+    isDestructive: true,
   });
   if (!isSure) return;
   const api = new CircleApi(circle.signer, client.needs);

@@ -1,7 +1,6 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
 import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
-import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
@@ -32,11 +31,13 @@ export async function leaveCircle(
   const { client, localized, navigator, overlays } = app;
   const { text } = localized;
   const ending = endingOf(core);
-  const action = { label: text(ending.button), value: true, isDestructive: true };
-  if (!(await KnPicker.show(overlays, [action]))) return;
-  const isSure = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, action], {
+  const button = text(ending.button);
+  if (!(await KnPicker.show(overlays, [{ label: button, value: true, isDestructive: true }]))) return;
+  const isSure = await KnAlertDialog.confirm(overlays, {
     title: text(ending.title),
     content: text(ending.content),
+    confirmText: button,
+    isDestructive: true,
   });
   if (!isSure) return;
   const removeHere = () =>
@@ -63,20 +64,17 @@ function endingOf({ circle, tenant }: ChatCoreManager): typeof leaving {
 }
 
 /** Tells why the circle could not be deleted, and offers to remove it from this device only. */
-async function wantsToRemoveHere({ localized, overlays }: VLApp, reason: unknown) {
+function wantsToRemoveHere({ localized, overlays }: VLApp, reason: unknown): Promise<boolean> {
   const { text } = localized;
-  const removal = {
-    label: text('vl_usercenter.remove_circle_here'),
-    value: true,
+  return KnAlertDialog.confirm(overlays, {
+    title: text('vl_usercenter.remove_circle_here_title'),
+    content: (
+      <>
+        <p>{explainFailure(reason, text)}</p>
+        <p>{text('vl_usercenter.remove_circle_here_content')}</p>
+      </>
+    ),
+    confirmText: text('vl_usercenter.remove_circle_here'),
     isDestructive: true,
-  };
-  return KnAlertDialog.showWithWidget(
-    overlays,
-    <>
-      <p>{explainFailure(reason, text)}</p>
-      <p>{text('vl_usercenter.remove_circle_here_content')}</p>
-    </>,
-    [KnAlertAction.cancel, removal],
-    { title: text('vl_usercenter.remove_circle_here_title') },
-  );
+  });
 }

@@ -7,7 +7,6 @@ import { KnSelector } from '../../vl_common/component/input/KnSelector.tsx';
 import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
-import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { ClosePageContext } from '../../vl_common/component/page/ClosePageContext.ts';
@@ -73,12 +72,12 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
   }
 
   async function reset() {
-    const confirm = { label: text('vl_usercenter.reset'), value: true };
-    const isSure = await KnAlertDialog.show(app.overlays, [KnAlertAction.cancel, confirm], {
+    const isSure = await KnAlertDialog.confirm(app.overlays, {
       title: text('vl_usercenter.regenerate_invite_link'),
       content: circle
         ? text('vl_usercenter.reset_circle_invite_confirm')
         : text('vl_usercenter.regenerate_confirm_content'),
+      confirmText: text('vl_usercenter.reset'),
     });
     if (!isSure) return;
     await VLLoading.during(app.overlays, async () => {

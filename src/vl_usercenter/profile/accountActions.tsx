@@ -1,5 +1,4 @@
 import { Failure } from '../../platform/Failure.ts';
-import { KnAlertAction } from '../../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { mentionUnsent } from '../../vl_common/utils/mentionUnsent.ts';
@@ -10,16 +9,17 @@ import { KeyAdvice } from '../../vl_common/widgets/KeyAdvice.tsx';
 export async function confirmLogout(app: VLApp) {
   const { client, localized, navigator, overlays } = app;
   const { text } = localized;
-  const logout = { label: text('vl_usercenter.Logout'), value: true, isDestructive: true };
-  const isSure = await KnAlertDialog.showWithWidget(
-    overlays,
-    <KeyAdvice
-      withKey={await mentionUnsent(app, text('vl_usercenter.sign_out_dialog_content'))}
-      withSigner={await mentionUnsent(app, text('vl_usercenter.sign_out_dialog_content_signer'))}
-    />,
-    [KnAlertAction.cancel, logout],
-    { title: text('vl_usercenter.warn_title') },
-  );
+  const isSure = await KnAlertDialog.confirm(overlays, {
+    title: text('vl_usercenter.warn_title'),
+    content: (
+      <KeyAdvice
+        withKey={await mentionUnsent(app, text('vl_usercenter.sign_out_dialog_content'))}
+        withSigner={await mentionUnsent(app, text('vl_usercenter.sign_out_dialog_content_signer'))}
+      />
+    ),
+    confirmText: text('vl_usercenter.Logout'),
+    isDestructive: true,
+  });
   if (!isSure) return;
   await VLLoading.during(overlays, () => client.login.logoutAccount());
   await navigator.popToRoot();
@@ -28,20 +28,17 @@ export async function confirmLogout(app: VLApp) {
 /** Asks the user, then deletes the account. Fails when some of its data stays on the device. */
 export async function confirmDeleteAccount({ client, localized, navigator, overlays }: VLApp) {
   const { text } = localized;
-  const deletion = {
-    label: text('vl_usercenter.delete_account_confirm'),
-    value: true,
+  const isSure = await KnAlertDialog.confirm(overlays, {
+    title: text('vl_usercenter.delete_account_confirm_title'),
+    content: (
+      <KeyAdvice
+        withKey={text('vl_usercenter.delete_account_confirm_content')}
+        withSigner={text('vl_usercenter.delete_account_confirm_content_signer')}
+      />
+    ),
+    confirmText: text('vl_usercenter.delete_account_confirm'),
     isDestructive: true,
-  };
-  const isSure = await KnAlertDialog.showWithWidget(
-    overlays,
-    <KeyAdvice
-      withKey={text('vl_usercenter.delete_account_confirm_content')}
-      withSigner={text('vl_usercenter.delete_account_confirm_content_signer')}
-    />,
-    [KnAlertAction.cancel, deletion],
-    { title: text('vl_usercenter.delete_account_confirm_title') },
-  );
+  });
   if (!isSure) return;
   const isGone = await VLLoading.during(overlays, () => client.login.deleteAccount());
   if (!isGone) throw new Failure('UndeletedAccountError', 'Something of the account is left');

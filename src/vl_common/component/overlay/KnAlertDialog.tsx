@@ -1,7 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { type ReactNode, useRef } from 'react';
 import { useText } from '../../utils/useText.ts';
-import type { KnAlertAction } from './KnAlertAction.tsx';
+import { KnAlertAction } from './KnAlertAction.tsx';
 import styles from './KnAlertDialog.module.css';
 import type { Close, Overlays } from './Overlays.ts';
 import { useModal } from './OverlaysView.tsx';
@@ -9,47 +9,55 @@ import { useModal } from './OverlaysView.tsx';
 interface AlertOptions {
   /** Without a title the dialog says "Note". With an empty one there is no title. */
   title?: string;
-  content?: string;
+  content?: ReactNode;
   /** Whether a tap beside the dialog closes it. */
   barrierDismissible?: boolean;
 }
 
-/** Asks or tells something in the middle of the screen. Returns the value of the chosen action. */
+interface Question extends AlertOptions {
+  /** What the button says that goes on. */
+  confirmText: ReactNode;
+  isDestructive?: boolean;
+  /** Whether Enter goes on. Otherwise it cancels. */
+  isDefault?: boolean;
+}
+
+/** Asks or tells something in the middle of the screen. */
 export const KnAlertDialog = {
+  /** Asks whether to go on, with "Cancel" beside the button that does. Returns whether people want it. */
+  async confirm(overlays: Overlays, question: Question): Promise<boolean> {
+    const { confirmText, isDestructive, isDefault, ...options } = question;
+    const goOn = { label: confirmText, value: true, isDestructive, isDefault };
+    const answer = await KnAlertDialog.show(overlays, [KnAlertAction.cancel, goOn], options);
+    return answer === true;
+  },
+
+  /** Returns the value of the chosen action, or nothing when the dialog is closed without one. */
   show<Value>(
     overlays: Overlays,
     actions: readonly KnAlertAction<Value>[],
     options: AlertOptions = {},
   ): Promise<Value | undefined> {
-    return overlays.show<Value>((close) => (
-      <Alert actions={actions} close={close} {...options}>
-        {options.content}
-      </Alert>
-    ));
+    return overlays.show<Value>((close) => <Alert {...options} actions={actions} close={close} />);
   },
 
+  /** Shows what speaks for itself, without a title. */
   showWithWidget<Value>(
     overlays: Overlays,
     content: ReactNode,
     actions: readonly KnAlertAction<Value>[],
-    options: AlertOptions = {},
   ): Promise<Value | undefined> {
-    return overlays.show<Value>((close) => (
-      <Alert actions={actions} close={close} title="" {...options}>
-        {content}
-      </Alert>
-    ));
+    return KnAlertDialog.show(overlays, actions, { title: '', content });
   },
 };
 
 interface AlertProps<Value> extends AlertOptions {
   actions: readonly KnAlertAction<Value>[];
   close: Close<Value>;
-  children: ReactNode;
 }
 
 function Alert<Value>(props: AlertProps<Value>) {
-  const { actions, close, title, barrierDismissible = true, children } = props;
+  const { actions, close, title, content, barrierDismissible = true } = props;
   const text = useText();
   const titleLine = title ?? text('vl_common.alert');
   const modal = useModal();
@@ -70,9 +78,9 @@ function Alert<Value>(props: AlertProps<Value>) {
           finalFocus={false}
         >
           {titleLine && <Dialog.Title className={styles.title}>{titleLine}</Dialog.Title>}
-          {children && (
+          {content && (
             <Dialog.Description render={<div />} className={styles.content}>
-              {children}
+              {content}
             </Dialog.Description>
           )}
           <div className={styles.actions}>

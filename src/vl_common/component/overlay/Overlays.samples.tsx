@@ -1,7 +1,6 @@
 import { KnButton } from '../button/KnButton.tsx';
 import { KnText } from '../KnText.tsx';
 import { CommonToast } from './CommonToast.ts';
-import { KnAlertAction } from './KnAlertAction.tsx';
 import { KnAlertDialog } from './KnAlertDialog.tsx';
 import { KnDialog } from './KnDialog.tsx';
 import { KnPicker } from './KnPicker.tsx';
@@ -13,14 +12,12 @@ export function Samples() {
 
   const show = {
     Alert: () =>
-      KnAlertDialog.show(
-        overlays,
-        [KnAlertAction.cancel, { label: 'Delete chat', value: true, isDestructive: true }],
-        {
-          title: 'Delete this chat?',
-          content: 'The chat and its messages are deleted from this device.',
-        },
-      ),
+      KnAlertDialog.confirm(overlays, {
+        title: 'Delete this chat?',
+        content: 'The chat and its messages are deleted from this device.',
+        confirmText: 'Delete chat',
+        isDestructive: true,
+      }),
     Picker: () =>
       KnPicker.show(overlays, [
         { label: 'Delete for me', value: 'me' },

@@ -197,9 +197,7 @@ test.each([
   takeIphone();
   const overlays = await showPage();
   const question = 'Delete your chat with Ada, Ben and everybody else?';
-  const answer = KnAlertDialog.show(overlays, [KnAlertAction.cancel, { label, value: true }], {
-    title: question,
-  });
+  const answer = KnAlertDialog.confirm(overlays, { title: question, confirmText: label });
   const topOf = (text: string) => page.getByText(text).element().getBoundingClientRect().top;
   await expect.element(page.getByText(label)).toBeVisible();
   expect(Math.sign(topOf(label) - topOf('Cancel'))).toBe(place);
