@@ -12,7 +12,6 @@ import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import type { OpenChatOptions, SharedContent } from '../../vl_common/FeatureModules.ts';
 import {
   type ChatSessionModelISAR,
-  getOtherPubkey,
   isSelfChat,
   sessionOfGroup,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
@@ -23,6 +22,7 @@ import { oneForEachStay } from '../../vl_common/utils/oneForEachStay.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { keyOfSession } from '../manager/ChatTypeKey.ts';
 import { toUser } from '../message/toChatUIMessage.ts';
+import { otherUserIn } from '../session/otherUserIn.ts';
 import { ChatDraft } from './ChatDraft.ts';
 import { ChatGestureHandler } from './ChatGestureHandler.ts';
 import { ChatHighlightMessageHandler } from './ChatHighlightMessageHandler.ts';
@@ -75,7 +75,6 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
   /** The page opens with the cursor in the field. */
   isForWriting = false;
 
-  private readonly firstOther: string | undefined;
   private readonly draft: ChatDraft;
   private readonly stopObserving: () => void;
   private stopLooking: () => void;
@@ -99,8 +98,6 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     const me = core.account.currentPubKey;
     this.author = toUser(me, core);
     this.isSelfChat = isSelfChat(session, me);
-    const hasOther = session.isSingleChat || isOfTwo(session.chatType);
-    this.firstOther = hasOther && !this.isSelfChat ? getOtherPubkey(session, me) : undefined;
     const touched = touchedChatIn(core).take(session.chatId);
     this.dataController = touched?.messages ?? new MessageDataController(core, hub, session);
     this.firstMessages = touched?.reading;
@@ -136,9 +133,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
 
   /** The other one of two people. `undefined` once a third person has joined them. */
   get otherUser(): string | undefined {
-    const group = this.core.groups.groups.get(this.session.chatId)?.value;
-    const isGroup = group !== undefined && group.members.length > 0 && !group.isDirectMessage;
-    return isGroup ? undefined : this.firstOther;
+    return otherUserIn(this.session, this.core);
   }
 
   /** Whether people can answer a message here, and name members. */
@@ -248,8 +243,15 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     if (next) await this.goOnIn(next);
   }
 
+  /** Opens the chat in which the two go on. */
+  async goOnInNewer(groupId: string): Promise<void> {
+    const { groups } = this.core;
+    const newer = groups.chatsOfTwo.findNewer(groups.getPrivateGroupNotifier(groupId).value);
+    if (newer) await this.goOnIn(newer);
+  }
+
   /** Opens a chat that has taken the place of this one, and takes the draft along. */
-  async goOnIn(newer: GroupDBISAR): Promise<void> {
+  private async goOnIn(newer: GroupDBISAR): Promise<void> {
     const { app, core, inputController, mentionHandler } = this;
     const { hub } = app.client;
     const row = await hub.sessions?.getSessionModel(newer.privateGroupId);

@@ -27,7 +27,7 @@ import type { CustomMessageType } from '../message/messageKinds.ts';
 import { personIn } from '../message/personIn.ts';
 import { type Picture, sourceOf } from '../message/pictureMessage.ts';
 import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
-import { canWrite } from '../share/canWrite.ts';
+import { whyReadOnly } from '../session/whyReadOnly.ts';
 import type { ChatParts } from './ChatParts.ts';
 
 /** What taps and swipes in a conversation do. */
@@ -66,7 +66,7 @@ export class ChatGestureHandler {
   readonly startCall = async (media: CallMedia): Promise<void> => {
     const { app, core, otherUser: peer, session } = this.chat;
     const privateGroupId = session.groupId || session.chatId;
-    if (peer && canWrite(session, core))
+    if (peer && !whyReadOnly(session, core))
       await app.modules.module('vl_call')?.startCall({ media, peer, privateGroupId });
   };
 

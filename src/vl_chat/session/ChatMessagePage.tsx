@@ -8,7 +8,6 @@ import { touchedChatIn } from '../handler/TouchedChat.ts';
 import { keyOfSession } from '../manager/ChatTypeKey.ts';
 import { ChatGroupMessagePage } from './ChatGroupMessagePage.tsx';
 import { PrivateChatMessagePage } from './PrivateChatMessagePage.tsx';
-import { ReadOnlyMessagePage } from './ReadOnlyMessagePage.tsx';
 
 /** In milliseconds. A page that waits for longer comes without its messages, so that people see an answer to their tap. */
 const PATIENCE = 100;
@@ -43,9 +42,9 @@ export const ChatMessagePage = {
 };
 
 function PageOf({ chat }: { chat: ChatGeneralHandler }) {
-  const key = keyOfSession(chat.session);
-  if (isReadOnly(chat.session, chat.core)) return <ReadOnlyMessagePage chat={chat} />;
-  if ('groupId' in key && chat.core.circle.hasRelay)
+  const { core, session } = chat;
+  const key = keyOfSession(session);
+  if ('groupId' in key && core.circle.hasRelay && !isReadOnly(session, core))
     return <ChatGroupMessagePage chat={chat} groupId={key.groupId} />;
   return <PrivateChatMessagePage chat={chat} />;
 }

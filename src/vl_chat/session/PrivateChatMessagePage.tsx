@@ -1,13 +1,8 @@
-import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { CommonChatWidget } from './CommonChatWidget.tsx';
-import { useBlockedHint } from './useBlockedHint.ts';
+import { useReadOnlyHint } from './useReadOnlyHint.ts';
 
-/** A conversation of two people without a group, or with people nearby. */
+/** A conversation of two people without a group, or with people nearby, or one that can only be read. */
 export function PrivateChatMessagePage({ chat }: { chat: ChatGeneralHandler }) {
-  const text = useText();
-  const blockedHint = useBlockedHint(chat);
-  const { circle, mesh } = chat.core;
-  const hint = circle.hasRelay || mesh ? blockedHint : { text: text('vl_chat.mesh_not_here') };
-  return <CommonChatWidget chat={chat} bottomHintParam={hint} />;
+  return <CommonChatWidget chat={chat} bottomHintParam={useReadOnlyHint(chat)} />;
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
-import { canWrite } from './canWrite.ts';
+import { whyReadOnly } from '../session/whyReadOnly.ts';
 
 /** Returns the chats in which the user can write, the newest first, or nothing until they are read. */
 export function useWritableChats(): readonly ChatSessionModelISAR[] | undefined {
@@ -11,7 +11,7 @@ export function useWritableChats(): readonly ChatSessionModelISAR[] | undefined 
   useEffect(() => {
     const load = async () => {
       const all = (await hub.sessions?.sessionList()) ?? [];
-      const writable = all.filter((chat) => canWrite(chat, core));
+      const writable = all.filter((chat) => !whyReadOnly(chat, core));
       setChats(writable.sort((one, other) => other.createTime - one.createTime));
     };
     load().catch((error) => console.error('The chats cannot be read:', error));
