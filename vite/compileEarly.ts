@@ -1,7 +1,7 @@
 import type { Plugin } from 'vite';
 
 /** Is loaded while people look at their chats. */
-const CONVERSATION = '/src/vl_chat/session/ChatMessagePage.tsx';
+const CONVERSATION = '/src/vl_chat/conversation/ChatMessagePage.tsx';
 
 /**
  * Chromium compiles each function when it is first called: for a conversation hundreds of them, after the tap. This comment

@@ -1,9 +1,9 @@
 import { keptText } from '../vl_common/hub/keptText.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
+import { ChatDraftManager } from './drafts/ChatDraftManager.ts';
 import { tellGroupEnd } from './groups/tellGroupEnd.tsx';
 import { sendChosen } from './handler/sendChosen.ts';
 import { UnsentFiles } from './handler/UnsentFiles.ts';
-import { ChatDraftManager } from './manager/ChatDraftManager.ts';
 import { sessionMessageText } from './message/messagePreviewText.ts';
 import { followSentLinks } from './preview/followSentLinks.ts';
 

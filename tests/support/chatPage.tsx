@@ -7,8 +7,8 @@ import { startInterface } from '../../src/app/startInterface.ts';
 import { MessageDBISAR, newMessage } from '../../src/chatcore/chat/messages/MessageDBISAR.ts';
 import { put } from '../../src/chatcore/common/database/recordType.ts';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
+import { ChatDraftISAR } from '../../src/vl_chat/drafts/ChatDraftISAR.ts';
 import { followChats } from '../../src/vl_chat/followChats.ts';
-import { ChatDraftISAR } from '../../src/vl_chat/manager/ChatDraftISAR.ts';
 import type { FeatureModules } from '../../src/vl_common/FeatureModules.ts';
 import { sessionOfGroup } from '../../src/vl_common/hub/ChatSessionModelISAR.ts';
 import { NavigatorView } from '../../src/vl_common/navigator/NavigatorView.tsx';
@@ -23,7 +23,7 @@ await registerModules(app);
 keepSessions(app);
 followChats(app);
 void app.navigator.pushPage('Home', 'noAnimation');
-void import('../../src/vl_chat/session/ChatMessagePage.tsx');
+void import('../../src/vl_chat/conversation/ChatMessagePage.tsx');
 createRoot(document.getElementById('root') as HTMLElement).render(
   <AppContext value={app}>
     <AppFrame {...shown}>

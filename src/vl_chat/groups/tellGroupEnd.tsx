@@ -7,7 +7,7 @@ import { nameMentions } from '../../vl_common/utils/nameMentions.ts';
 import { namePeople } from '../../vl_common/utils/namePeople.ts';
 import { shorten, shortenName } from '../../vl_common/utils/shorten.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
-import { ChatDraftManager } from '../manager/ChatDraftManager.ts';
+import { ChatDraftManager } from '../drafts/ChatDraftManager.ts';
 
 /** Says who has deleted which chat, and lets the user copy what they were writing there. */
 export async function tellGroupEnd(

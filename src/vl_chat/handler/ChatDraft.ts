@@ -1,6 +1,6 @@
 import type { Write } from '../../platform/SqlStore.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { ChatDraftManager } from '../manager/ChatDraftManager.ts';
+import { ChatDraftManager } from '../drafts/ChatDraftManager.ts';
 import type { ChatMentionHandler } from './ChatMentionHandler.ts';
 import type { ChatParts } from './ChatParts.ts';
 

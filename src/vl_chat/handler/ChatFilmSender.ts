@@ -7,7 +7,7 @@ import { LARGEST_FILES } from '../../vl_common/files/largestFiles.ts';
 import { keepLocked, type LockedFile, newLock } from '../../vl_common/files/lockedFiles.ts';
 import { UploadManager } from '../../vl_common/files/UploadManager.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
-import type { ChosenFileISAR } from '../manager/ChosenFileISAR.ts';
+import type { ChosenFileISAR } from '../drafts/ChosenFileISAR.ts';
 import { videoMetaData } from '../message/customMessage.ts';
 import type { ChatParts } from './ChatParts.ts';
 import { type Chosen, ChosenFiles } from './ChosenFiles.ts';

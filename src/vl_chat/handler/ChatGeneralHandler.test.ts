@@ -6,7 +6,7 @@ import type { Person } from '../../../tests/clients/Person.ts';
 import { getDatabaseName } from '../../chatcore/common/database/getDatabaseName.ts';
 import { withResolvers } from '../../platform/threads/withResolvers.ts';
 import { DBKeyManager } from '../../vl_common/login/account/DBKeyManager.ts';
-import { ChatDraftISAR } from '../manager/ChatDraftISAR.ts';
+import { ChatDraftISAR } from '../drafts/ChatDraftISAR.ts';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 
 const statusesIn = ({ dataController }: ChatGeneralHandler) =>

@@ -21,13 +21,13 @@ import { isModuleActionURI } from '../../vl_common/scheme/moduleActionLink.ts';
 import { ScanUtils } from '../../vl_common/scheme/ScanUtils.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { messageViews } from '../bubble/messageViews.tsx';
+import { CommonLongContentPage } from '../conversation/CommonLongContentPage.tsx';
+import { whyReadOnly } from '../conversation/whyReadOnly.ts';
 import type { CustomMessage, MediaMessage, Voice } from '../message/customMessage.ts';
 import { whyUnsent } from '../message/messageDetails.ts';
 import type { CustomMessageType } from '../message/messageKinds.ts';
 import { personIn } from '../message/personIn.ts';
 import { type Picture, sourceOf } from '../message/pictureMessage.ts';
-import { CommonLongContentPage } from '../session/CommonLongContentPage.tsx';
-import { whyReadOnly } from '../session/whyReadOnly.ts';
 import type { ChatParts } from './ChatParts.ts';
 
 /** What taps and swipes in a conversation do. */

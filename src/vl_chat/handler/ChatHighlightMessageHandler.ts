@@ -3,7 +3,7 @@ import { findFirstUnread } from '../../chatcore/chat/messages/findFirstUnread.ts
 import { comparePlaces } from '../../chatcore/chat/messages/messageOrder.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
-import type { ChatTypeKey } from '../manager/ChatTypeKey.ts';
+import type { ChatTypeKey } from '../conversation/ChatTypeKey.ts';
 
 /** What has come to a chat while nobody saw it, by the ids of the messages. */
 interface Highlights {

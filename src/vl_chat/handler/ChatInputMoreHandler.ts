@@ -1,6 +1,6 @@
 import type { InputMoreItem } from '../../vl_chat_ui/input/InputMoreItem.ts';
 import { ImagePickerUtils } from '../../vl_common/media/ImagePickerUtils.ts';
-import { ChatSendImagePrepareDialog } from '../session/ChatSendImagePrepareDialog.tsx';
+import { ChatSendImagePrepareDialog } from '../conversation/ChatSendImagePrepareDialog.tsx';
 import { ChatMediaSender } from './ChatMediaSender.ts';
 import type { ChatParts } from './ChatParts.ts';
 

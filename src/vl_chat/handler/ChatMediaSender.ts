@@ -1,7 +1,7 @@
 import type { ReducedPhoto } from '../../chatcore/common/thread/AlgorithmTasks.ts';
 import { nameOfError } from '../../platform/nameOfError.ts';
 import { keepLocked } from '../../vl_common/files/lockedFiles.ts';
-import type { ChosenFileISAR } from '../manager/ChosenFileISAR.ts';
+import type { ChosenFileISAR } from '../drafts/ChosenFileISAR.ts';
 import { imageSendingMetaData } from '../message/customMessage.ts';
 import { sourceOf } from '../message/pictureMessage.ts';
 import { ChosenFiles, type FilesPlace } from './ChosenFiles.ts';

@@ -11,8 +11,8 @@ import { ImageSaveUtils } from '../../vl_common/media/ImageSaveUtils.ts';
 import { copyText } from '../../vl_common/page/copyText.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { ReportDialog } from '../conversation/ReportDialog.tsx';
 import { type Picture, sourceOf } from '../message/pictureMessage.ts';
-import { ReportDialog } from '../session/ReportDialog.tsx';
 import type { ChatParts } from './ChatParts.ts';
 
 type DeleteOption = 'local' | 'remote';

@@ -9,7 +9,7 @@ import type { Event } from '../../nostr/Event.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';
 import { Failure } from '../../platform/Failure.ts';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
-import { keyOfSession } from '../manager/ChatTypeKey.ts';
+import { keyOfSession } from '../conversation/ChatTypeKey.ts';
 
 /** How a kind of conversation sends. */
 export interface ChatStrategy {

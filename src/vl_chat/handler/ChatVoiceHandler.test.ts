@@ -7,7 +7,7 @@ import { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { DiskFullError } from '../../platform/SqlStore.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { LOCKED_VOICE, Voices } from '../../vl_common/files/Voices.ts';
-import { VoiceDraftISAR } from '../manager/VoiceDraftISAR.ts';
+import { VoiceDraftISAR } from '../drafts/VoiceDraftISAR.ts';
 import type { Voice } from '../message/customMessage.ts';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 

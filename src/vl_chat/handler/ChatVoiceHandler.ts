@@ -7,7 +7,7 @@ import { type SpokenVoice, VoiceRecorder } from '../../vl_chat_ui/input/VoiceRec
 import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { keepLocked } from '../../vl_common/files/lockedFiles.ts';
 import { LOCKED_VOICE } from '../../vl_common/files/Voices.ts';
-import { VoiceDraftISAR } from '../manager/VoiceDraftISAR.ts';
+import { VoiceDraftISAR } from '../drafts/VoiceDraftISAR.ts';
 import { metaData } from '../message/customMessage.ts';
 import { CustomMessageType } from '../message/messageKinds.ts';
 import type { ChatParts } from './ChatParts.ts';

@@ -5,7 +5,7 @@ import type { Write } from '../../platform/SqlStore.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
 import { keepLocked, newLock, openLocked } from '../../vl_common/files/lockedFiles.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
-import { ChosenFileISAR } from '../manager/ChosenFileISAR.ts';
+import { ChosenFileISAR } from '../drafts/ChosenFileISAR.ts';
 import type { ChatParts } from './ChatParts.ts';
 
 /** A photo may be so large that the app ends each time it is opened. */

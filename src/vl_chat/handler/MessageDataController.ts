@@ -13,7 +13,7 @@ import { kindOf } from '../../vl_common/hub/chatKinds.ts';
 import type { VLChatBinding } from '../../vl_common/hub/VLChatBinding.ts';
 import type { VLChatObserver } from '../../vl_common/hub/VLChatObserver.ts';
 import type { ImageEntry } from '../../vl_common/page/CommonImageGallery.tsx';
-import { type ChatTypeKey, isInChat, keyOfSession } from '../manager/ChatTypeKey.ts';
+import { type ChatTypeKey, isInChat, keyOfSession } from '../conversation/ChatTypeKey.ts';
 import { contentOf } from '../message/contentOf.ts';
 import { pictureIn, sourceOf } from '../message/pictureMessage.ts';
 import { toChatUIMessage } from '../message/toChatUIMessage.ts';

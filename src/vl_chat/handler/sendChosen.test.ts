@@ -6,7 +6,7 @@ import type { Person } from '../../../tests/clients/Person.ts';
 import { put } from '../../chatcore/common/database/recordType.ts';
 import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import { keepLocked, newLock } from '../../vl_common/files/lockedFiles.ts';
-import { ChosenFileISAR } from '../manager/ChosenFileISAR.ts';
+import { ChosenFileISAR } from '../drafts/ChosenFileISAR.ts';
 import { ChatFilmSender } from './ChatFilmSender.ts';
 import type { ChatGeneralHandler } from './ChatGeneralHandler.ts';
 import { ChatMediaSender } from './ChatMediaSender.ts';

@@ -3,7 +3,7 @@ import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
-import { ChosenFileISAR } from '../manager/ChosenFileISAR.ts';
+import { ChosenFileISAR } from '../drafts/ChosenFileISAR.ts';
 import { ChatMediaSender } from './ChatMediaSender.ts';
 import { ChosenFiles } from './ChosenFiles.ts';
 import { HeldMessages } from './HeldMessages.ts';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { useApp, useCore } from '../../vl_common/VLApp.ts';
-import { whyReadOnly } from '../session/whyReadOnly.ts';
+import { whyReadOnly } from '../conversation/whyReadOnly.ts';
 
 /** Returns the chats in which the user can write, the newest first, or nothing until they are read. */
 export function useWritableChats(): readonly ChatSessionModelISAR[] | undefined {

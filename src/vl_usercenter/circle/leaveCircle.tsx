@@ -32,7 +32,8 @@ export async function leaveCircle(
   const { text } = localized;
   const ending = endingOf(core);
   const button = text(ending.button);
-  if (!(await KnPicker.show(overlays, [{ label: button, value: true, isDestructive: true }]))) return;
+  if (!(await KnPicker.show(overlays, [{ label: button, value: true, isDestructive: true }])))
+    return;
   const isSure = await KnAlertDialog.confirm(overlays, {
     title: text(ending.title),
     content: text(ending.content),

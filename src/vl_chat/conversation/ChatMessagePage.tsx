@@ -5,8 +5,8 @@ import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { touchedChatIn } from '../handler/TouchedChat.ts';
-import { keyOfSession } from '../manager/ChatTypeKey.ts';
 import { ChatGroupMessagePage } from './ChatGroupMessagePage.tsx';
+import { keyOfSession } from './ChatTypeKey.ts';
 import { PrivateChatMessagePage } from './PrivateChatMessagePage.tsx';
 
 /** In milliseconds. A page that waits for longer comes without its messages, so that people see an answer to their tap. */

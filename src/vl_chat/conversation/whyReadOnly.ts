@@ -1,16 +1,11 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
-import { keyOfSession } from '../manager/ChatTypeKey.ts';
+import { keyOfSession } from './ChatTypeKey.ts';
 import { otherUserIn } from './otherUserIn.ts';
 
 export type ReadOnlyReason =
-  | 'always'
-  | 'meshIsMissing'
-  | 'notMember'
-  | 'notJoined'
-  | 'hasNewerChat'
-  | 'blocked';
+  'always' | 'meshIsMissing' | 'notMember' | 'notJoined' | 'hasNewerChat' | 'blocked';
 
 /** Returns why the user can't write in a chat at the moment, or nothing where they can. */
 export function whyReadOnly(
