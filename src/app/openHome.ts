@@ -1,6 +1,6 @@
 import { CallManager } from '../vl_call/CallManager.ts';
 import { CallService } from '../vl_call/CallService.tsx';
-import { ringPhone } from '../vl_call/ringPhone.ts';
+import { playTones } from '../vl_call/playTones.ts';
 import { tellCalls } from '../vl_call/tellCalls.ts';
 import { followChats } from '../vl_chat/followChats.ts';
 import { startNotices } from '../vl_common/push/startNotices.ts';
@@ -22,7 +22,7 @@ export async function openHome(app: VLApp): Promise<typeof HomeScaffold> {
   keepSessions(app);
   followChats(app);
   const calls = new CallManager(app.client, app.client.host.openLine);
-  ringPhone(calls);
+  playTones(calls);
   new CallService(app, calls);
   tellNews(app);
   startNotices(app)

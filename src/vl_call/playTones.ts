@@ -2,7 +2,7 @@ import { PromptToneManager, promptTones } from '../vl_common/media/PromptToneMan
 import type { CallManager } from './CallManager.ts';
 
 /** Plays a tone on both phones while a call rings. */
-export function ringPhone({ current }: CallManager): void {
+export function playTones({ current }: CallManager): void {
   const tones = new PromptToneManager();
   const follow = () => {
     const state = current.value?.state.value;
