@@ -50,6 +50,7 @@ test('friends read that somebody has a new phone, and the old chat leads to the 
   await expect(message).toHaveValue('3: Congratulations');
   await button(ben, 'Send').click();
   await join(newAda, bensName);
+  await expectConversation(newAda, '3: Congratulations'); // an answer stands below what its author has read
   await write(newAda, '4: Thank you');
   await expectConversation(ben, '3: Congratulations', '4: Thank you');
   await button(ben, 'Back').click();
