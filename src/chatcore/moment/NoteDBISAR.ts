@@ -2,7 +2,11 @@ import type { Note } from '../../nostr/codecs/notes/Nip1.ts';
 import type { Thread } from '../../nostr/codecs/notes/Nip10.ts';
 import type { Reposts } from '../../nostr/codecs/notes/Nip18.ts';
 import type { Reactions } from '../../nostr/codecs/notes/Nip25.ts';
+import { Unreadable } from '../../nostr/Unreadable.ts';
 import { newRecord, type RecordWith, recordType } from '../common/database/recordType.ts';
+
+/** In letters, with all that it names. It is an emoji, and each time a message is shown its reactions are read. */
+const LONGEST_REACTION = 2000;
 
 /** A note, a repost or a reaction, and what others have done with it. */
 export const NoteDBISAR = recordType(
@@ -95,7 +99,10 @@ export function noteDBFromReposts(repost: Reposts): NoteDBISAR {
   });
 }
 
+/** Fails as `Unreadable` when it is too long to be a reaction. */
 export function noteDBFromReactions(reaction: Reactions): NoteDBISAR {
+  if (JSON.stringify(reaction).length > LONGEST_REACTION)
+    throw new Unreadable('Nobody reacts at such length');
   const { id, pubkey, createAt, content, reactedId, reactedKind = '', emoji, thread } = reaction;
   return newRecord(NoteDBISAR, {
     noteId: id,

@@ -31,7 +31,7 @@ test('a reaction reaches its message once, whichever of them comes first', async
 });
 
 test('only people in a group react to its messages', async ({ ann, bob }) => {
-  const { circle, messages } = ann.core;
+  const { circle, messages, notes } = ann.core;
   const told = vi.spyOn(ann.callBacks.messages, 'actionsCallBack');
   const reactIn = async (members: Person[]) => {
     const group = newGroup({ privateGroupId: 'group', members: keysOf(members) });
@@ -41,7 +41,27 @@ test('only people in a group react to its messages', async ({ ann, bob }) => {
     return event.id;
   };
   messages.saveMessageToDB(newMessage({ messageId: 'a', groupId: 'group' }));
-  await reactIn([ann]);
+  const outsider = await reactIn([ann]);
   const reactionEventIds = [await reactIn([ann, bob])];
   expect(told.mock.calls).toEqual([[expect.objectContaining({ reactionEventIds })]]);
+
+  circle.database.saveToDB(
+    GroupDBISAR,
+    newGroup({ privateGroupId: 'group', members: keysOf([ann]) }),
+  );
+  for (const source of ['contacts', 'groups', 'secretChats'] as const)
+    messages.actions.caughtUp(source);
+  // Otherwise a removed member could have each start of the app read whatever they send.
+  await expect.poll(() => notes.get(outsider)).toBeUndefined();
+  expect(await notes.getAll(reactionEventIds)).toHaveLength(1);
+});
+
+test('nobody fills the memory with reactions', async ({ ann, bob }) => {
+  const { messages } = ann.core;
+  messages.saveMessageToDB(newMessage({ messageId: 'a', sender: bob.signer.publicKey }));
+  const send = async (content: string) =>
+    messages.actions.handleReactionEvent(await react('a', content, bob.signer));
+  await expect(send('❤️'.repeat(2000))).rejects.toThrow('such length');
+  await Promise.all(Array.from({ length: 400 }, (_, i) => send(String(i))));
+  expect((await messages.loadMessageDBFromDB('a'))?.reactionEventIds).toHaveLength(300);
 });

@@ -2,11 +2,15 @@ import { Nip25 } from '../../../nostr/codecs/notes/Nip25.ts';
 import type { Event } from '../../../nostr/Event.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { Records } from '../../common/database/Records.ts';
+import { remove } from '../../common/database/recordType.ts';
 import { NoteDBISAR, noteDBFromReactions } from '../../moment/NoteDBISAR.ts';
 import { ZapRecordsDBISAR } from '../../moment/ZapRecordsDBISAR.ts';
 import { SecretSessionDBISAR } from '../contacts/SecretSessionDBISAR.ts';
 import { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
 import { ChatType, type MessageDBISAR } from './MessageDBISAR.ts';
+
+/** For one message: more than a large group needs. One person could send thousands, and all are read whenever it is shown. */
+const MOST_ACTIONS = 300;
 
 /** The services that bring messages. */
 const sources = ['contacts', 'groups', 'secretChats'] as const;
@@ -58,6 +62,11 @@ export class MessageActions {
       ...notes.map((note) => this.linkReaction(note)),
       ...zaps.map((zap) => this.linkZap(zap)),
     ]);
+    if (!notes.length) return;
+    // Who is in each chat is known by now. What others have sent would be read again at each start.
+    const ids = JSON.stringify(notes.map(({ noteId }) => noteId));
+    const isFromOutside = 'WHERE findEvent = 0 AND noteId IN (SELECT value FROM json_each(?))';
+    await database.write(remove(NoteDBISAR, isFromOutside, [ids]));
   }
 
   private async linkReaction({ noteId, reactedId, author }: NoteDBISAR): Promise<void> {
@@ -94,7 +103,7 @@ export class MessageActions {
   ): Promise<boolean> {
     let isNew = false;
     const message = await this.messages.change(messageId, ({ [list]: ids }) => {
-      isNew = !ids.includes(id);
+      isNew = !ids.includes(id) && ids.length < MOST_ACTIONS;
       return isNew ? { [list]: [...ids, id] } : {};
     });
     if (message && isNew) this.tell(message);
