@@ -1,6 +1,7 @@
 import type { CiphersuiteImpl, ClientState, GenerationSecret, PrivateMessage } from 'ts-mls';
 import { Unreadable } from '../../nostr/Unreadable.ts';
-import { decryptSenderData, deriveTreeSecret } from './mlsInternals.ts';
+import { chainDerivation } from './chainDerivation.ts';
+import { decryptSenderData } from './mlsInternals.ts';
 
 /** How many messages of one member may be missing in one epoch, and how many of their keys are kept. */
 const MOST_SKIPPED = 10_000;
@@ -33,7 +34,7 @@ export async function findKey(
   if (generation < chain.generation) {
     return { leaf, state, isUsed: !chain.unusedGenerations[generation] };
   }
-  const moved = await moveTo(generation, chain, suite);
+  const moved = moveTo(generation, chain);
   const secretTree = state.secretTree.with(position, { ...node, [kind]: moved });
   return { leaf, state: { ...state, secretTree }, isUsed: false };
 }
@@ -42,20 +43,17 @@ export async function findKey(
  * Moves a chain of keys to a message. The library can do it, too, but takes seconds for thousands of messages: it
  * copies all kept keys for each one.
  */
-async function moveTo(
-  generation: number,
-  chain: GenerationSecret,
-  { kdf }: CiphersuiteImpl,
-): Promise<GenerationSecret> {
+function moveTo(generation: number, chain: GenerationSecret): GenerationSecret {
   if (generation === chain.generation) return chain;
   if (generation - chain.generation > MOST_SKIPPED) {
     throw new Unreadable('Too many messages are missing before this one');
   }
   const unusedGenerations = { ...chain.unusedGenerations };
+  const secretAfter = chainDerivation();
   let { secret } = chain;
   for (let passed = chain.generation; passed < generation; passed++) {
     unusedGenerations[passed] = secret;
-    secret = await deriveTreeSecret(secret, 'secret', passed, kdf.size, kdf);
+    secret = secretAfter(secret, passed);
   }
   const kept = Object.keys(unusedGenerations).map(Number); // in ascending order
   for (const old of kept.slice(0, -MOST_SKIPPED)) delete unusedGenerations[old];

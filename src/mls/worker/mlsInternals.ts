@@ -1,7 +1,7 @@
 /**
  * What the engine needs from the inner modules of `ts-mls`. The library promises nothing about them: a new version may move
- * or change each, and then this is the file to mend. `optionalEncoder`, `varLenDataEncoder` and `nodeEncoder` are only for
- * tests, which forge trees that the library would not make.
+ * or change each, and then this is the file to mend. `deriveTreeSecret`, `optionalEncoder`, `varLenDataEncoder`
+ * and `nodeEncoder` are only for tests, which compare with the library, and forge trees that it would not make.
  */
 // biome-ignore-all lint/style/noRestrictedImports: all other files import these modules from here
 export { defaultClientConfig } from 'ts-mls/clientConfig.js';
