@@ -14,6 +14,8 @@ import type { CallSignal } from './CallSignal.ts';
 import { followSignal, type KnownCall } from './followSignal.ts';
 
 const { answer, disconnect, timeout } = CallMessageState;
+/** So many calls that were not over get a line when the app starts. Some people have one; a program can leave thousands. */
+const MOST_OPEN = 100;
 const IS_THIS = 'WHERE offerId = ?';
 
 interface FollowedCall extends HandledEvents {
@@ -42,7 +44,8 @@ export class CallJournal {
   async endOld(): Promise<void> {
     const { database } = this.circle;
     const isInChat = 'WHERE privateGroupId IN (SELECT privateGroupId FROM GroupDBISAR)';
-    const calls = await database.find(CallMessage, isInChat);
+    const newest = `ORDER BY startTime DESC LIMIT ${MOST_OPEN}`;
+    const calls = await database.find(CallMessage, `${isInChat} ${newest}`);
     if (!calls.length) return;
     const lines = calls.map((call) => {
       const isMissed = call.state !== answer;

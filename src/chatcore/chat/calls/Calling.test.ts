@@ -8,6 +8,7 @@ import type { SignalingState } from '../../../nostr/codecs/chats/Nip100.ts';
 import { Nip40 } from '../../../nostr/codecs/Nip40.ts';
 import { Event } from '../../../nostr/Event.ts';
 import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
+import { put } from '../../common/database/recordType.ts';
 import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
 import { CallMessage } from './CallMessage.ts';
 
@@ -124,6 +125,30 @@ test('whoever opens the app long after an unanswered call reads of it, and hears
   );
   expect(heard()).toEqual([]);
   vi.useRealTimers();
+});
+
+test('a program that has called without end leaves some lines, and keeps nobody out of the circle', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const { privateGroupId } = await startGroup(ann, [bob]);
+  const call = { privateGroupId, sender: bob.signer.publicKey, state: 2, media: 'audio' };
+  const calls = Array.from({ length: 300 }, (_, i) => ({
+    ...call,
+    offerId: `call ${i}`,
+    startTime: 1_700_000_000 + i,
+  }));
+  await ann.core.circle.database.write(put(CallMessage, ...calls));
+  await ann.leaveCircle();
+  await ann.enterCircle(peers.relayUrl);
+  const lines = await ann.core.messages.loadMessagesFromDB({
+    groupId: privateGroupId,
+    messageTypes: ['call'],
+  });
+  expect(lines).toHaveLength(100);
+  expect(lines[0]?.messageId).toBe('call 299');
+  expect(await ann.core.circle.database.find(CallMessage)).toEqual([]);
 });
 
 test('a call is over also when its answer comes while the user hangs up', async ({ ann, bob }) => {
