@@ -18,6 +18,11 @@ import { type RowChange, SessionRows } from './SessionRows.ts';
 
 /** How many chats stay in the list of people who write from other apps and have no answer yet. */
 const MOST_STRANGERS = 100;
+/**
+ * How many of the messages that name the user a chat keeps for its reader to jump to: all of them are read when it is
+ * opened, and a program can write thousands.
+ */
+const MOST_MENTIONS = 100;
 
 type Changes = Partial<ChatSessionModelISAR>;
 type Markers = 'mentionMessageIds' | 'reactionMessageIds';
@@ -199,7 +204,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
         ...this.changesBy(message, row),
         unreadCount: row.unreadCount + Number(!isRead),
         mentionMessageIds: isMention
-          ? [...row.mentionMessageIds, message.messageId]
+          ? [...row.mentionMessageIds, message.messageId].slice(-MOST_MENTIONS)
           : row.mentionMessageIds,
       }),
       newRow: () => this.newRow(chatId, message),

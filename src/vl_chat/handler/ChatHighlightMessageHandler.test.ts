@@ -54,6 +54,20 @@ test('each message that names the user can be found, the newest first, unless it
   expect(left()).toEqual([`${link} 0`]);
 });
 
+test('a program that names the user without end leaves the last hundred to jump to', async ({
+  ann,
+  bob,
+}) => {
+  keepChats(ann);
+  const group = await startGroup(ann, [bob]);
+  const link = `nostr:${Nip19.encodePubkey(ann.signer.publicKey)}`;
+  await receive(ann, group, bob, link, 120);
+  const { highlightMessageHandler } = await openChat(ann, group);
+  const { mentionMessageList } = highlightMessageHandler.highlights.value;
+  expect(mentionMessageList).toHaveLength(100);
+  expect(mentionMessageList[0]).toBe(`${link} 119`);
+});
+
 /** So many texts, with a notice and a text of the reader's own after each. */
 async function receive(
   { client, core, signer }: Person,
