@@ -3,6 +3,7 @@ import { test } from '../../../../tests/clients/clients.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../nostr/Event.ts';
 import { Unreadable } from '../../../nostr/Unreadable.ts';
+import { put } from '../database/recordType.ts';
 import { EventDBISAR, eventReceiveStatus } from './EventDBISAR.ts';
 
 const MESSAGE = 9;
@@ -55,6 +56,16 @@ test('records that are over are removed', async ({ ann, peers }) => {
   await ann.enterCircle(peers.relayUrl);
   expect([...ann.core.circle.eventCache.seenEventIds]).toEqual(['new', 'kept', 'without']);
   expect(await ann.core.circle.database.find(EventDBISAR)).toHaveLength(3);
+});
+
+test('of too many events only the last are known at the next start', async ({ ann, peers }) => {
+  const { database } = ann.core.circle;
+  const events = Array.from({ length: 50_010 }, (_, i) => ({ eventId: `event ${i}` }));
+  await database.write(put(EventDBISAR, ...events));
+  await ann.enterCircle(peers.relayUrl);
+  const { seenEventIds } = ann.core.circle.eventCache;
+  expect(seenEventIds.size).toBe(50_000);
+  expect([seenEventIds.has('event 9'), seenEventIds.has('event 10')]).toEqual([false, true]);
 });
 
 test.for([undefined, '', 'null', '[', '{}', '[{"relay":"wss://one"}]'])(

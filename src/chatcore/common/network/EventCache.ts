@@ -8,6 +8,11 @@ import { remove } from '../database/recordType.ts';
 import { EventDBISAR, type EventStatusISAR } from './EventDBISAR.ts';
 
 const SEVEN_DAYS = 7 * 86_400;
+/**
+ * How many events are known from earlier starts. Anybody can send some to the user, and a million in a week would fill a
+ * phone's memory whenever the app starts.
+ */
+const MOST_KNOWN = 50_000;
 
 /** The kinds of messages and of what belongs to them. Other events may be handled twice without harm. */
 const cachedKinds = [4, 1059, 42, 1, 6, 7, 9, 10, 11, 12, 9735, 445];
@@ -22,7 +27,11 @@ export class EventCache {
 
   async loadAllEventsFromDB(): Promise<void> {
     const isOver = 'WHERE expiration > 0 AND expiration < ?';
-    await this.database?.write(remove(EventDBISAR, isOver, [currentUnixTimestampSeconds()]));
+    const isTooMany = `WHERE id <= (SELECT max(id) FROM EventDBISAR) - ${MOST_KNOWN}`;
+    await this.database?.write(
+      remove(EventDBISAR, isOver, [currentUnixTimestampSeconds()]),
+      remove(EventDBISAR, isTooMany),
+    );
     const events = (await this.database?.find(EventDBISAR)) ?? [];
     for (const { eventId } of events) this.seenEventIds.add(eventId);
   }
