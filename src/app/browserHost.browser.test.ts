@@ -123,3 +123,14 @@ test('files are there until they or their folder are removed, also in Safari bef
   expect(await files.list('people/ann')).toEqual({ files: [], folders: [] });
   await expect(write('people/../ann', 'out of its folder')).rejects.toThrow();
 });
+
+test('nobody leads the app to its own parts: it would start anew if one were missing', async () => {
+  watchWorkers();
+  const { httpFetch, httpUpload } = browserHost().connections;
+  for (const path of ['/assets/photo.png', '/x/../assets/photo.png']) {
+    const address = location.origin + path;
+    await expect(httpFetch(address)).rejects.toThrow('the place of the app');
+    const upload = { method: 'POST', body: new Blob() } as const;
+    await expect(httpUpload(address, upload)).rejects.toThrow('the place of the app');
+  }
+});

@@ -52,8 +52,8 @@ export function browserHost(): Host {
     storage,
     connections: {
       openSocket: (url) => new WebSocket(url),
-      httpFetch: (url, request) => fetch(url, request),
-      httpUpload: xhrUpload,
+      httpFetch: async (url, request) => fetch(elsewhere(url), request),
+      httpUpload: async (url, upload) => xhrUpload(elsewhere(url), upload),
     },
     async openLine(...call) {
       const { browserLines } = await import('../platform/browser/browserLines.ts');
@@ -82,6 +82,17 @@ export function browserHost(): Host {
       remove: storage.removeSecret,
     },
   };
+}
+
+/**
+ * Returns the address. Others may have named it: if it were one of the app's own parts, and not there, the service worker
+ * would believe that this version is gone, and start the app anew.
+ */
+function elsewhere(address: string): string {
+  const { origin, pathname } = new URL(address);
+  if (origin === location.origin && pathname.startsWith('/assets/'))
+    throw new Error('This is the place of the app');
+  return address;
 }
 
 async function openPushKit(): Promise<LocalPushKit> {

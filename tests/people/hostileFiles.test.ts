@@ -125,6 +125,11 @@ test('no file that a friend names holds up the app, or fills the memory', async 
   const chat = ada.getByRole('main').last();
   const hasEnded = (path: string) => expect.poll(() => liar.hasEnded(path)).toBe(true);
   const attacks = {
+    'a photo that the app’s own server lacks': async () => {
+      await ada.waitForFunction(() => navigator.serviceWorker.controller);
+      await ben.sendPhoto('', { url: `${inject('appUrl')}assets/photo.png` });
+      await expect(chat.getByText('Couldn’t load the photo')).toBeVisible(); // and the same page is still there
+    },
     'a film without end': async () => {
       await ben.sendFilm('', { url: `${liar.url}/film` });
       await hasEnded('/film');
