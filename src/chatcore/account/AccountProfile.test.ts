@@ -108,6 +108,19 @@ test('nobody changes who was not asked for', async ({ ann }) => {
   expect(account.userCache.has(eve.publicKey)).toBe(false);
 });
 
+test('nobody waits for ever for a relay that never ends its answer', async ({ ann }) => {
+  const bob = await newSigner();
+  const profile = Event.toJson(await Event.from({ kind: 0, createdAt: 1, content: '{}' }, bob));
+  const relay = await ScriptedRelay.start((say, type, id) => {
+    if (type !== 'REQ') return;
+    const timer = setInterval(() => say('EVENT', id, profile), 1000);
+    onTestFinished(() => clearInterval(timer));
+  });
+  const { account, circle } = ann.core;
+  expect(await account.profile.reloadProfileFromElsewhere(bob.publicKey, relay.url)).toBe(false);
+  expect(circle.connect.webSockets.has(relay.url)).toBe(false);
+});
+
 describe('events of the signed-in user', () => {
   const p = ['p', 'bob'];
   const e = ['e', 'id'];

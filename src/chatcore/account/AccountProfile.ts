@@ -4,6 +4,7 @@ import type { Event } from '../../nostr/Event.ts';
 import type { Filter } from '../../nostr/Filter.ts';
 import { PROFILE } from '../../nostr/signedKinds.ts';
 import { trace } from '../../nostr/trace.ts';
+import { inTime } from '../../platform/threads/inTime.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { ConnectStatus } from '../common/network/ConnectStatus.ts';
 import { RelayKind } from '../common/network/RelayKind.ts';
@@ -17,6 +18,8 @@ import { userUpdates } from './userUpdates.ts';
 
 const ONE_HOUR = 3600;
 const ONE_DAY = 86_400;
+/** In milliseconds: how long a relay that a link has named may go on with its answer. A hostile one would never end it. */
+const LONGEST_ANSWER = 10_000;
 /** Where people publish what they tell about themselves. */
 const profileRelays: RelayKind[] = [RelayKind.general, RelayKind.circleRelay];
 
@@ -82,7 +85,7 @@ export class AccountProfile {
     const { connect } = this.circle;
     return connect.forErrand([relay], async () => {
       if (connect.webSockets.get(relay)?.status !== ConnectStatus.open) return false;
-      const isAnswered = await this.reload(pubKey, [relay]);
+      const isAnswered = (await inTime(this.reload(pubKey, [relay]), LONGEST_ANSWER)) ?? false;
       if (pubKey === this.account.currentPubKey) this.published.publishSoon();
       return isAnswered;
     });
