@@ -21,6 +21,8 @@ const TWO_HUNDRED_YEARS = 200 * 365 * 86_400;
 
 export const KEY_PACKAGES = [KEY_PACKAGE, REPLACEABLE_KEY_PACKAGE];
 const MOST_FOUND = 10;
+/** In letters, with all that its event says. Most have a thousand, and all are read to find out whom the user can write to. */
+const LONGEST_KEY_PACKAGE = 10_000;
 
 /** The user's own key package, with which others can always invite them, and those that others publish. */
 export class KeyPackageManager {
@@ -92,6 +94,7 @@ export class KeyPackageManager {
     // Somebody with a newer key package may have a new phone, on which there is no chat with them.
     const isForNextChat = !isFromChatOfTwo && (await this.store.hasOlder(keyPackage));
     await this.store.saveKeyPackage(fromKeyPackageEvent(keyPackage, { isForNextChat }));
+    if (event.pubkey !== this.circle.signer.publicKey) await this.store.makeRoom(event.pubkey);
   }
 
   /** Returns the event for the members of a group. */
@@ -101,6 +104,8 @@ export class KeyPackageManager {
 
   /** Fails as `Unreadable` when it does not suit this app, or is not for inviting its author. */
   async checkValidKeypackage(keyPackage: KeyPackageEvent): Promise<void> {
+    if (JSON.stringify(keyPackage).length > LONGEST_KEY_PACKAGE)
+      throw new Unreadable('The key package is too long');
     const { engine } = this.circle;
     const { extensions } = await engine.getExtensions();
     const { ciphersuite } = await engine.getCiphersuite();

@@ -9,6 +9,8 @@ import { KeyPackageDBISAR, KeyPackageType } from './KeyPackageDBISAR.ts';
 import { KeyPackageError } from './KeyPackageError.ts';
 
 const NEWEST_FIRST = 'ORDER BY createTime DESC, id DESC';
+/** Of one person. They have one for each of their phones, and a program could publish thousands. */
+const MOST_SIGNED = 10;
 
 /** The key packages that this device knows: the user's own, and those of others. */
 export class KeyPackageStore {
@@ -99,6 +101,13 @@ export class KeyPackageStore {
   /** Call it when the chat that began with this key package is gone again. */
   async keepForNextChat({ keyPackageId }: KeyPackageDBISAR): Promise<void> {
     await this.records.change(keyPackageId, { isForNextChat: true });
+  }
+
+  /** Deletes the oldest key packages that somebody has signed, if there are too many. */
+  async makeRoom(ownerPubkey: string): Promise<void> {
+    const isSigned = "ownerPubkey = ? AND eventId <> ''";
+    const signed = await this.find(`WHERE ${isSigned} ${NEWEST_FIRST}`, ownerPubkey);
+    if (signed.length > MOST_SIGNED) await this.delete(signed.slice(MOST_SIGNED));
   }
 
   async markKeyPackageAsUsed(keyPackageId: string, usedByPubkey: string): Promise<void> {

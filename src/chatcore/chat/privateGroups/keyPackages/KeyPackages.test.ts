@@ -14,6 +14,7 @@ import {
   startGroup,
 } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
+import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 
 const keyPackagesOf = ({ core }: Person) => core.groups.keyPackages;
 const ownOf = (person: Person) => keyPackagesOf(person).createPermanentKeyPackage();
@@ -78,6 +79,25 @@ test('in a hosted circle a link with a forged key package leads nobody away from
 test('without a key package there is no chat', async ({ ann, bob }) => {
   expect(await startChat(ann, bob)).toBeUndefined();
   expect(ann.core.groups.myGroups.size).toBe(0);
+});
+
+test('nobody fills the memory of others with key packages', async ({ ann, bob }) => {
+  await startGroup(ann, [bob]);
+  const { publicKey } = bob.signer;
+  const { groups } = ann.core;
+  const send = async (relay: string) => {
+    const { engine } = bob.core.circle;
+    const made = await engine.createKeyPackageForEvent(publicKey, [relay], 'Sovna', 1000);
+    const draft = { encodedKeyPackage: made.encoded_key_package, tags: made.tags };
+    await groups.handleKeyPackageEvent(await Nip104.encodeKeyPackageEvent(draft, bob.signer));
+    return made.encoded_key_package;
+  };
+  await expect(send('x'.repeat(10_000))).rejects.toThrow('too long');
+  let last = '';
+  for (let i = 0; i < 12; i++) last = await send('wss://relay.example');
+  const known = await groups.keyPackages.store.getAvailableLocalKeyPackages(publicKey);
+  expect(known.filter(({ eventId }) => eventId)).toHaveLength(10);
+  expect(known.map(({ encodedKeyPackage }) => encodedKeyPackage)).toContain(last);
 });
 
 describe('a link', () => {
