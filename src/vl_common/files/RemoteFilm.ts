@@ -1,4 +1,5 @@
-import { BLOCK, PartCipher } from '../../chatcore/common/thread/PartCipher.ts';
+import { hexToBytes } from '@noble/hashes/utils.js';
+import { BLOCK, nonceOf, PartCipher } from '../../chatcore/common/thread/PartCipher.ts';
 import type { PartedFile } from '../../platform/PartedFile.ts';
 import { inBlocks } from './inBlocks.ts';
 import type { Bytes, LockedFilm } from './LockedFilm.ts';
@@ -11,9 +12,9 @@ export class RemoteFilm implements PartedFile {
   readonly size: number;
 
   /** Without a key it is not locked. */
-  static async unlock(locked: LockedFilm, key?: string, nonce?: string): Promise<RemoteFilm> {
+  static async unlock(locked: LockedFilm, key?: string, nonce = ''): Promise<RemoteFilm> {
     if (!key) return new RemoteFilm(locked, 0, async (_, part) => part);
-    const cipher = await PartCipher.create(key, nonce);
+    const cipher = await PartCipher.create(hexToBytes(key), nonceOf(nonce));
     return new RemoteFilm(locked, PROOF, (position, part) => cipher.change(position, part));
   }
 

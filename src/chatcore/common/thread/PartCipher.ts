@@ -14,21 +14,17 @@ type Bytes = Uint8Array<ArrayBuffer>;
  * only takes whole files: that is counter mode, with a proof at the end.
  */
 export class PartCipher {
-  static async create(key: string, nonce = ''): Promise<PartCipher> {
-    const secret = Uint8Array.from(hexToBytes(key));
+  static async create(key: Uint8Array, nonce: Uint8Array): Promise<PartCipher> {
+    const secret = Uint8Array.from(key);
     const [counting, hashing] = await Promise.all(
       ['AES-CTR', 'AES-GCM'].map((mode) =>
         crypto.subtle.importKey('raw', secret, mode, false, ['encrypt']),
       ),
     );
+    if (!counting || !hashing) throw new Error('There is no key');
     const zero = new Uint8Array(BLOCK);
-    const iv = nonce ? hexToBytes(nonce) : zero;
-    if (!counting || !hashing || iv.length !== BLOCK)
-      throw new Error('Only the whole file can be unlocked');
     const hashKey = await count(counting, zero, zero);
-    // A nonce of 12 bytes would be the counter's beginning. One of 16 is hashed, together with its length.
-    const first = ghash(Uint8Array.from([...iv, ...lengths(0, BLOCK)]), hashKey);
-    return new PartCipher(counting, hashing, hashKey, first);
+    return new PartCipher(counting, hashing, hashKey, firstBlock(nonce, hashKey));
   }
 
   private constructor(
@@ -76,6 +72,19 @@ export class PartCipher {
     const mode = { name: 'AES-GCM', iv: new Uint8Array(12), additionalData };
     return new Uint8Array(await crypto.subtle.encrypt(mode, this.hashing, new Uint8Array()));
   }
+}
+
+/** Returns the nonce that a message names. Without one it is zero. */
+export function nonceOf(text: string): Uint8Array {
+  return text ? hexToBytes(text) : new Uint8Array(BLOCK);
+}
+
+/** A nonce of 12 bytes is how the counter begins. Any other is hashed in whole blocks, together with its length. */
+function firstBlock(nonce: Uint8Array, hashKey: Uint8Array): Uint8Array {
+  if (nonce.length === 12) return Uint8Array.of(...nonce, 0, 0, 0, 1);
+  const blocks = new Uint8Array(Math.ceil(nonce.length / BLOCK) * BLOCK);
+  blocks.set(nonce);
+  return ghash(Uint8Array.of(...blocks, ...lengths(0, nonce.length)), hashKey);
 }
 
 async function count(key: CryptoKey, counter: Bytes, part: Bytes): Promise<Bytes> {

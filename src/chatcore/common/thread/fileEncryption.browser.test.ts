@@ -1,11 +1,10 @@
 import { ctr, gcm } from '@noble/ciphers/aes.js';
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { decryptFile, encryptFile } from './fileEncryption.ts';
 
 const NONCE = '0123456789abcdef0123456789abcdef';
 const text = 'A photo of Ann, in no way short';
-const plain = new TextEncoder().encode(text);
 
 test.each([32, 48, 64])('a file comes back with a key of %i digits', async (digits) => {
   const key = 'a1'.repeat(digits / 2);
@@ -34,8 +33,13 @@ test.each([
   const expected = new Uint8Array(await crypto.subtle.encrypt({ name, iv }, whole, film));
   expect(areSame(await locked.bytes(), expected)).toBe(true);
   expect(areSame(await (await decryptFile(locked, key, nonce)).bytes(), film)).toBe(true);
+  // A false one is read bit by bit, too: whole, it would take several times its size.
+  const reading = vi.spyOn(Blob.prototype, 'arrayBuffer');
+  onTestFinished(() => reading.mockRestore());
   const cut = new Blob([locked.slice(0, 2 ** 20), locked.slice(2 ** 21)]);
   await expect(decryptFile(cut, key, nonce)).rejects.toThrow('This is not the file');
+  const sizes = reading.mock.contexts.map((blob) => (blob as Blob).size);
+  expect(Math.max(...sizes)).toBeLessThan(size / 2);
 });
 
 /** Millions of bytes take the test's own comparison minutes. */
@@ -61,14 +65,21 @@ test.each([
   expect(bytesToHex(new Uint8Array(await locked.arrayBuffer()))).toBe(cipherText + tag);
 });
 
-test.each([32, 48, 64])('other clients lock files with %i digits, too', async (digits) => {
+test.each([
+  [32, text],
+  [48, text],
+  [64, text],
+  [64, text.repeat(300_000)],
+])('other clients lock files with %i digits, too', async (digits, text) => {
+  const plain = new TextEncoder().encode(text);
   const key = 'c3'.repeat(digits / 2);
   const read = async (bytes: Uint8Array<ArrayBuffer>, nonce?: string) =>
     (await decryptFile(new Blob([bytes]), key, nonce)).text();
   const withLetters = gcm(hexToBytes(key), new TextEncoder().encode(NONCE)).encrypt(plain);
   expect(await read(Uint8Array.from(withLetters), NONCE)).toBe(text);
   const padding = 16 - (plain.length % 16);
-  const padded = Uint8Array.from([...plain, ...Array(padding).fill(padding)]);
+  const padded = new Uint8Array(plain.length + padding).fill(padding);
+  padded.set(plain);
   const old = ctr(hexToBytes(key), new Uint8Array(16)).encrypt(padded);
   expect(await read(Uint8Array.from(old))).toBe(text);
   expect(

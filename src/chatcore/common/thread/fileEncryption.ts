@@ -3,28 +3,25 @@ import { ctr, gcm } from '@noble/ciphers/aes.js';
 import { hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { Failure } from '../../../platform/Failure.ts';
 import { MOST_AT_ONCE, readInParts } from '../../../platform/readInParts.ts';
-import { BLOCK, PartCipher } from './PartCipher.ts';
+import { BLOCK, nonceOf, PartCipher } from './PartCipher.ts';
 
 /** AES-GCM: as long as the file, and 16 bytes that tell whether it is whole. */
 export async function encryptFile(file: Blob, key: string, nonce = ''): Promise<Blob> {
-  if (goesInParts(file, key, nonce)) return encryptInParts(file, key, nonce);
-  const bytes = new Uint8Array(await file.arrayBuffer());
-  const iv = nonce ? hexToBytes(nonce) : new Uint8Array(BLOCK);
-  return new Blob([await aesGcm('encrypt', hexToBytes(key), iv, bytes)]);
+  const secret = hexToBytes(key);
+  const iv = nonceOf(nonce);
+  if (!goesInParts(file, secret)) return new Blob([await aesGcm('encrypt', secret, iv, file)]);
+  const { changed, proof } = await changeInParts('encrypt', file, secret, iv);
+  return new Blob([...changed, proof]);
 }
 
 /** Fails with a `FalseFileError` if the file is not whole or not the right one, or the key is wrong. */
 export async function decryptFile(file: Blob, key: string, nonce = ''): Promise<Blob> {
-  const opened = goesInParts(file, key, nonce) && (await decryptInParts(file, key, nonce));
-  if (opened) return opened;
-  const bytes = new Uint8Array(await file.arrayBuffer());
   const secret = hexToBytes(key);
-  const iv = nonce ? hexToBytes(nonce) : new Uint8Array(BLOCK);
   // Some clients use the letters of the nonce as its bytes. Older ones have no nonce, and another mode.
   const decryptOtherwise = () =>
-    nonce ? aesGcm('decrypt', secret, utf8ToBytes(nonce), bytes) : decryptOldFile(secret, bytes);
+    nonce ? decrypt(file, secret, utf8ToBytes(nonce)) : decryptOldFile(file, secret);
   try {
-    return new Blob([await aesGcm('decrypt', secret, iv, bytes).catch(decryptOtherwise)]);
+    return await decrypt(file, secret, nonceOf(nonce)).catch(decryptOtherwise);
   } catch (cause) {
     throw new Failure('FalseFileError', 'This is not the file that was locked', { cause });
   }
@@ -33,26 +30,21 @@ export async function decryptFile(file: Blob, key: string, nonce = ''): Promise<
 type Bytes = Uint8Array<ArrayBuffer>;
 type Direction = 'encrypt' | 'decrypt';
 
-/** Only large files, and only as this app locks them. */
-function goesInParts(file: Blob, key: string, nonce: string): boolean {
-  const isOurs = !isRefused(hexToBytes(key)) && (!nonce || nonce.length === 2 * BLOCK);
-  return isOurs && file.size > MOST_AT_ONCE;
+function goesInParts(file: Blob, key: Uint8Array): boolean {
+  return file.size > MOST_AT_ONCE && !isRefused(key);
 }
 
-async function encryptInParts(file: Blob, key: string, nonce: string): Promise<Blob> {
-  const { changed, proof } = await changeInParts('encrypt', file, key, nonce);
-  return new Blob([...changed, proof]);
-}
-
-/** Returns nothing if the file is not whole or not the right one, the key is wrong, or it was locked otherwise. */
-async function decryptInParts(file: Blob, key: string, nonce: string): Promise<Blob | undefined> {
+/** Opens large files bit by bit, also those that turn out to be false. */
+async function decrypt(file: Blob, key: Uint8Array, nonce: Uint8Array): Promise<Blob> {
+  if (!goesInParts(file, key)) return new Blob([await aesGcm('decrypt', key, nonce, file)]);
   const { changed, proof } = await changeInParts('decrypt', file.slice(0, -BLOCK), key, nonce);
   const sent = new Uint8Array(await file.slice(-BLOCK).arrayBuffer());
-  return proof.every((byte, i) => byte === sent[i]) ? new Blob(changed) : undefined;
+  if (proof.some((byte, i) => byte !== sent[i])) throw new Error('The proof is another one');
+  return new Blob(changed);
 }
 
 /** Locks or unlocks a file, and returns it with the proof of the locked one. */
-async function changeInParts(direction: Direction, file: Blob, key: string, nonce: string) {
+async function changeInParts(direction: Direction, file: Blob, key: Uint8Array, nonce: Uint8Array) {
   const cipher = await PartCipher.create(key, nonce);
   const changed: Blob[] = [];
   async function* lockedParts() {
@@ -72,8 +64,9 @@ async function aesGcm(
   direction: Direction,
   key: Uint8Array,
   iv: Uint8Array,
-  bytes: Bytes,
+  file: Blob,
 ): Promise<Bytes> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
   if (isRefused(key)) return Uint8Array.from(gcm(key, iv)[direction](bytes));
   const imported = await crypto.subtle.importKey('raw', Uint8Array.from(key), 'AES-GCM', false, [
     direction,
@@ -83,17 +76,26 @@ async function aesGcm(
 }
 
 /** Counter mode, padded to whole blocks. */
-async function decryptOldFile(key: Uint8Array, bytes: Bytes): Promise<Bytes> {
-  const padded = await aesCtr(key, bytes);
-  const padding = padded.at(-1) ?? 0;
-  const isWhole = padding > 0 && padding <= BLOCK && padded.length % BLOCK === 0;
-  if (!isWhole || padded.subarray(-padding).some((byte) => byte !== padding))
+async function decryptOldFile(file: Blob, key: Uint8Array): Promise<Blob> {
+  const parts: Blob[] = [];
+  let position = 0;
+  for await (const part of readInParts(file)) {
+    parts.push(new Blob([await aesCtr(key, position / BLOCK, part)]));
+    position += part.length;
+  }
+  const padded = new Blob(parts);
+  const last = new Uint8Array(await padded.slice(-BLOCK).arrayBuffer());
+  const padding = last.at(-1) ?? 0;
+  const isWhole = padding > 0 && padding <= BLOCK && padded.size % BLOCK === 0;
+  if (!isWhole || last.subarray(-padding).some((byte) => byte !== padding))
     throw new Error('The file cannot be read with this key');
-  return padded.subarray(0, -padding);
+  return padded.slice(0, -padding);
 }
 
-async function aesCtr(key: Uint8Array, bytes: Bytes): Promise<Bytes> {
+/** `block` tells how many there are before these bytes. */
+async function aesCtr(key: Uint8Array, block: number, bytes: Bytes): Promise<Bytes> {
   const counter = new Uint8Array(BLOCK);
+  new DataView(counter.buffer).setUint32(12, block);
   if (isRefused(key)) return Uint8Array.from(ctr(key, counter).decrypt(bytes));
   const imported = await crypto.subtle.importKey('raw', Uint8Array.from(key), 'AES-CTR', false, [
     'decrypt',
