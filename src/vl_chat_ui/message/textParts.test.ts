@@ -44,6 +44,11 @@ test.each([
   expect(marked(text)).toBe(expected);
 });
 
+test('of a thousand links the first ones can be tapped', () => {
+  const text = 'a.com '.repeat(1000);
+  expect(marked(text)).toBe(`${'[a.com] '.repeat(50)}${'a.com '.repeat(950)}`);
+});
+
 test('no text takes long, whatever it is made of', () => {
   const pieces = [
     'a',

@@ -32,8 +32,20 @@ const OTHER = `(?<![a-zA-Z])[a-zA-Z]+://${PATH}`;
 /** Each alternative begins only where a word does, so a text is walked once, however long its words are. */
 const LINK = new RegExp(`(?<mail>${MAIL})|(?<nostr>${NOSTR})|(?<web>${WEB})|${OTHER}`, 'g');
 
-/** Cuts a text into plain parts, links that can be tapped, and code between fences of three backticks. */
+/** A text could be nothing but a thousand links, and a chat with some of them would take seconds to open. */
+const MOST_PARTS = 100;
+
+/**
+ * Cuts a text into plain parts, links that can be tapped, and code between fences of three backticks. What follows the first
+ * hundred parts is plain.
+ */
 export function textParts(text: string): TextPart[] {
+  const parts = allParts(text);
+  const rest = parts.splice(MOST_PARTS).map((part) => part.text);
+  return rest.length ? [...parts, { kind: 'plain', text: rest.join('') }] : parts;
+}
+
+function allParts(text: string): TextPart[] {
   const parts: TextPart[] = [];
   const opening = /(?<!\S)```/g;
   const closing = /```(?!\S)/g;
