@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { readQrCode } from '../../platform/browser/readQrCode.ts';
 import { drawQrCode } from './drawQrCode.ts';
 import { paintQrCard } from './paintQrCard.ts';
@@ -21,4 +21,14 @@ test.each(qrColors)('a card in %s can be read', async (color) => {
   for (const text of [SHORT, LONG]) {
     expect(await readQrCode(await photograph(text, color))).toBe(text);
   }
+});
+
+test('a card in a picture larger than any photo is read with the memory that a photo takes', async () => {
+  const reading = vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, 'getImageData');
+  onTestFinished(() => reading.mockRestore());
+  const card = await photograph(SHORT, qrColors[0]);
+  const large = await createImageBitmap(card, { resizeWidth: 5000, resizeHeight: 5600 });
+  expect(await readQrCode(large)).toBe(SHORT);
+  const [, , width = 0, height = 0] = reading.mock.lastCall ?? [];
+  expect(width * height).toBeLessThan(17 * 2 ** 20);
 });
