@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../tests/clients/clients.ts';
-import { leave, say, startGroup } from '../../tests/clients/groups.ts';
+import { add, leave, remove, say, startGroup } from '../../tests/clients/groups.ts';
 import { appOf } from '../../tests/clients/openChat.ts';
 import type { Person } from '../../tests/clients/Person.ts';
 import { ChatType, MessageStatus, newMessage } from '../chatcore/chat/messages/MessageDBISAR.ts';
@@ -52,6 +52,16 @@ test('a chat comes with its invitation, and goes when the user leaves', async ({
   await vi.waitFor(() => expect(shown(bob)).toEqual([['are you there?', 2]]), 10_000);
   await leave(bob, chat);
   await vi.waitFor(() => expect(shown(bob)).toEqual([]));
+});
+
+test('somebody who is put back into a group finds it unread', async ({ ann, bob, cid }) => {
+  keepList(bob);
+  const group = await startGroup(ann, [bob, cid]);
+  await listOf(bob).clearUnreadCount(group.privateGroupId);
+  await remove(ann, group, bob);
+  await vi.waitFor(() => expect(shown(bob)).toEqual([[expect.stringContaining('removed'), 0]]));
+  await add(ann, group, bob);
+  await vi.waitFor(() => expect(shown(bob)).toEqual([[expect.any(String), 1]]), 10_000);
 });
 
 test('the first messages of a chat find the same row, in whatever order they come', async ({

@@ -10,6 +10,7 @@ import {
   chatIdOf,
   sessionOfMessage,
 } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { isNews } from '../vl_common/hub/isNews.ts';
 import type { SessionKeeper } from '../vl_common/hub/SessionKeeper.ts';
 import type { VLChatBinding } from '../vl_common/hub/VLChatBinding.ts';
 import type { VLChatObserver } from '../vl_common/hub/VLChatObserver.ts';
@@ -195,14 +196,16 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
   }
 
   private arrivalOf(message: MessageDBISAR): RowChange {
-    const isRead = this.markIfSeen(message);
-    const isMention = !isRead && this.isMentionedIn(message);
+    this.markIfSeen(message);
+    const { currentPubKey: me } = this.core.account;
+    const isUnread = isNews(message, me) && !this.hub.isMessageInOpenChat(message);
+    const isMention = isUnread && this.isMentionedIn(message);
     const chatId = this.chatIdOf(message);
     return {
       chatId,
       changesOf: (row) => ({
         ...this.changesBy(message, row),
-        unreadCount: row.unreadCount + Number(!isRead),
+        unreadCount: row.unreadCount + Number(isUnread),
         mentionMessageIds: isMention
           ? [...row.mentionMessageIds, message.messageId].slice(-MOST_MENTIONS)
           : row.mentionMessageIds,
@@ -218,18 +221,16 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     return people.some(({ pubkey }) => pubkey === me);
   }
 
-  /** Begins with one unread message for an invitation: its notice is the user's own, and so counts as read. */
   private newRow(chatId: string, message: MessageDBISAR): ChatSessionModelISAR {
     const { account, contacts, groups } = this.core;
     const { currentPubKey: me } = account;
     const group = groups.groups.get(chatId)?.value;
-    const isInvitation = group !== undefined && !groups.checkInMyGroupList(chatId);
     const other = group?.isDirectMessage
       ? otherPubkey(group, me)
       : contacts.secretChat.otherIn(chatId);
     const row = sessionOfMessage(message, other, me);
     if (account.me.strangers.includes(message.sender)) this.putAwayStrangers();
-    return { ...row, unreadCount: Number(isInvitation) };
+    return row;
   }
 
   /** Moves the oldest chats with strangers to the archive: thousands of them would bury those with friends. */
@@ -266,17 +267,15 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     };
   }
 
-  /** Marks a message as read that is the user's own, or arrives in the open chat. Returns whether it is read. */
-  private markIfSeen(message: MessageDBISAR): boolean {
-    if (message.read) return true;
+  /** Marks a message as read that is the user's own, or arrives in the open chat. */
+  private markIfSeen(message: MessageDBISAR): void {
+    if (message.read) return;
     const { account, circle, messages } = this.core;
     const isSeen =
       message.sender === account.currentPubKey || this.hub.isMessageInOpenChat(message);
-    if (isSeen) {
-      const marking = messages.updateMessage(message.messageId, { read: true });
-      circle.work.start('Marking a message as read', marking);
-    }
-    return isSeen;
+    if (!isSeen) return;
+    const marking = messages.updateMessage(message.messageId, { read: true });
+    circle.work.start('Marking a message as read', marking);
   }
 
   /** Reads the newest message if the row shows one of the same second, which may be another. */

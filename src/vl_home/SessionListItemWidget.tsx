@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
+import { noticeContent } from '../chatcore/chat/messages/noticeContent.ts';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnListTileActions } from '../vl_common/component/overlay/KnListTileActions.tsx';
@@ -102,10 +103,11 @@ function Time({ time }: { time: number }) {
   );
 }
 
-/** Shows a mention first, otherwise a draft, otherwise the newest message. */
+/** Shows a mention first, otherwise a draft that can still be sent, otherwise the newest message. */
 function Subtitle({ session }: { session: ChatSessionModelISAR }) {
   const text = useText();
-  const { contentType, draft = '', mentionMessageIds } = session;
+  const { contentType, mentionMessageIds } = session;
+  const draft = (!isRemoved(session) && session.draft) || '';
   const isMentioned = mentionMessageIds.length > 0;
   const showsDraft = !isMentioned && draft !== '';
   const isWritten = showsDraft || contentType !== MessageType.system;
@@ -122,6 +124,11 @@ function Subtitle({ session }: { session: ChatSessionModelISAR }) {
       {showsDraft ? <WrittenText text={draft} /> : <SessionPreview session={session} />}
     </KnText.bodyMedium>
   );
+}
+
+/** Whether the newest line says that the user was removed from the group. */
+function isRemoved({ content = '', contentType }: ChatSessionModelISAR): boolean {
+  return contentType === MessageType.system && noticeContent.read(content)?.kind === 'removed';
 }
 
 /** A muted chat always has a dot instead of a number. */

@@ -2,12 +2,12 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { callContent } from '../../chatcore/chat/calls/CallMessage.ts';
 import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
-import { noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
 import type { LocalNotice, LocalPushKit } from '../../platform/LocalPushKit.ts';
 import { isHidden, whenSeenAgain } from '../../platform/whenHidden.ts';
 import { type ChatSessionModelISAR, chatIdOf } from '../hub/ChatSessionModelISAR.ts';
 import { ChatSessionUtils } from '../hub/ChatSessionUtils.ts';
 import { kindOf } from '../hub/chatKinds.ts';
+import { isNews } from '../hub/isNews.ts';
 import type { VLChatObserver } from '../hub/VLChatObserver.ts';
 import { shorten } from '../utils/shorten.ts';
 import type { VLApp } from '../VLApp.ts';
@@ -151,11 +151,4 @@ function missedCall({ decryptContent, type }: MessageDBISAR): string | undefined
   if (type !== MessageType.call) return undefined;
   const isVideo = callContent.read(decryptContent)?.media === 'video';
   return isVideo ? 'vl_common.missed_video_call' : 'vl_common.missed_voice_call';
-}
-
-/** Whether a message makes its chat unread. Lines about invitations do, although this device has written them. */
-function isNews({ decryptContent, read, sender, type }: MessageDBISAR, me: string): boolean {
-  if (sender !== me) return !read;
-  const kind = type === MessageType.system && noticeContent.read(decryptContent)?.kind;
-  return kind === 'invitedToChat' || kind === 'invitedToGroup';
 }
