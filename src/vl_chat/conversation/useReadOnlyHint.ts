@@ -10,6 +10,7 @@ const texts: Record<ReadOnlyReason, string> = {
   meshIsMissing: 'vl_chat.mesh_not_here',
   notMember: 'vl_chat_ui.not_in_group',
   notJoined: 'vl_chat_ui.group_join',
+  isLeaving: 'vl_common.change_goes_later',
   hasNewerChat: 'vl_chat.newer_chat_hint',
   blocked: 'vl_chat.unmute_unblock_user',
 };

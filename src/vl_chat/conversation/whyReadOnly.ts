@@ -5,7 +5,7 @@ import { keyOfSession } from './ChatTypeKey.ts';
 import { otherUserIn } from './otherUserIn.ts';
 
 export type ReadOnlyReason =
-  'always' | 'meshIsMissing' | 'notMember' | 'notJoined' | 'hasNewerChat' | 'blocked';
+  'always' | 'meshIsMissing' | 'notMember' | 'notJoined' | 'isLeaving' | 'hasNewerChat' | 'blocked';
 
 /** Returns why the user can't write in a chat at the moment, or nothing where they can. */
 export function whyReadOnly(
@@ -20,6 +20,7 @@ export function whyReadOnly(
     const group = groups.groups.get(key.groupId)?.value;
     if (!group?.members.includes(account.currentPubKey)) return 'notMember';
     if (!groups.checkInMyGroupList(key.groupId)) return 'notJoined';
+    if (group.isLeaving) return 'isLeaving';
     if (groups.chatsOfTwo.findNewer(group)) return 'hasNewerChat';
   }
   const other = otherUserIn(session, core);

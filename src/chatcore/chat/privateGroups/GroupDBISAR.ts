@@ -47,6 +47,8 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   otherPhone: 'text',
   /** The user's key package still has to be sent to the group. In a chat of two it also shows that the user has joined. */
   owesKeyPackage: 'truth',
+  /** The user wants to leave, and the relay doesn't know it yet. */
+  isLeaving: 'truth',
   /** The user has just come in, and still has to read what the group has sent since this time. 0 when all is read. */
   askAgainSince: 'integer',
   /** When this device got an event that it can't read, if it has read nothing new there since. 0 otherwise. */

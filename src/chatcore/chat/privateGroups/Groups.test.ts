@@ -291,7 +291,7 @@ describe('a new name', () => {
 });
 
 describe('leaving', () => {
-  test('deletes nothing without an answer, and then all if the relay had it', async ({
+  test('is done later without an answer, and the group stays until then', async ({
     ann,
     bob,
     cid,
@@ -301,25 +301,38 @@ describe('leaving', () => {
     const group = await startGroup(ann, [bob, cid]);
     await say(ann, group, 'Hi');
     await readsIn(bob, group, ['Hi']);
-    relay.toClient = (frame) => (frame[0] === 'OK' || frame[2]?.kind === 445 ? [] : [frame]);
-    const leaving = bob.core.groups.leaveGroup(group.privateGroupId);
-    await sees(ann, group, [ann, cid]);
-    expect(await noticesIn(ann, group)).toContainEqual({ kind: 'left', people: keysOf([bob]) });
+    relay.toRelay = () => undefined;
+    const { groups } = bob.core;
+    const late = { name: 'LateChangeError' };
+    const leaving = expect(groups.leaveGroup(group.privateGroupId)).rejects.toMatchObject(late);
+    await vi.waitUntil(() => groups.getPrivateGroupNotifier(group.privateGroupId).value.isLeaving);
     await bob.leaveCircle();
-    expect(await leaving).toMatchObject({ status: false, isUnanswered: true });
-
-    relay.toClient = (frame) => (frame[2]?.kind === 445 ? [] : [frame]);
+    await leaving;
     await bob.enterCircle(relay.url);
     await readsIn(bob, group, ['Hi']);
+    await sees(ann, group, [ann, bob, cid]);
     await bob.leaveCircle();
 
-    relay.toClient = (frame) => [frame];
-    const notices: string[] = [];
-    bob.callBacks.groups.groupMessageCallBack = ({ decryptContent }) =>
-      notices.push(decryptContent);
+    relay.be('calm');
     await bob.enterCircle(relay.url);
+    await sees(ann, group, [ann, cid]);
+    expect(await noticesIn(ann, group)).toContainEqual({ kind: 'left', people: keysOf([bob]) });
     await vi.waitFor(() => expect(bob.core.groups.groups.has(group.privateGroupId)).toBe(false));
-    expect(notices).toEqual([]);
+  });
+
+  test('is done when the event comes back, though the answer is lost', async ({
+    ann,
+    bob,
+    cid,
+    relay,
+  }) => {
+    await bob.enterCircle(relay.url);
+    const group = await startGroup(ann, [bob, cid]);
+    relay.toClient = (frame) => (frame[0] === 'OK' ? [] : [frame]);
+    const leaving = bob.core.groups.leaveGroup(group.privateGroupId);
+    await vi.waitFor(() => expect(bob.core.groups.groups.has(group.privateGroupId)).toBe(false));
+    await bob.leaveCircle();
+    expect(await leaving).toMatchObject({ status: true });
   });
 
   test('whoever was removed is told, and reads nothing more', async ({ ann, bob, cid }) => {

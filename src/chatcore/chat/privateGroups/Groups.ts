@@ -75,7 +75,10 @@ export class Groups {
     this.older = new OlderGroups(this.parts, this.journal);
     const { journal } = this;
     const outbox = new GroupOutbox(this.parts, journal);
-    this.inbox = new GroupInbox(this.parts, journal, outbox, () => this.chat.unsent.sendSoon());
+    this.inbox = new GroupInbox(this.parts, journal, outbox, () => {
+      this.mlsGroups.leaveLate();
+      this.chat.unsent.sendSoon();
+    });
     this.chat = new GroupChat(this.parts, this.inbox, outbox);
     this.invitations = new GroupInvitations(this.parts, journal, this.inbox, askForInvitations);
     this.mlsGroups = new MLSPrivateGroups(this.parts, journal, outbox);

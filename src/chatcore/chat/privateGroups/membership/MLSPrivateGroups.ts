@@ -5,7 +5,9 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import { put } from '../../../common/database/recordType.ts';
+import { lateChange } from '../../../common/network/lateChange.ts';
 import { plainName } from '../../../common/plainName.ts';
+import type { Repetition } from '../../../common/thread/Repetition.ts';
 import { MessageDBISAR } from '../../messages/MessageDBISAR.ts';
 import type { NoticeKind } from '../../messages/noticeContent.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
@@ -31,11 +33,15 @@ export interface NewGroup {
 
 /** Changes who is in a group. A change also fails when it has to wait for a relay that does not answer. */
 export class MLSPrivateGroups {
+  private readonly leavingAgain: Repetition;
+
   constructor(
     private readonly parts: GroupParts,
     private readonly journal: GroupJournal,
     private readonly outbox: GroupOutbox,
-  ) {}
+  ) {
+    this.leavingAgain = parts.circle.work.repeating(() => this.leaveLate());
+  }
 
   /**
    * Returns nothing when somebody has no key package, since they cannot be invited. The returned group has only the members
@@ -113,21 +119,41 @@ export class MLSPrivateGroups {
       await this.outbox.change(privateGroupId, () => engine.renameGroup(mlsGroupId, name));
   }
 
-  /** Leaves the group. It is deleted from this device once the relay knows it. */
+  /**
+   * Leaves the group. It is deleted from this device once the relay knows it. Fails without an answer: then the user leaves
+   * as soon as there is one.
+   */
   async leaveMLSGroup({ groupId, mlsGroupId, privateGroupId }: GroupDBISAR): Promise<OKEvent> {
     if (!mlsGroupId) return { eventId: '', status: false, message: 'invalid mls group' };
     const { account, circle, records } = this.parts;
     const { engine } = circle;
-    const isIn = records.checkInMyGroupList(privateGroupId);
-    const members = isIn ? (await engine.getMembers(mlsGroupId)).members : [];
+    const isIn = () => records.checkInMyGroupList(privateGroupId);
+    const members = isIn() ? (await engine.getMembers(mlsGroupId)).members : [];
     if (members.length > 1 && members.includes(account.currentPubKey)) {
       const { secret, serialized_leave } = await engine.leaveGroup(mlsGroupId);
       const { event } = await engine.createCommitMessageForGroup(groupId, secret, serialized_leave);
+      records.syncGroupToDB(privateGroupId, { isLeaving: true });
       const result = await circle.connect.sendEvent(event, { toRelays: [circle.relay] });
-      if (!result.status) return result;
+      // The relay may have sent the event back, which deletes the group, and its answer was lost.
+      const isStillIn = !result.status && isIn();
+      if (isStillIn && result.isUnanswered) {
+        this.leavingAgain.soon();
+        throw lateChange();
+      }
+      if (isStillIn) {
+        records.syncGroupToDB(privateGroupId, { isLeaving: false });
+        return result;
+      }
     }
     await this.journal.deleteMLSGroup(privateGroupId);
     return { eventId: privateGroupId, status: true, message: '' };
+  }
+
+  /** Leaves the groups of which the relay does not know yet that the user has left them. */
+  leaveLate(): void {
+    const { circle, records } = this.parts;
+    for (const { value: group } of records.myGroups.values())
+      if (group.isLeaving) circle.work.start('Leaving a group', this.leaveMLSGroup(group));
   }
 
   /** Returns the group as it is now, without people whose invitation was refused: their removal may have to wait. */
