@@ -20,6 +20,7 @@ import {
 } from '../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { isGroupEvent } from '../../../../tests/support/MoodyRelay.ts';
+import type { MlsEngine } from '../../../mls/MlsEngine.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../nostr/Event.ts';
 import type { Write } from '../../../platform/SqlStore.ts';
@@ -416,6 +417,37 @@ describe('leaving', () => {
     await reads({ kind: 'removed' });
     await add(ann, group, bob);
     await reads({ kind: 'invitedToGroup', people: keysOf([ann]) });
+  });
+
+  test('whoever hears of their removal while they are let in again reads both', async ({
+    ann,
+    bob,
+    cid,
+  }) => {
+    const group = await startGroup(ann, [bob, cid]);
+    const { circle } = bob.core;
+    const { engine } = circle;
+    const { promise: isInvited, resolve: invited } = withResolvers();
+    const late: Partial<MlsEngine> = {
+      async processMessageForGroup(...events) {
+        await isInvited;
+        return engine.processMessageForGroup(...events);
+      },
+      async joinGroupFromWelcome(...invitation) {
+        invited();
+        await sees(bob, group, [ann, cid]);
+        return engine.joinGroupFromWelcome(...invitation);
+      },
+    };
+    const slow = new Proxy(engine, {
+      get: (whole, name) => Reflect.get(name in late ? late : whole, name),
+    });
+    Object.assign(circle, { engine: slow });
+    await remove(ann, group, bob);
+    await add(ann, group, bob);
+    const kinds = async () => (await noticesIn(bob, group)).map(({ kind }) => kind).sort();
+    const told = ['invitedToGroup', 'invitedToGroup', 'removed'];
+    await vi.waitFor(async () => expect(await kinds()).toEqual(told), 10_000);
   });
 
   test('whoever is invited again misses nothing, though the app ends just then', async ({

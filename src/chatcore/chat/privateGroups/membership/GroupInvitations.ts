@@ -282,11 +282,12 @@ export class GroupInvitations {
     const { account, circle, records } = this.parts;
     const { privateGroupId, welcomeTime } = invitation;
     const since = welcomeTime - ONE_HOUR;
-    const { members: before } = records.getPrivateGroupNotifier(privateGroupId).value;
-    const wasIn = before.includes(account.currentPubKey);
     const changes = await this.journal.follow(privateGroupId, async (alongside) => {
       const answers: ProcessAnswer[] = [];
       await circle.engine.joinGroupFromWelcome(welcome, (group) => {
+        // The user may have heard of their removal only a moment ago.
+        const { members: before } = records.getPrivateGroupNotifier(privateGroupId).value;
+        const wasIn = before.includes(account.currentPubKey);
         answers.push({
           event_id: welcome.id,
           created_at: notInFuture(welcome.createdAt),
