@@ -44,6 +44,12 @@ export function reducedOperator(peers: Peers): Operator {
   return operator;
 }
 
+/** Opens a hosted circle, which these people enter. The first one is its administrator. */
+export async function enterHosted({ tenants }: Peers, ...people: Person[]): Promise<void> {
+  const { invitationCode } = tenants.create('family');
+  for (const person of people) await person.acceptInvitation(invitationCode);
+}
+
 async function servePeers(
   { relayOptions }: { relayOptions: PeersOptions },
   use: (peers: Peers) => Promise<void>,

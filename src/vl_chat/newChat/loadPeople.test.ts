@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest';
-import { test } from '../../../tests/clients/clients.ts';
+import { enterHosted, test } from '../../../tests/clients/clients.ts';
 import { keysOf, meet } from '../../../tests/clients/groups.ts';
 import { Nip19 } from '../../nostr/codecs/identifiers/Nip19.ts';
 import { UserList } from '../../vl_common/search/UserList.ts';
@@ -10,8 +10,7 @@ test('the members of a hosted circle are listed by name, also those nobody has m
   bob,
   peers,
 }) => {
-  const { invitationCode } = peers.tenants.create('family');
-  for (const person of [ann, bob]) await person.acceptInvitation(invitationCode);
+  await enterHosted(peers, ann, bob);
   await ann.core.account.profile.updateProfile({ name: 'Ann' });
   const list = new UserList(bob.core);
   let names: string[] = [];

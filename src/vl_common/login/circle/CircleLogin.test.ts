@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest';
-import { test } from '../../../../tests/clients/clients.ts';
+import { enterHosted, test } from '../../../../tests/clients/clients.ts';
 import { say, startGroup } from '../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../tests/clients/Person.ts';
 import { ScriptedRelay } from '../../../../tests/support/ScriptedRelay.ts';
@@ -165,8 +165,7 @@ test('a circle goes with all that is in it; a hosted one ends with its administr
   peers,
 }) => {
   const { login, host } = ann.client;
-  const { invitationCode } = peers.tenants.create('family');
-  await ann.acceptInvitation(invitationCode);
+  await enterHosted(peers, ann);
   const [plain, hosted] = login.state.value.account?.circles ?? [];
   if (!plain || !hosted) throw new Error('Not in two circles');
   await login.switchToCircle(plain);

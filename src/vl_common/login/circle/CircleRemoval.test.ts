@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest';
 import { localOperator } from '../../../../dev/localOperator.ts';
-import { test } from '../../../../tests/clients/clients.ts';
+import { enterHosted, test } from '../../../../tests/clients/clients.ts';
 import { say, startGroup } from '../../../../tests/clients/groups.ts';
 import { Client } from '../../../app/Client.ts';
 import { CircleApi } from '../../../chatcore/circle/hosted/CircleApi.ts';
@@ -12,9 +12,7 @@ test('a circle that its service does not end is left alone, or taken off this de
   peers,
 }) => {
   const { login, needs } = ann.client;
-  const { invitationCode } = peers.tenants.create('family');
-  // The first one is the administrator.
-  for (const person of [ann, bob]) await person.acceptInvitation(invitationCode);
+  await enterHosted(peers, ann, bob);
   await expect.poll(() => ann.core.tenant.isAdministrator).toBe(true);
   const chat = await startGroup(ann, [bob]);
   const { id = '' } = login.currentCircle ?? {};
@@ -51,9 +49,7 @@ test('whoever is no administrator leaves a circle alone, also without its servic
   bob,
   peers,
 }) => {
-  const { invitationCode } = peers.tenants.create('family');
-  await ann.acceptInvitation(invitationCode);
-  await bob.acceptInvitation(invitationCode);
+  await enterHosted(peers, ann, bob);
   await expect.poll(() => bob.core.tenant.info.value?.currentMembers).toBe(2);
   const { login, needs } = bob.client;
   vi.spyOn(needs, 'httpFetch').mockRejectedValue(new Error('No network'));

@@ -1,5 +1,5 @@
 import { describe, expect, onTestFinished, vi } from 'vitest';
-import { test } from '../../../../../tests/clients/clients.ts';
+import { enterHosted, test } from '../../../../../tests/clients/clients.ts';
 import {
   add,
   areTogether,
@@ -39,8 +39,7 @@ async function forgeKeyPackage({ core }: Person, owner: string): Promise<string>
 
 describe('in a hosted circle', () => {
   test('everybody can be invited, also after a new key package', async ({ ann, bob, peers }) => {
-    const { invitationCode } = peers.tenants.create('family');
-    for (const person of [ann, bob]) await person.acceptInvitation(invitationCode);
+    await enterHosted(peers, ann, bob);
     const published = () => peers.relay.events('family').filter(({ kind }) => kind === 10443);
     await expect.poll(published).toHaveLength(2);
     const old = await startChat(ann, bob);
@@ -62,8 +61,7 @@ test('in a hosted circle a link with a forged key package leads nobody away from
   cid,
   peers,
 }) => {
-  const { invitationCode } = peers.tenants.create('family');
-  for (const person of [ann, bob]) await person.acceptInvitation(invitationCode);
+  await enterHosted(peers, ann, bob);
   const { encodedKeyPackage } = await ownOf(bob);
   const published = () => peers.relay.events('family').map(({ content }) => content);
   await expect.poll(published).toContain(encodedKeyPackage);

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, vi } from 'vitest';
-import { test } from '../../../../../tests/clients/clients.ts';
+import { enterHosted, test } from '../../../../../tests/clients/clients.ts';
 import {
   areTogether,
   join,
@@ -111,8 +111,7 @@ test('somebody with a new phone is found in a new chat, to which the old one lea
 });
 
 test('a new phone in a hosted circle is found without a link', async ({ ann, bob, peers }) => {
-  const { invitationCode } = peers.tenants.create('family');
-  for (const person of [ann, bob]) await person.acceptInvitation(invitationCode);
+  await enterHosted(peers, ann, bob);
   const old = await startGroup(ann, [bob]);
   const { privateGroupId } = old;
   await areTogether(old, ann, bob);
