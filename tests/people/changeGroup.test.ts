@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expectConversation, join, readInvitation, startGroup, write } from './chatting.ts';
-import { expect, test } from './people.ts';
+import { expect, tap, test } from './people.ts';
 import { signUp } from './signUp.ts';
 
 test('whoever was away finds the group as its admin has changed it', async ({ person }) => {
@@ -82,6 +82,3 @@ async function rename(page: Page, name: string): Promise<void> {
 }
 
 /** Taps buttons. Of several with one name it is the one on top. */
-async function tap(page: Page, ...names: (string | RegExp)[]): Promise<void> {
-  for (const name of names) await page.getByRole('button', { name, exact: true }).last().click();
-}

@@ -12,7 +12,7 @@ import {
   write,
 } from './chatting.ts';
 import { noticesOf, setVisibility, testWithNotices as test } from './notices.ts';
-import { expect } from './people.ts';
+import { expect, tap } from './people.ts';
 import { signUp } from './signUp.ts';
 import { takeFilm } from './takeFilm.ts';
 import { takePhotos } from './takePhotos.ts';
@@ -164,6 +164,3 @@ const rowOf = (page: Page, chat: string): Locator =>
   page.getByRole('listitem').filter({ hasText: chat });
 
 /** Taps buttons. Of several with one name it is the one on top. */
-async function tap(page: Page, ...names: (string | RegExp)[]): Promise<void> {
-  for (const name of names) await page.getByRole('button', { name, exact: true }).last().click();
-}

@@ -1,25 +1,20 @@
 import type { Page } from 'playwright';
 import { follow, readInvitation, write } from './chatting.ts';
-import { expect, test } from './people.ts';
+import { expect, tap, test } from './people.ts';
 import { signUp } from './signUp.ts';
-
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true }).last();
 
 test('whoever logs out is offered their key, and comes back with it', async ({ person }) => {
   const ada = await person();
   await signUp(ada, 'Ada');
-  await button(ada, 'Settings').click();
-  await button(ada, /npub1/).click();
-  await button(ada, 'Log out').click();
+  await tap(ada, 'Settings', /npub1/, 'Log out');
   const dialog = ada.getByRole('alertdialog');
   const key = await copyKey(ada);
   await expect(dialog.getByRole('status')).toContainText('paste it into a safe place');
   await dialog.getByRole('button', { name: 'Log out' }).click();
 
-  await button(ada, 'I have an account').click();
+  await tap(ada, 'I have an account');
   await ada.getByRole('textbox').fill(key);
-  await button(ada, 'Log in').click();
+  await tap(ada, 'Log in');
   await expect(ada.getByRole('heading', { name: 'Chats' })).toBeVisible();
 });
 
@@ -36,7 +31,7 @@ test('where the browser deletes what nobody opens, people with a chat hear once 
   await write(ada, 'Hello Ben');
   const advice = ada.getByRole('alertdialog', { name: 'Keep your account' });
   await expect(advice).toBeHidden();
-  await button(ada, 'Back').click();
+  await tap(ada, 'Back');
   await expect(advice).toContainText('“Add to Home Screen”');
   expect(await copyKey(ada)).toMatch(/^nsec1/);
   await advice.getByRole('button', { name: 'OK' }).click();

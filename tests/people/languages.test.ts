@@ -14,14 +14,12 @@ import type { Page, Route } from 'playwright';
 import { preview } from 'vite';
 import { inject, onTestFinished } from 'vitest';
 import german from '../../src/vl_localizable/languages/de.json' with { type: 'json' };
-import { expect, test } from './people.ts';
+import { button, expect, test } from './people.ts';
 import { untilStored } from './untilStored.ts';
 
 const { get_started: IN_GERMAN, have_account: LOG_IN_GERMAN } = german.vl_login;
 const IN_ENGLISH = 'Create an account';
 const ITS_FILE = '**/assets/de-*.js';
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 test('a German phone starts in German, also without a network and after an update', async ({
   person,

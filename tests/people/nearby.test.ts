@@ -1,7 +1,7 @@
 import type { BrowserContext, Locator, Page } from 'playwright';
 import { expectConversation, openChat, write } from './chatting.ts';
 import { leaveNetwork } from './leaveNetwork.ts';
-import { expect, test } from './people.ts';
+import { expect, tap, test } from './people.ts';
 import { createAccount, joinRelay, signUp } from './signUp.ts';
 
 test('two people on a train write to each other without a network', async ({ person }) => {
@@ -16,7 +16,7 @@ test('two people on a train write to each other without a network', async ({ per
   await ben.getByRole('button', { name: 'Ada', exact: true }).click();
   await ben.getByRole('button', { name: 'Send a message' }).click();
   await write(ben, '2: I am, in coach 5');
-  await goBack(ada);
+  await tap(ada, 'Back');
   await openChat(ada, 'Ben');
   await write(ada, '3: Coach 7');
   await expectConversation(ben, '2: I am, in coach 5', '3: Coach 7');
@@ -64,7 +64,6 @@ test('what nobody nearby could take is not offered', async ({ person }) => {
       await expect(ada.getByRole('button', { name })).toHaveCount(0);
     }
   };
-  const tap = (name: string) => ada.getByRole('button', { name, exact: true }).last().click();
 
   await look(ada.getByText('1: Hello'));
   await openChat(ada, 'Global');
@@ -72,19 +71,17 @@ test('what nobody nearby could take is not offered', async ({ person }) => {
   await conversation(ada).getByText('1: Hello').click({ button: 'right' });
   await look(ada.getByRole('menuitem', { name: 'Report' }));
   await ada.keyboard.press('Escape');
-  await tap('Ben');
+  await tap(ada, 'Ben');
   await look(ada.getByText('Private name'));
-  await goBack(ada);
-  await goBack(ada);
-  await tap('Settings');
+  await tap(ada, 'Back', 'Back', 'Settings');
   await look(ada.getByText('Circles', { exact: true }));
-  await tap('Circle settings');
+  await tap(ada, 'Circle settings');
   await look(ada.getByRole('heading', { name: 'Circle settings' }));
-  await goBack(ada);
-  await tap('Notifications');
+  await tap(ada, 'Back');
+  await tap(ada, 'Notifications');
   await look(ada.getByText('Get notifications'));
-  await goBack(ada);
-  await tap('Ada');
+  await tap(ada, 'Back');
+  await tap(ada, 'Ada');
   await look(ada.getByText('Name', { exact: true }));
 });
 
@@ -112,10 +109,6 @@ test('without a radio nobody hears of Bluetooth, and what was written can be rea
 const conversation = (page: Page) => page.getByRole('main').last();
 
 const comeNear = (page: Page, name: string) => signUp(page, name, { relay: 'meshchat' });
-
-async function goBack(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Back', exact: true }).last().click();
-}
 
 /** Has the app start as if its operator had named no hub. */
 async function loseRadio(phone: BrowserContext): Promise<void> {

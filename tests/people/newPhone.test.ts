@@ -1,9 +1,7 @@
 import type { Page } from 'playwright';
 import { expectConversation, follow, join, meet, openChat, write } from './chatting.ts';
-import { expect, test } from './people.ts';
+import { button, expect, test } from './people.ts';
 import { enterByLink, joinRelay } from './signUp.ts';
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 test('friends read that somebody has a new phone, and the old chat leads to the new one', async ({
   person,

@@ -1,10 +1,8 @@
-import type { BrowserContext, Page } from 'playwright';
+import type { BrowserContext } from 'playwright';
 import { expectConversation, follow, join, openChat, readInvitation, write } from './chatting.ts';
 import { noticesOf, setVisibility, testWithNotices as test } from './notices.ts';
-import { expect } from './people.ts';
+import { button, expect } from './people.ts';
 import { signUp } from './signUp.ts';
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 /**
  * Taps a notice. The browser opens no page for it, since no finger has made the tap. Returns the address that the page

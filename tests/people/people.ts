@@ -28,6 +28,14 @@ export const expect = playwrightExpect.configure({ timeout: FOLDER ? 120_000 : 1
 type ChangePhone = (phone: BrowserContext) => Promise<void>;
 type NewPhone = (options: BrowserContextOptions) => Promise<BrowserContext>;
 
+export const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true });
+
+/** Taps these buttons, one after the other. On pages that lie above each other it is the uppermost one. */
+export async function tap(page: Page, ...names: (string | RegExp)[]): Promise<void> {
+  for (const name of names) await button(page, name).last().click();
+}
+
 let browser: Promise<Browser> | undefined;
 
 /**

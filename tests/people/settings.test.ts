@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { cutTexts } from './cutTexts.ts';
-import { expect, test } from './people.ts';
+import { expect, tap, test } from './people.ts';
 import { createAccount } from './signUp.ts';
 
 test('people choose how the app looks before they have a circle, and it starts like that', async ({
@@ -59,10 +59,6 @@ test('people choose how the app looks before they have a circle, and it starts l
 });
 
 /** Taps a button. Of several with that name it is the one on top. */
-async function tap(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name, exact: true }).last().click();
-}
-
 function look(page: Page) {
   return page.evaluate(() => {
     const { colorScheme: theme, fontSize: textSize } = getComputedStyle(document.documentElement);

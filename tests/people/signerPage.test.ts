@@ -1,11 +1,8 @@
-import type { Page } from 'playwright';
 import { inject } from 'vitest';
 import { withResolvers } from '../../src/platform/threads/withResolvers.ts';
 import { newSigner } from '../support/newSigner.ts';
 import { SignerElsewhere } from '../support/SignerElsewhere.ts';
-import { expect, test } from './people.ts';
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+import { button, expect, test } from './people.ts';
 
 test('a login is approved on the page of the signer, or cancelled', async ({ person }) => {
   const signer = await SignerElsewhere.start(inject('relayUrl'), await newSigner());

@@ -12,10 +12,8 @@ import {
   write,
 } from './chatting.ts';
 import { holdBeforeCamera } from './holdBeforeCamera.ts';
-import { expect, test } from './people.ts';
+import { button, expect, test } from './people.ts';
 import { enterByLink, signUp } from './signUp.ts';
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 test('a copied link leads two people into a chat', async ({ person }) => {
   const [ann, bob] = await Promise.all([person(), person()]);

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { follow, join, readInvitation, startGroup, write } from '../chatting.ts';
-import { expect, test } from '../people.ts';
+import { expect, tap, test } from '../people.ts';
 import { signUp } from '../signUp.ts';
 import { drawPerson } from './drawPerson.ts';
 import { BAY, EVENING, PEAKS, paintLandscape } from './paintLandscape.ts';
@@ -30,7 +30,7 @@ test.runIf(process.env.PICTURES)(
       await write(page, greeting);
       await join(maya, name);
       await expect(shown(maya).getByText(greeting)).toBeVisible();
-      if (page !== jonas) await goBack(maya);
+      if (page !== jonas) await tap(maya, 'Back');
     }
 
     await sendPhoto(jonas, paintLandscape(BAY));
@@ -56,12 +56,12 @@ test.runIf(process.env.PICTURES)(
     await keep(easel, maya, 'call');
     await hangUp.press('Enter'); // also where it has left the screen again
     await expect(call).toHaveCount(0);
-    await goBack(maya);
+    await tap(maya, 'Back');
 
     await startGroup(maya, 'Weekend at the lake', ['Jonas', 'Leyla', 'Sam']);
     await write(maya, 'Jonas has found a lake for us all. Who’s in?');
     for (const [, page] of friends) {
-      await goBack(page);
+      await tap(page, 'Back');
       await join(page, 'Weekend');
       await expect(shown(page).getByText('Who’s in?')).toBeVisible();
     }
@@ -82,10 +82,6 @@ test.runIf(process.env.PICTURES)(
 );
 
 const shown = (page: Page) => page.getByRole('main').last();
-
-async function goBack(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Back', exact: true }).last().click();
-}
 
 async function say(from: Page, to: Page, text: string): Promise<void> {
   await write(from, text);
