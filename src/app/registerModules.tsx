@@ -15,8 +15,8 @@ export async function registerModules(app: VLApp): Promise<void> {
   await Promise.all([
     modules.registerFeatureModule('vl_login', {
       async joinCircle() {
-        const { enterCircle } = await import('../vl_login/enterCircle.tsx');
-        await enterCircle(app, 'fullscreenDialog');
+        const loaded = await loadForTap(app, () => import('../vl_login/enterCircle.tsx'));
+        await loaded?.enterCircle(app, 'fullscreenDialog');
       },
     }),
     modules.registerFeatureModule('vl_chat', {
@@ -79,12 +79,14 @@ export async function registerModules(app: VLApp): Promise<void> {
         await navigator.pushPage(<NicknameSettingsPage title={title} />);
       },
       async QRCodeDisplayPage(circle) {
-        const { openQRCodePage } = await import('../vl_usercenter/invite/openQRCodePage.tsx');
-        await openQRCodePage(app, circle);
+        const load = () => import('../vl_usercenter/invite/openQRCodePage.tsx');
+        const loaded = await loadForTap(app, load);
+        await loaded?.openQRCodePage(app, circle);
       },
       async FileServerPage() {
-        const { FileServerPage } = await import('../vl_usercenter/fileServers/FileServerPage.tsx');
-        await navigator.pushPage(<FileServerPage />);
+        const load = () => import('../vl_usercenter/fileServers/FileServerPage.tsx');
+        const loaded = await loadForTap(app, load);
+        if (loaded) await navigator.pushPage(<loaded.FileServerPage />);
       },
     }),
   ]);

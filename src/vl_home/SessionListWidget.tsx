@@ -5,6 +5,7 @@ import { CommonImage } from '../vl_common/component/image/CommonImage.tsx';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { loadForTap } from '../vl_common/page/loadForTap.ts';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
@@ -71,8 +72,8 @@ function EmptyState() {
   const openNewMessage = modules.module('vl_chat')?.KnNewMessagePage;
 
   async function findPeople() {
-    const { openFindPeoplePage } = await import('../vl_common/page/FindPeoplePage.tsx');
-    await openFindPeoplePage(app, 'friend');
+    const loaded = await loadForTap(app, () => import('../vl_common/page/FindPeoplePage.tsx'));
+    await loaded?.openFindPeoplePage(app, 'friend');
   }
 
   return (

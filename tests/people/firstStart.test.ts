@@ -9,7 +9,7 @@ import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { qrCode } from '../support/qrCode.ts';
 import { chooseLook } from './chooseLook.ts';
 import { holdBeforeCamera } from './holdBeforeCamera.ts';
-import { expect, test } from './people.ts';
+import { expect, tap, test } from './people.ts';
 import { choosePhoto, createAccount, joinRelay, signUp } from './signUp.ts';
 import { untilStored } from './untilStored.ts';
 
@@ -71,18 +71,28 @@ test('whoever taps before a page is loaded sees that it comes, or reads that it 
   person,
 }) => {
   const late: Route[] = [];
-  const isLate = /\/assets\/KnNewMessagePage-.*\.js/;
+  const isLate = /\/assets\/(KnNewMessagePage|openQRCodePage)-.*\.js/;
   const page = await person(async (phone) => {
     await phone.route(isLate, (route) => void late.push(route));
   });
   await signUp(page, 'Jan');
-  await page.getByRole('button', { name: 'New message' }).click();
-  await expect(page.getByRole('img', { name: 'Loading…' })).toBeVisible();
-  for (const route of late) await route.abort();
-  await expect(page.getByRole('status')).toContainText('again');
+  const pages = [
+    ['Invite friends with a link', 'Reset invitation'],
+    ['New message', 'New group'],
+  ] as const;
+  for (const [button, onPage] of pages) {
+    await tap(page, button);
+    await expect(page.getByRole('img', { name: 'Loading…' })).toBeVisible();
+    for (const route of late.splice(0)) await route.abort();
+    await expect(page.getByRole('status')).toContainText('again');
+    await expect(page.getByRole('button', { name: onPage })).toHaveCount(0);
+  }
   await page.context().unroute(isLate);
-  await page.getByRole('button', { name: 'New message' }).click();
-  await expect(page.getByRole('heading', { name: 'New message' })).toBeVisible();
+  for (const [button, onPage] of pages) {
+    await tap(page, button);
+    await expect(page.getByRole('button', { name: onPage })).toBeVisible();
+    await page.goBack();
+  }
 });
 
 test('a network that goes after “Next” costs nobody a second tap', async ({ person }) => {
