@@ -60,6 +60,15 @@ export function VideoPlayer({ player, film, isLooping = false, ...options }: Vid
 
   useEffect(() => () => void leaveFullScreen(), []);
 
+  useEffect(() => {
+    const closeWithKey = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape' && !app.overlays.isAnyOpen) closePage?.();
+    };
+    const first = { capture: true }; // a dialog above the film closes with the same key
+    addEventListener('keydown', closeWithKey, first);
+    return () => removeEventListener('keydown', closeWithKey, first);
+  }, [app, closePage]);
+
   async function toggleFullScreen() {
     if (document.fullscreenElement) return leaveFullScreen();
     // Not only this page: a call that comes now lies beside it.
