@@ -11,7 +11,10 @@ export function tellNews(app: VLApp): void {
   const { client, localized, overlays } = app;
   new NIP46StatusNotifier(client.login.state, overlays, localized);
   tellSignerPage(client.login, overlays, localized);
-  tellFullDevice(client.login.state, overlays, localized);
+  tellFullDevice(client.login.state, overlays, localized, {
+    files: client.host.files,
+    startAnew: () => location.reload(),
+  });
   tellRefusal(client.login.state, overlays, localized);
   client.login.addObserver({
     onLoginSuccess: () => void signerCheck(app).catch(console.error),

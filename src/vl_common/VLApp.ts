@@ -4,6 +4,7 @@ import type { CoreNeeds } from '../chatcore/CoreNeeds.ts';
 import type { ThreadPoolManager } from '../chatcore/common/thread/ThreadPoolManager.ts';
 import type { AppStore } from '../platform/AppStore.ts';
 import type { OpenLine } from '../platform/CallLine.ts';
+import type { Files } from '../platform/Files.ts';
 import type { LocalPushKit } from '../platform/LocalPushKit.ts';
 import type { OpenPicture } from '../platform/OpenPicture.ts';
 import type { Preferences } from '../platform/Preferences.ts';
@@ -34,6 +35,7 @@ export interface VLClient {
   /** The parts of the device that screens use themselves. */
   readonly host: {
     readonly threads: ThreadPoolManager;
+    readonly files: Pick<Files, 'list'>;
     readonly openPicture: OpenPicture;
     readonly preferences: Preferences;
     readonly appStore?: AppStore;
