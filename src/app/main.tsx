@@ -19,6 +19,7 @@ import { followKeyboard } from './followKeyboard.ts';
 import { followOpeningLink, somebodySignedIn } from './followOpeningLink.ts';
 import { followReturns } from './followReturns.ts';
 import { HomePage } from './HomePage.tsx';
+import { refuseDroppedFiles } from './refuseDroppedFiles.ts';
 import { startInterface } from './startInterface.ts';
 import { storeApp } from './storeApp.ts';
 
@@ -67,6 +68,7 @@ if (client.login.remembersAccount) {
 
 followBackButton(app.navigator);
 followKeyboard();
+refuseDroppedFiles();
 followReturns(client);
 
 // Firefox asks people for permission. Before they have an account, they would not know why.

@@ -1,5 +1,5 @@
 import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
-import type { SharedFilm } from '../vl_common/FeatureModules.ts';
+import { photosAndFilms } from '../vl_common/files/photosAndFilms.ts';
 import { openTappedChat } from '../vl_common/push/openTappedChat.ts';
 import { ScanUtils } from '../vl_common/scheme/ScanUtils.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
@@ -36,7 +36,7 @@ async function share(query: URLSearchParams, app: VLApp, files: SharedFiles): Pr
   await untilInCircle(app);
   const shared = path ? await files.read(path) : [];
   const takesFiles = app.client.login.state.value.core?.circle.hasRelay;
-  const { films, photos } = await lookAt(takesFiles ? shared : [], app);
+  const { films, photos } = await photosAndFilms(takesFiles ? shared : [], app);
   const found = films.length + photos.length;
   const complaint = takesFiles ? 'vl_chat.file_cannot_be_shared' : 'vl_chat.mesh_takes_texts';
   if (path && (!shared.length || found < shared.length))
@@ -46,24 +46,6 @@ async function share(query: URLSearchParams, app: VLApp, files: SharedFiles): Pr
     await app.modules.module('vl_chat')?.ChatChooseSharePage?.({ text, photos, films });
   }
   if (path) await files.forget();
-}
-
-/** Returns the photos and films among these files, whatever type another app says they have. */
-async function lookAt(files: readonly File[], { client }: VLApp) {
-  const { openPicture, threads } = client.host;
-  const photos: File[] = [];
-  const films: SharedFilm[] = [];
-  for (const file of files) {
-    const address = await openPicture(file, 'drawn').catch(() => undefined);
-    if (address) {
-      URL.revokeObjectURL(address);
-      photos.push(file);
-      continue;
-    }
-    const film = await threads.runAlgorithmTask.lookAtFilm(file).catch(() => undefined);
-    if (film) films.push({ file, still: film.still });
-  }
-  return { films, photos };
 }
 
 /** Waits until the user is in a circle, and the pages on the way there are gone: they close with all above them. */

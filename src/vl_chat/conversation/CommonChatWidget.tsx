@@ -38,6 +38,7 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
   const files = core.circle.hasRelay && {
     inputMoreItems: chat.inputMore.inputMoreItems,
     onContentInserted: chat.inputMore.pastePressHandler,
+    onFilesDropped: chat.inputMore.dropHandler,
     voiceRecorder: chat.voice.recorder,
   };
   return (

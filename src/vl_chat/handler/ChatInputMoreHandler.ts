@@ -1,10 +1,13 @@
 import type { InputMoreItem } from '../../vl_chat_ui/input/InputMoreItem.ts';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
+import { photosAndFilms } from '../../vl_common/files/photosAndFilms.ts';
 import { ImagePickerUtils } from '../../vl_common/media/ImagePickerUtils.ts';
 import { ChatSendImagePrepareDialog } from '../conversation/ChatSendImagePrepareDialog.tsx';
+import { askBeforeSharing } from '../share/askBeforeSharing.tsx';
 import { ChatMediaSender } from './ChatMediaSender.ts';
 import type { ChatParts } from './ChatParts.ts';
 
-/** What people send beside texts: from the "+", and from the clipboard. */
+/** What people send beside texts: from the "+", from the clipboard, and from other windows. */
 export class ChatInputMoreHandler {
   readonly inputMoreItems: readonly InputMoreItem[] = [
     {
@@ -39,6 +42,18 @@ export class ChatInputMoreHandler {
     if (await ChatSendImagePrepareDialog.show(this.chat.app, picture)) await this.send([picture]);
   };
 
+  /** Takes what people drag into the chat on a computer. */
+  readonly dropHandler = async (files: File[]): Promise<void> => {
+    const { app } = this.chat;
+    const { films, photos } = await photosAndFilms(files, app);
+    const found = films.length + photos.length;
+    if (found < files.length)
+      CommonToast.show(app.overlays, app.localized.text('vl_chat.file_cannot_be_shared'));
+    if (!found || !(await askBeforeSharing(app, { films, photos, text: '' }))) return;
+    await this.send(photos);
+    await this.sendFilms(films.map(({ file }) => file));
+  };
+
   private async albumPressHandler(): Promise<void> {
     await this.send(await ImagePickerUtils.pickImages());
   }
@@ -50,7 +65,10 @@ export class ChatInputMoreHandler {
   }
 
   private async videoPressHandler(): Promise<void> {
-    const films = await ImagePickerUtils.pickVideos();
+    await this.sendFilms(await ImagePickerUtils.pickVideos());
+  }
+
+  private async sendFilms(films: File[]): Promise<void> {
     await this.send(films, async () => {
       const { ChatFilmSender } = await import('./ChatFilmSender.ts');
       await new ChatFilmSender(this.chat).sendFilms(films);

@@ -5,11 +5,14 @@ import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
 import styles from './askBeforeSharing.module.css';
 
-/** Shows what would go into the chat with this name, and asks: any web page can hand something over, too. */
+/**
+ * Shows what would go into the chat with this name, and asks: any web page can hand something over, too. People who have
+ * the chat before them need no name.
+ */
 export async function askBeforeSharing(
   { client, localized, overlays }: VLApp,
   { films, photos, text }: SharedContent,
-  name: string,
+  name?: string,
 ): Promise<boolean> {
   const open = (pictures: readonly Blob[]) =>
     Promise.all(pictures.map((picture) => client.host.openPicture(picture)));
@@ -45,7 +48,7 @@ export async function askBeforeSharing(
     </>
   );
   const confirmText = localized.text('vl_common.str_share');
-  const title = localized.text('vl_chat.str_share_msg_confirm_content', { name });
+  const title = name ? localized.text('vl_chat.str_share_msg_confirm_content', { name }) : '';
   const isMeant = await KnAlertDialog.confirm(overlays, { title, content, confirmText });
   for (const address of [...addresses, ...stills]) URL.revokeObjectURL(address);
   return isMeant;

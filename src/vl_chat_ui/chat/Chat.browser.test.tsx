@@ -123,6 +123,27 @@ test('the “+” has what is no text, and so has the panel until somebody types
   }
 });
 
+test('files that are dragged into the chat are handed on, and texts go into the field', async () => {
+  const onFilesDropped = vi.fn();
+  await showChat([], { onFilesDropped });
+  const drop = (dataTransfer: DataTransfer) =>
+    ['dragover', 'drop'].map((type) =>
+      field
+        .element()
+        .dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true })),
+    );
+  const text = new DataTransfer();
+  text.setData('text/plain', 'A1');
+  expect(drop(text)).toEqual([true, true]);
+  expect(onFilesDropped).not.toHaveBeenCalled();
+
+  const photos = ['lake.jpg', 'boat.jpg'].map((name) => new File(['…'], name));
+  const dragged = new DataTransfer();
+  for (const photo of photos) dragged.items.add(photo);
+  expect(drop(dragged)).toEqual([false, false]);
+  expect(onFilesDropped.mock.calls).toEqual([[photos]]);
+});
+
 test('a pasted picture is handed on, unless there is a text beside it', async () => {
   const onContentInserted = vi.fn();
   await showChat([], { onContentInserted });

@@ -9,6 +9,7 @@ import type { TextField } from '../input/TextField.ts';
 import type { VoiceRecorder } from '../input/VoiceRecorder.ts';
 import styles from './Chat.module.css';
 import { ChatList, type ChatListProps, type ChatListState } from './ChatList.tsx';
+import { takeDroppedFiles } from './takeDroppedFiles.ts';
 
 /** What is shown instead of the input bar in chats where people cannot write. */
 export interface ChatHintParam {
@@ -46,6 +47,8 @@ export interface ChatProps extends ChatListProps {
   /** The entries of the "+": what can be sent beside texts. */
   inputMoreItems?: readonly InputMoreItem[];
   onContentInserted?: (picture: File) => void;
+  /** Gets what people drag into the chat on a computer. */
+  onFilesDropped?: (files: File[]) => void;
   voiceRecorder?: VoiceRecorder | undefined;
   /** The message that is being answered, above the field. */
   replyWidget?: ReactNode;
@@ -77,7 +80,7 @@ export function Chat(props: ChatProps) {
   }));
 
   return (
-    <div className={styles.chat}>
+    <div className={styles.chat} {...takeDroppedFiles(!bottomHintParam && props.onFilesDropped)}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: with keys people close the panel where they have opened it */}
       <div
         style={{ display: 'contents' }}
