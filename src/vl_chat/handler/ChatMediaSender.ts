@@ -54,6 +54,7 @@ export class ChatMediaSender {
     for (const { record, open } of photos) {
       const reducing = open().then((photo) => reducePhoto(photo));
       const reduced = await reducing.catch((error) => {
+        if (nameOfError(error) === 'AlteredPicturesError') throw error; // no photo gets out of this browser
         console.warn('A photo cannot be opened:', error);
       });
       await storing;

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { reducePhoto } from './reducePhoto.ts';
 
 const PLACE = 'taken at home';
@@ -60,4 +60,16 @@ test('what is transparent stays so, and what moves is not touched', async () => 
 test('a text is no photo, whatever it is called', async () => {
   const text = new File(['Dear diary'], 'photo.jpg', { type: 'image/jpeg' });
   await expect(reducePhoto(text)).rejects.toThrow();
+});
+
+test('where the browser gives noise in the place of pictures, nobody gets a photo full of it', async () => {
+  const photo = await draw(300, 400, 'image/jpeg');
+  const reading = vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, 'getImageData');
+  reading.mockImplementation((_x, _y, width, height) => {
+    const noise = crypto.getRandomValues(new Uint8ClampedArray(width * height * 4));
+    return new ImageData(noise, width, height);
+  });
+  await expect(reducePhoto(photo)).rejects.toThrow('noise');
+  reading.mockRestore();
+  await reducePhoto(photo);
 });

@@ -1,4 +1,5 @@
 import type { ReducedPhoto } from '../../chatcore/common/thread/AlgorithmTasks.ts';
+import { Failure } from '../../platform/Failure.ts';
 import { LARGEST_PICTURE } from '../../platform/OpenPicture.ts';
 import { LARGEST_FILES } from './largestFiles.ts';
 import { drawAnew, scaleWithin } from './reducePicture.ts';
@@ -14,11 +15,15 @@ const QUALITY = 0.85;
 /** In bytes. So much of a file is read to find its format. */
 const BEGINNING = 64 * 1024;
 const WEBP_MOVES = 2;
+/** Of 255. Some browsers change colours by less, which nobody sees. */
+const VISIBLE = 8;
 
 type Format = 'png' | 'moving' | 'transparent' | 'other';
 
 /** See `AlgorithmTasks`. */
 export async function reducePhoto(photo: Blob): Promise<ReducedPhoto> {
+  if (areAltered())
+    throw new Failure('AlteredPicturesError', 'The browser gives noise in the place of pictures');
   const format = await formatOf(photo);
   const whole = await createImageBitmap(photo); // turned as the camera was held
   const { width, height } = whole;
@@ -36,6 +41,15 @@ export async function reducePhoto(photo: Blob): Promise<ReducedPhoto> {
     ? await canvas.convertToBlob({ type: 'image/jpeg', quality: QUALITY })
     : await writeWebp(canvas, QUALITY);
   return { file, ...size };
+}
+
+/** Some browsers hide from pages what they draw, since its details tell devices apart: friends would get stripes. */
+function areAltered(): boolean {
+  const context = new OffscreenCanvas(4, 4).getContext('2d');
+  context?.fillRect(0, 0, 4, 4);
+  const black = [0, 0, 0, 255];
+  const pixels = context?.getImageData(0, 0, 4, 4).data ?? [];
+  return pixels.some((value, i) => Math.abs(value - (black[i % 4] ?? 0)) > VISIBLE);
 }
 
 /** Finds the format by the content, not by the name. Drawn anew, pictures that move would stand still. */

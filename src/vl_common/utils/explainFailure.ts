@@ -5,6 +5,7 @@ import { shorten } from './shorten.ts';
 /** Texts for failures that people can do something about, by name. `words` in a text is the failure's message. */
 const TEXTS: Record<string, string> = {
   // This device
+  AlteredPicturesError: 'vl_chat.pictures_are_altered',
   BusyCallDevicesError: 'vl_chat.call_devices_are_busy',
   BusyCameraError: 'vl_common.camera_is_busy',
   CallDevicesRefusedError: 'vl_chat.str_permission_call_hint',
