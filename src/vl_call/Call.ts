@@ -40,8 +40,8 @@ export class Call {
   readonly hasSeveralCameras = new ValueNotifier(false);
   /** Whether anything comes from the other one. It turns false before the call is `reconnecting`. */
   readonly isFlowing = new ValueNotifier(true);
-  /** Both wanted to talk, but no network has let their devices find each other. */
-  hasFoundNoWay = false;
+  /** Why the two can't talk although both wanted to. */
+  obstacle: Failure | undefined;
   private line: Promise<CallLine> | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private connectedAt: number | undefined;
@@ -72,6 +72,11 @@ export class Call {
     return this.state.value === 'ended';
   }
 
+  /** Whether the other one has yet to answer. */
+  private get isOffered(): boolean {
+    return ['offering', 'calling'].includes(this.state.value);
+  }
+
   /** In milliseconds since the two have first heard each other, through interruptions. It stands still at the end. */
   get duration(): number {
     return this.connectedAt ? (this.endedAt ?? performance.now()) - this.connectedAt : 0;
@@ -79,7 +84,7 @@ export class Call {
 
   /** Returns whether this call counts when both have called at once: it has the smaller id, and was offered already. */
   outranks(id: string): boolean {
-    return ['offering', 'calling'].includes(this.state.value) && this.id < id;
+    return this.isOffered && this.id < id;
   }
 
   /** Fails when the call cannot begin. */
@@ -128,9 +133,7 @@ export class Call {
 
   /** Handles a signal from the other device. */
   async receive({ body, state }: CallSignal): Promise<void> {
-    // Of the two devices that look for each other, one gives up first.
-    const isGivenUp = this.state.value === 'connecting' && body.reason === 'error';
-    if (state === 'disconnect') this.happen(isGivenUp ? 'lost' : 'disconnect');
+    if (state === 'disconnect') this.hearOfEnd(body.reason === 'error');
     if (state === 'candidate') await (await this.meeting).addCandidate(body);
     if (state !== 'answer' || !this.happen('answer')) return;
     await this.orEnd(async () => {
@@ -146,8 +149,8 @@ export class Call {
     if (!next) return false;
     const isOver = typeof next === 'object';
     if (isOver) this.endedAt = performance.now();
-    const isWayMissing = event === 'lost' || event === 'timeout';
-    this.hasFoundNoWay = this.state.value === 'connecting' && isWayMissing;
+    if (this.state.value === 'connecting' && (event === 'lost' || event === 'timeout'))
+      this.obstacle = new Failure('NoWayError', 'No network lets the call through');
     if (next === 'connected' && !this.connectedAt) {
       this.connectedAt = performance.now();
       this.needs.connected();
@@ -160,6 +163,16 @@ export class Call {
     if (isOver && next.tell)
       this.needs.send('disconnect', { reason: next.tell, media, duration }).catch(() => {});
     return true;
+  }
+
+  private hearOfEnd(hasFailed: boolean): void {
+    if (hasFailed && this.isOffered) {
+      const name = this.needs.media === 'video' ? 'NoVideoThereError' : 'NoSoundThereError';
+      this.obstacle = new Failure(name, 'The other device has answered, and could not begin');
+    }
+    // Of two devices that look for each other, one gives up first.
+    const isGivenUp = hasFailed && this.state.value === 'connecting';
+    this.happen(isGivenUp ? 'lost' : 'disconnect');
   }
 
   private startTimer(): void {

@@ -1,4 +1,3 @@
-import { Failure } from '../platform/Failure.ts';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
 import { LATEST_TAP } from '../vl_common/component/overlay/Overlays.ts';
@@ -29,8 +28,7 @@ export class CallService {
       playSound(call);
       call.state.subscribe(() => {
         this.updateBar();
-        if (call.hasFoundNoWay)
-          void this.explain(new Failure('NoWayError', 'No network lets the call through'));
+        if (call.isOver && call.obstacle) void this.explain(call.obstacle);
       });
       this.openPage();
     });

@@ -21,7 +21,7 @@ export function useCallStatus(call: Call): string | undefined {
   const isInterrupted = useIsInterrupted(call);
   const isVideo = call.needs.media === 'video';
   if (isVideo && state === 'ringing') return text('vl_chat.call_invites_you_to_video_call');
-  if (call.hasFoundNoWay) return undefined;
+  if (call.obstacle) return undefined;
   const key = texts[isInterrupted ? 'reconnecting' : state];
   return key && text(key);
 }

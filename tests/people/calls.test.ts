@@ -59,7 +59,7 @@ test('a call ends for whoever is left alone in it, and both read of it', async (
   await expectLine(back, 'Video call');
 });
 
-test('whoever has no camera reads so: called, it is over for both; calling, nothing has rung', async ({
+test('whoever has no camera reads so, and whoever has called them, too; calling, nothing has rung', async ({
   person,
 }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
@@ -68,8 +68,8 @@ test('whoever has no camera reads so: called, it is over for both; calling, noth
   await tap(ada, 'Video call');
   await tap(ben, 'Accept');
   await expect(ben.getByRole('alertdialog')).toContainText('needs a camera and a microphone');
-  await expect(ada.getByRole('dialog')).toHaveCount(0);
-  await tap(ben, 'OK');
+  await expect(ada.getByRole('alertdialog')).toContainText('Try a voice call');
+  for (const page of [ada, ben]) await tap(page, 'OK');
 
   await refuseDevices(ada, 'NotAllowedError');
   await tap(ada, 'Video call');

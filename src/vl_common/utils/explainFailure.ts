@@ -37,6 +37,8 @@ const TEXTS: Record<string, string> = {
   LateChangeError: 'vl_common.change_goes_later',
   NoBucketError: 'vl_usercenter.str_bucket__name_tips_text',
   NoNip96ServerError: 'vl_usercenter.str_nip96_tips_text',
+  NoSoundThereError: 'vl_chat.call_has_no_sound_there',
+  NoVideoThereError: 'vl_chat.call_has_no_video_there',
   NoWayError: 'vl_chat.call_finds_no_way',
   PrivateStorageError: 'vl_usercenter.storage_is_private',
   RefusedByFileServerError: 'vl_common.file_server_refuses',
