@@ -56,6 +56,20 @@ test.for<[name: string, options: PeersOptions]>([
   },
 );
 
+test('on a relay that soon forgets everything, people are invited all the same', async ({
+  ann,
+  bob,
+  cid,
+  dan,
+  relay,
+}) => {
+  relay.be('forgetful');
+  for (const person of [ann, bob, cid, dan]) await person.enterCircle(relay.url);
+  const group = await startGroup(ann, [bob, cid, dan]);
+  await say(ann, group, 'Hello');
+  for (const person of [bob, cid, dan]) await readsIn(person, group, ['Hello']);
+});
+
 test.for(['wants it slower', 'drops frames', 'busy'] as const)(
   'when a relay %s for a moment, nothing fails that succeeds a little later',
   async (mood, { ann, bob, relay }) => {

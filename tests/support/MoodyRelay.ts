@@ -7,7 +7,7 @@ type Frame = any[];
 
 type Handlers = Pick<MoodyRelay, 'toRelay' | 'toClient'>;
 
-const DAY = 86_400;
+const HALF_A_DAY = 43_200;
 const TOO_BUSY = 'error: too busy';
 
 const calm: Handlers = { toRelay: (frame) => frame, toClient: (frame) => [frame] };
@@ -45,11 +45,11 @@ const moods = {
       return undefined;
     },
   }),
-  /** Has deleted what is older than a day. */
+  /** Has deleted what is older than half a day. */
   forgetful: () => ({
     ...calm,
     toClient: (frame) =>
-      frame[0] === 'EVENT' && frame[2].created_at < Date.now() / 1000 - DAY ? [] : [frame],
+      frame[0] === 'EVENT' && frame[2].created_at < Date.now() / 1000 - HALF_A_DAY ? [] : [frame],
   }),
 } satisfies Record<string, () => Handlers>;
 

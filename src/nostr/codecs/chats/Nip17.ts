@@ -40,22 +40,21 @@ export const Nip17 = {
     return Event.from({ kind, tags: tagsOf(message), content, createdAt }, signer);
   },
 
-  /** Seals and wraps the event, so that only the receiver can see who has written it. */
+  /**
+   * Seals and wraps the event, so that only the receiver can see who has written it. If the wrap is given no time, it gets
+   * one that says nothing.
+   */
   async encode(
     innerEvent: Event,
-    { receiver, privateKey }: Pick<Wrapping, 'receiver' | 'privateKey'>,
+    wrapping: Wrapping,
     signer: Signer,
     tasks: NostrTasks,
   ): Promise<Event> {
     const text = JSON.stringify(Event.toJson({ ...innerEvent, sig: '' }));
-    const content = await signer.encryptNip44(text, receiver);
+    const content = await signer.encryptNip44(text, wrapping.receiver);
     const createdAt = randomTimeUpTo2DaysInThePast();
     const seal = await Event.from({ kind: SEAL, content, createdAt }, signer);
-    return tasks.wrapEvent(seal, {
-      receiver,
-      privateKey,
-      createdAt: randomTimeUpTo2DaysInThePast(),
-    });
+    return tasks.wrapEvent(seal, { createdAt: randomTimeUpTo2DaysInThePast(), ...wrapping });
   },
 
   /** Where somebody wants to get private messages. */

@@ -1,10 +1,12 @@
 import type { Unsent } from '../../../../mls/MlsEngine.ts';
 import { Nip17 } from '../../../../nostr/codecs/chats/Nip17.ts';
 import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import { failureOf } from '../../../../nostr/failureOf.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
+import { LARGEST_CLOCK_FAULT } from '../../../common/believableTime.ts';
 import { isOnRelay } from '../../../common/network/askRelays.ts';
 import { ConnectStatus } from '../../../common/network/ConnectStatus.ts';
 import { isLateChange, lateChange } from '../../../common/network/lateChange.ts';
@@ -237,7 +239,9 @@ export class GroupOutbox {
   private async sendWelcome(receiver: string, welcome: Uint8Array): Promise<OKEvent> {
     const { connect, needs, relay, signer } = this.parts.circle;
     const event = Nip104.encodeWelcomeEvent({ welcome, relays: [relay] }, signer);
-    const wrap = await Nip17.encode(event, { receiver }, signer, needs.nostr);
+    // Some relays delete what is older than a day. A time in the future, from a wrong clock, they would refuse.
+    const createdAt = currentUnixTimestampSeconds() - LARGEST_CLOCK_FAULT;
+    const wrap = await Nip17.encode(event, { receiver, createdAt }, signer, needs.nostr);
     const answer = await connect.sendEvent(wrap, { toRelays: [relay] });
     if (answer.status) this.parts.notifications.wake([receiver]);
     return answer;
