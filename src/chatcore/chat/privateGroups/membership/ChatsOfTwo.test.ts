@@ -133,10 +133,12 @@ test('a new phone in a hosted circle is found without a link', async ({ ann, bob
   expect(await wayTo(ann, bob, old)).toEqual([recent.privateGroupId, recent.privateGroupId]);
 });
 
-test('two who begin a chat at once end up in the same one', async ({ ann, bob }) => {
+test('two who begin a chat at once end up in the same one, without being asked', async ({
+  ann,
+  bob,
+}) => {
   await meet(ann, bob);
   const [one, two] = await Promise.all([startChat(ann, bob), startChat(bob, ann)]);
-  await Promise.all([join(bob, one), join(ann, two)]);
   for (const [person, chat] of [
     [ann, one],
     [bob, two],

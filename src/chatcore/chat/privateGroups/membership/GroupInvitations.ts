@@ -61,8 +61,26 @@ export class GroupInvitations {
       welcomeWrapperEventId: wrapId,
       welcomeTime: preview.started_at,
     });
+    const { privateGroupId } = invitation;
+    const isMutual = this.isMutual(invitation, event);
     // The user may just be joining with an earlier one.
-    await this.turns.run(invitation.privateGroupId, () => this.take(invitation, event));
+    await this.turns.run(privateGroupId, () => this.take(invitation, event));
+    if (isMutual)
+      this.parts.circle.work.start('Joining a friend', this.joinMLSGroup(privateGroupId));
+  }
+
+  /**
+   * Whether two people have begun a chat at once, as when each has scanned the other one's code. Then both have agreed
+   * already: they would wait for each other in two chats. The second invitation from somebody is one to be asked about.
+   */
+  private isMutual(invitation: GroupDBISAR, { pubkey }: Event): boolean {
+    const { account, records } = this.parts;
+    const isWithSender = (group: GroupDBISAR) =>
+      group.isDirectMessage && otherPubkey(group, account.currentPubKey) === pubkey;
+    const [own, ...others] = [...records.myGroups.values()]
+      .map(({ value }) => value)
+      .filter(isWithSender);
+    return isWithSender(invitation) && own?.isUnanswered === true && !others.length;
   }
 
   joinMLSGroup(eventId: string): Promise<OKEvent> {
