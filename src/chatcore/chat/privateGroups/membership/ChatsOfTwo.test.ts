@@ -155,6 +155,18 @@ test('two who begin a chat at once end up in the same one, without being asked',
   expect(await wayTo(ann, bob, older)).toEqual([found, found]);
 });
 
+test('whoever scans the code of somebody who has just invited them is led to that invitation', async ({
+  ann,
+  bob,
+}) => {
+  await meet(ann, bob);
+  const { privateGroupId } = await startChat(bob, ann);
+  await vi.waitUntil(() => ann.core.groups.groups.has(privateGroupId), 20_000);
+  await meet(ann, bob);
+  const found = await ann.core.groups.chatsOfTwo.find(bob.signer.publicKey);
+  expect(found?.privateGroupId).toBe(privateGroupId);
+});
+
 test('what a friend writes is read on that phone or laptop which wrote last', async ({
   ann,
   bob: phone,

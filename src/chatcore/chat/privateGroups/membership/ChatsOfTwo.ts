@@ -22,6 +22,9 @@ export class ChatsOfTwo {
    * one is to begin: there is none, or a new key package has come since.
    */
   async find(pubKey: string): Promise<GroupDBISAR | undefined> {
+    // Whoever has invited the user a moment ago has no new phone: the two show each other their codes.
+    const invitation = this.chatsWith(pubKey).find((chat) => this.isNewInvitation(chat));
+    if (invitation) return invitation;
     if (await this.findNewKeyPackage(pubKey)) return undefined;
     return newestOnLastPhone(this.chatsWith(pubKey));
   }
@@ -60,6 +63,11 @@ export class ChatsOfTwo {
     if (!newest || newest.privateGroupId === group.privateGroupId) return undefined;
     // The other one may have a new phone, and has not joined this chat there yet.
     return group.isUnanswered && isLater(group, newest) ? undefined : newest;
+  }
+
+  private isNewInvitation({ heardTime, privateGroupId }: GroupDBISAR): boolean {
+    const isRecent = heardTime > Date.now() - ONE_HOUR * 1000;
+    return isRecent && !this.parts.records.checkInMyGroupList(privateGroupId);
   }
 
   /** Returns one with which the next chat begins. Only hosted circles keep key packages for everybody. */
