@@ -160,11 +160,14 @@ test('whoever scans the code of somebody who has just invited them is led to tha
   bob,
 }) => {
   await meet(ann, bob);
-  const { privateGroupId } = await startChat(bob, ann);
-  await vi.waitUntil(() => ann.core.groups.groups.has(privateGroupId), 20_000);
+  const chat = await startChat(bob, ann);
+  await vi.waitUntil(() => ann.core.groups.groups.has(chat.privateGroupId), 20_000);
+  waitFiveSeconds();
   await meet(ann, bob);
-  const found = await ann.core.groups.chatsOfTwo.find(bob.signer.publicKey);
-  expect(found?.privateGroupId).toBe(privateGroupId);
+  const { chatsOfTwo } = ann.core.groups;
+  const found = await chatsOfTwo.find(bob.signer.publicKey);
+  expect(found?.privateGroupId).toBe(chat.privateGroupId);
+  expect(await chatsOfTwo.hasNewPhone(recordOf(ann, chat))).toBe(false);
 });
 
 test('what a friend writes is read on that phone or laptop which wrote last', async ({

@@ -39,6 +39,7 @@ export class ChatsOfTwo {
    * never read what is written in this chat.
    */
   async hasNewPhone(group: GroupDBISAR): Promise<boolean> {
+    if (this.isNewInvitation(group)) return false;
     const pubKey = otherPubkey(group, this.parts.account.currentPubKey);
     const { createTime = 0 } = (await this.findNewKeyPackage(pubKey)) ?? {};
     const chats = this.chatsWith(pubKey);
