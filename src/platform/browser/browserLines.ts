@@ -113,6 +113,8 @@ class BrowserLine implements CallLine {
       if (isOn) return this.showCamera(picture);
       if (picture.track) picture.track.enabled = false;
       await new Promise((resolve) => setTimeout(resolve, FADING));
+      // Firefox would send the last picture again each second. The camera closes in any case.
+      await setSending(picture, false).catch(console.error);
       this.devices.closeCamera();
       await picture.replaceTrack(null);
     });
@@ -127,6 +129,7 @@ class BrowserLine implements CallLine {
 
   private async showCamera(picture: RTCRtpSender): Promise<void> {
     await picture.replaceTrack(await this.devices.openCamera());
+    await setSending(picture, true);
   }
 
   /**
@@ -183,6 +186,12 @@ class BrowserLine implements CallLine {
     this.devices.close();
     this.connection.close();
   }
+}
+
+async function setSending(sender: RTCRtpSender, active: boolean): Promise<void> {
+  const parameters = sender.getParameters();
+  const encodings = parameters.encodings.map((encoding) => ({ ...encoding, active }));
+  await sender.setParameters({ ...parameters, encodings });
 }
 
 /** One server that the browser does not understand would make every call fail. */
