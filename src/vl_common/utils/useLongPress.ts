@@ -7,7 +7,7 @@ import {
   useRef,
 } from 'react';
 
-const LONG_PRESS_MS = 500;
+export const LONG_PRESS_MS = 500;
 const TREMOR_PX = 10;
 
 /** Handlers for the element around what is pressed. Right clicks and Enter count. The click afterwards is ignored. */

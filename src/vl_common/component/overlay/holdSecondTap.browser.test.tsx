@@ -110,6 +110,20 @@ test.each([
   vi.useRealTimers();
 });
 
+test('a finger that is down already presses nothing that opens below it', async () => {
+  const { overlays, draw } = await showWidget(null);
+  const onTap = vi.fn();
+  const place = { x: 200, y: 200 };
+  draw(<button type="button" style={everywhere} />);
+  await finger.tap(place);
+  await finger.down(place);
+  draw(<button key="new" type="button" style={everywhere} onClick={onTap} />);
+  overlays.holdSecondTap();
+  await finger.up();
+  await finger.tap({ x: 50, y: 50 });
+  await expect.poll(() => onTap).toHaveBeenCalledOnce();
+});
+
 test('taps that come late press nothing in the place of a button that has gone', async () => {
   const { overlays, draw } = await showWidget(null);
   const onTap = vi.fn();

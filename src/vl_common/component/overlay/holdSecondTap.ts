@@ -1,3 +1,4 @@
+import { LONG_PRESS_MS } from '../../utils/useLongPress.ts';
 import styles from './holdSecondTap.module.css';
 import { LATEST_TAP, type Overlays } from './Overlays.ts';
 
@@ -14,24 +15,19 @@ const BACK = '[data-acts="back"]';
  */
 export function holdSecondTap(overlays: Overlays): () => void {
   const patches = new Set<Element>();
-  let lastTap: PointerEvent | undefined;
+  let lastTouch: PointerEvent | undefined;
   let wasBack = false;
 
-  function onPointerDown(event: PointerEvent) {
-    lastTap = undefined;
-    // A mouse opens menus while it is still pressed. A finger does so only with a long press, and no second tap follows.
-    if (event.pointerType === 'mouse') onTap(event);
-  }
-  function onTap(event: PointerEvent) {
+  /** Follows fingers down and up: the second tap may have begun when something opens, and would end there. */
+  function onTouch(event: PointerEvent) {
     const { button, target } = event;
-    if (button !== 0) return;
-    lastTap = event;
+    lastTouch = button === 0 ? event : undefined;
     if (target instanceof Element && !patches.has(target)) wasBack = target.closest(BACK) !== null;
   }
 
   function lay() {
     const { milliseconds, place } = overlays.heldTaps.value;
-    const area = place?.getBoundingClientRect() ?? (lastTap && areaAround(lastTap));
+    const area = place?.getBoundingClientRect() ?? areaAround(lastTouch);
     if (!area) return;
     const patch = newPatch(area);
     patches.add(patch);
@@ -62,20 +58,24 @@ export function holdSecondTap(overlays: Overlays): () => void {
     for (const patch of patches) remove(patch);
   }
 
-  addEventListener('pointerdown', onPointerDown, true);
-  addEventListener('pointerup', onTap, true);
+  addEventListener('pointerdown', onTouch, true);
+  addEventListener('pointerup', onTouch, true);
   addEventListener('input', lift, true);
   const leave = overlays.heldTaps.subscribe(lay);
   return () => {
     leave();
-    removeEventListener('pointerdown', onPointerDown, true);
-    removeEventListener('pointerup', onTap, true);
+    removeEventListener('pointerdown', onTouch, true);
+    removeEventListener('pointerup', onTouch, true);
     removeEventListener('input', lift, true);
     lift();
   };
 }
 
-function areaAround({ clientX, clientY }: PointerEvent): DOMRect {
+/** Returns nothing for a finger that has been down for long: it has opened a menu itself, and no second tap follows. */
+function areaAround(touch: PointerEvent | undefined): DOMRect | undefined {
+  if (!touch) return undefined;
+  const { type, timeStamp, clientX, clientY } = touch;
+  if (type === 'pointerdown' && performance.now() - timeStamp >= LONG_PRESS_MS) return undefined;
   return new DOMRect(clientX - WIDTH / 2, clientY - WIDTH / 2, WIDTH, WIDTH);
 }
 
