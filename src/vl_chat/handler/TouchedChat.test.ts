@@ -19,9 +19,11 @@ test('a chat begins with the messages that a touch has asked for, and with all t
   const touched = touchedChatIn(ann.core);
   const touch = (chat = group) =>
     touched.read(sessionOfGroup(chat, ann.signer.publicKey), ann.client.hub);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }); // the next message may take longer than a tap
   touch();
   touch(other);
   touch();
+  vi.useRealTimers();
   await say(bob, group, 'Two');
   await expect.poll(async () => (await row())?.unreadCount).toBe(2); // nobody has opened it yet
 
