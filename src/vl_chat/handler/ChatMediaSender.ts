@@ -1,3 +1,4 @@
+import type { NoticeKind } from '../../chatcore/chat/messages/noticeContent.ts';
 import type { ReducedPhoto } from '../../chatcore/common/thread/AlgorithmTasks.ts';
 import { nameOfError } from '../../platform/nameOfError.ts';
 import { keepLocked } from '../../vl_common/files/lockedFiles.ts';
@@ -29,25 +30,25 @@ export class ChatMediaSender {
 
   /** Stores photos that were chosen before the app ended. */
   async sendKept(records: readonly ChosenFileISAR[]): Promise<void> {
-    await this.storeAll(
-      records.map((record) => ({ record, open: () => this.chosen.open(record) })),
-    );
+    const photos = records.map((record) => ({ record, open: () => this.chosen.open(record) }));
+    await this.storeAll(photos, 'photosNotSent');
   }
 
   private async sendNew(photos: readonly Blob[]): Promise<void> {
     const chosen = await this.chosen.note(photos, this.chat, { isFilm: false });
-    const storing = this.storeAll(
-      chosen.map(({ file, record }) => ({ record, open: async () => file })),
-    );
+    const opened = chosen.map(({ file, record }) => ({ record, open: async () => file }));
+    const storing = this.storeAll(opened, 'photosNotOpened');
     await Promise.all([storing, this.chosen.copy(chosen)]);
   }
 
-  private async storeAll(photos: readonly ChosenPhoto[]): Promise<void> {
+  /** People read `complaint` about those that can't be opened. */
+  private async storeAll(photos: readonly ChosenPhoto[], complaint: NoticeKind): Promise<void> {
     const records = photos.map(({ record }) => record);
-    await this.chosen.during(records, this.storeEach(photos));
+    const storing = this.storeEach(photos, complaint);
+    await this.chosen.during(records, storing);
   }
 
-  private async storeEach(photos: readonly ChosenPhoto[]): Promise<void> {
+  private async storeEach(photos: readonly ChosenPhoto[], complaint: NoticeKind): Promise<void> {
     const { reducePhoto } = this.chat.app.client.host.threads.runAlgorithmTask;
     const unopened: ChosenFileISAR[] = [];
     let storing = Promise.resolve(); // while the next one is made smaller
@@ -63,7 +64,7 @@ export class ChatMediaSender {
       storing.catch(() => {}); // the next `await storing` throws the error
     }
     await storing;
-    await this.chosen.giveUp('photosNotOpened', unopened, this.chat);
+    await this.chosen.giveUp(complaint, unopened, this.chat);
   }
 
   private async store(photo: ReducedPhoto, record: ChosenFileISAR): Promise<void> {

@@ -94,8 +94,8 @@ test('people read what was lost when the app ended: films, and photos without a 
   await ann.enterCircle(peers.relayUrl);
   await vi.waitFor(async () => expect(await chosenBy(ann)).toEqual([]), PATIENCE);
   const notices = noticesIn(await openChat(ann, group));
-  expect(notices).toContainEqual({ kind: 'photosNotOpened', files: ['lake.jpg'] });
-  expect(notices).toContainEqual({ kind: 'filmsNotOpened', files: ['boat.mp4'] });
+  expect(notices).toContainEqual({ kind: 'photosNotSent', files: ['lake.jpg'] });
+  expect(notices).toContainEqual({ kind: 'filmsNotSent', files: ['boat.mp4'] });
 });
 
 test.for([
@@ -118,7 +118,7 @@ test.for([
   await vi.waitFor(async () => expect(await chosenBy(ann)).toEqual([]), PATIENCE);
   expect(await ann.client.filesOf(ann.core).imageCache.getCacheFile(lock.fileId)).toBeUndefined();
   const chat = await openChat(ann, group);
-  expect(noticesIn(chat).filter((notice) => notice?.kind === 'photosNotOpened')).toHaveLength(
+  expect(noticesIn(chat).filter((notice) => notice?.kind === 'photosNotSent')).toHaveLength(
     notices,
   );
   expect(await seenBy(ann, chat)).toEqual([]);

@@ -40,6 +40,6 @@ async function sendInChat(
   const place = { app, core, session, held: new HeldMessages(session, core) };
   const open = records.filter((record) => !isOver(record));
   const films = open.filter(({ isFilm }) => isFilm); // a copy would have taken as long as storing the message
-  await chosen.giveUp('filmsNotOpened', films, place);
+  await chosen.giveUp('filmsNotSent', films, place);
   await new ChatMediaSender(place).sendKept(open.filter(({ isFilm }) => !isFilm));
 }

@@ -25,6 +25,8 @@ const texts: Record<NoticeKind, string> = {
   deletedByAdmin: 'vl_chat.group_deleted_by_admin',
   photosNotOpened: 'vl_chat.photos_not_opened',
   filmsNotOpened: 'vl_chat.videos_not_opened',
+  photosNotSent: 'vl_chat.photos_not_sent',
+  filmsNotSent: 'vl_chat.videos_not_sent',
   filmsTooLarge: 'vl_chat.videos_too_large',
 };
 /** Where the text for one name is not right for several: many languages have another verb. */

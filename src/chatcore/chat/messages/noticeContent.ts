@@ -21,6 +21,9 @@ export type NoticeKind =
   | 'deletedByAdmin'
   | 'photosNotOpened'
   | 'filmsNotOpened'
+  /** The app was closed before they were stored. */
+  | 'photosNotSent'
+  | 'filmsNotSent'
   | 'filmsTooLarge';
 
 /** What the app tells between the messages. Its words are found when it is drawn, and so are people's names. */
