@@ -122,7 +122,10 @@ export class Client {
     this.userInfo.followCircleRelay(this.login.state);
     this.loginUser = new LoginUserNotifier(this.login.state);
     this.ownProfile = new OwnProfile(host.files, this.paths);
-    this.login.addObserver({ onCircleChange: () => this.introduceUser() });
+    this.login.addObserver({
+      onCircleChange: () => this.introduceUser(),
+      onLogout: () => this.ownProfile.forget(),
+    });
     const { demo } = operator;
     if (demo) this.login.addObserver(new DemoReview(demo, this.login, this.hub, this.cache));
   }

@@ -283,4 +283,5 @@ test('nothing of it stays after the logout', async ({ peers }) => {
   expect((await ownProfile.read(currentPubkey)).name).toBe('Ann');
   await login.logoutAccount();
   expect((await host.files.list(`accounts/${currentPubkey}`)).folders).not.toContain('profile');
+  expect((await ownProfile.read(currentPubkey)).name).toBe('');
 });

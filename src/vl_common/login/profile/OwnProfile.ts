@@ -21,6 +21,9 @@ const NOTHING: Said = { name: '', link: '', time: 0 };
 
 /** Keeps the user's profile on this device, for circles that do not have it yet. It is deleted at logout. */
 export class OwnProfile {
+  /** What was kept last. Without it, a new circle would show people without their name until the file is read. */
+  private last: { pubkey: string; said: Said } | undefined;
+
   constructor(
     private readonly files: Files,
     private readonly paths: AccountPathManager,
@@ -28,6 +31,7 @@ export class OwnProfile {
 
   /** The name is empty when no profile was kept, or when its file is damaged. */
   async read(pubkey: string): Promise<Said> {
+    if (this.last?.pubkey === pubkey) return this.last.said;
     const folder = this.paths.getProfilePath(pubkey);
     const { files } = await this.files.list(folder);
     if (!files.includes(WORDS)) return NOTHING;
@@ -38,7 +42,8 @@ export class OwnProfile {
   }
 
   /** Replaces what was kept before. The text is written last, so that the picture it names is always there. */
-  async keep(pubkey: string, { picture, ...words }: Said): Promise<void> {
+  async keep(pubkey: string, said: Said): Promise<void> {
+    const { picture, ...words } = said;
     const folder = this.paths.getProfilePath(pubkey);
     const { files } = await this.files.list(folder);
     if (picture && !files.includes(picture.name))
@@ -46,7 +51,13 @@ export class OwnProfile {
     const content = JSON.stringify({ ...words, picture: picture?.name });
     await this.files.write(`${folder}/${WORDS}`, new Blob([content]));
     const old = files.filter((file) => file !== WORDS && file !== picture?.name);
+    this.last = { pubkey, said };
     for (const file of old) await this.files.remove(`${folder}/${file}`);
+  }
+
+  /** To be called at logout, when the files are gone. */
+  forget(): void {
+    this.last = undefined;
   }
 
   private async readFrom(folder: string): Promise<Said> {
