@@ -62,6 +62,8 @@ test('an address that leads nowhere is not joined unless people want it', async 
   await expect.element(page.getByText('a relay starts with wss://')).toBeVisible();
   await tryAddress('wss://');
   await expect.element(page.getByText('the name of the server is missing')).toBeVisible();
+  await tryAddress('wss://one.example, wss://two.example');
+  await expect.element(page.getByText('Enter only one address')).toBeVisible();
   await tryAddress('wss://gone');
   await page.getByRole('button', { name: 'Cancel' }).click();
   await expect.element(page.getByText('You haven’t joined')).toBeVisible();

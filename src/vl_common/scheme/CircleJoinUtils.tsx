@@ -95,6 +95,8 @@ export class CircleJoinUtils {
     const { needs, tor } = this.app.client;
     const { text } = this.app.localized;
     if (!/^wss?:\/\//i.test(relayUrl)) throw new Failure('NoRelayAddressError', relayUrl);
+    const namesAnother = /.wss?:\/\//i.test(relayUrl);
+    if (namesAnother) throw new Failure('SeveralRelaysError', relayUrl);
     if (!URL.canParse(relayUrl)) throw new Failure('NoHostError', relayUrl);
     if (TorNetworkHelper.isOnionUrl(relayUrl)) await tor.initialize();
     if (await PingHelper.reachable(needs, relayUrl)) return;

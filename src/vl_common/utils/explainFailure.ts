@@ -83,6 +83,7 @@ const TEXTS: Record<string, string> = {
   NoHostError: 'vl_common.invalid_relay_url_no_host',
   NoNameError: 'vl_usercenter.enter_username_tips',
   NoRelayAddressError: 'vl_common.invalid_url_format',
+  SeveralRelaysError: 'vl_common.only_one_relay',
 };
 
 /** In characters: fits into a toast. */
