@@ -39,6 +39,19 @@ test('a code leads to the one who shows it', async ({ ann, bob }) => {
   expect(await scan.analysis('just words')).toBe(false);
 });
 
+test('a code with several relays leads to somebody on one of them without a question', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const { scan, ContactUserInfoPage } = await scanner(bob);
+  const pubkey = ann.signer.publicKey;
+  const relays = ['wss://one.example', 'wss://two.example', peers.relayUrl];
+  await scan.analysis(Nip19.encodeShareableEntity(pubkey, relays));
+  expect(KnAlertDialog.show).not.toHaveBeenCalled();
+  expect(ContactUserInfoPage).toHaveBeenCalledExactlyOnceWith({ pubkey });
+});
+
 test('a link puts no words into the mouth of the app', async ({ ann, bob }) => {
   const { scan, ContactUserInfoPage } = await scanner(bob);
   const pubkey = ann.signer.publicKey;

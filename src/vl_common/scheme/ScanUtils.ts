@@ -86,7 +86,8 @@ export class ScanUtils {
     const { pubkey, relays } = profile;
     const relay = relays.find(isRelayUrl);
     const connected = core.circle.connect.relays([RelayKind.general, RelayKind.circleRelay]);
-    if (relay && !connected.some((one) => isSameRelay(one, relay))) {
+    const isHere = relays.some((one) => connected.some((other) => isSameRelay(one, other)));
+    if (relay && !isHere) {
       const content = text('vl_common.scan_find_not_same_hint', { relay: plainRelay(relay) });
       const confirmText = text('vl_common.confirm');
       if (!(await KnAlertDialog.confirm(overlays, { content, confirmText }))) return;
