@@ -1,4 +1,4 @@
-import { sharedFiles } from '../platform/browser/sharedFiles.ts';
+import { sharedContent } from '../platform/browser/sharedContent.ts';
 import { throughGaps } from '../platform/throughGaps.ts';
 import { until } from '../platform/until.ts';
 import type { LoginManager } from '../vl_common/login/LoginManager.ts';
@@ -22,7 +22,7 @@ export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): P
     history.replaceState(history.state, '', '/');
   }
   const { invitation, other } = waiting;
-  if (!other) sharedFiles.forget().catch(console.error); // they belong to an earlier link
+  if (!other) sharedContent.forget().catch(console.error); // it belongs to an earlier link
   const tabs = new BroadcastChannel(LINKS);
   await launch.catch(({ name }: Error) => {
     const link = opening ?? other;
@@ -39,7 +39,7 @@ export async function followOpeningLink(app: VLApp, launch: Promise<unknown>): P
 async function follow(link: string, app: VLApp): Promise<void> {
   const load = () => import('../vl_home/followLink.ts');
   const { followLink } = await throughGaps(load, { patience: Number.POSITIVE_INFINITY });
-  await followLink(link, app, sharedFiles).catch(console.error);
+  await followLink(link, app, sharedContent).catch(console.error);
   new WaitingLinks(app.client.cache).forget(link);
 }
 

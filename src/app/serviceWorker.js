@@ -7,14 +7,11 @@
  * the files of the first screen. The others follow in the order in which people need them, which is that of FILES.
  */
 
-/** The cache of `sharedFiles.ts`, with the files that another app has just handed over. */
+/** The cache of `sharedContent.ts`, with what another app has just handed over. */
 const SHARED = 'shared';
 
 /** The file with the chosen language. There is none for English, which every version has. */
 const texts = LANGUAGES[new URLSearchParams(location.search).get('language')];
-
-/** In letters. The app says of longer texts that it can't send them, and browsers open no address with a whole book in it. */
-const LONGEST_TEXT = 40_000;
 
 /** In milliseconds. Browsers let a worker open a page only shortly after a tap. */
 const PATIENCE = 500;
@@ -208,26 +205,16 @@ async function keepForPage(file) {
 
 /** Takes what another app shares to the app's page. Any web page can send the same: the app asks before it passes it on. */
 async function handOver(request) {
-  const form = await request.formData().catch(() => new FormData());
-  const wordsIn = (name) => (typeof form.get(name) === 'string' ? form.get(name).trim() : '');
-  const [title, text, url] = ['title', 'text', 'url'].map(wordsIn);
-  const hasFiles = form.getAll('photo').some(({ size }) => size);
-  const isSaid = text || url || hasFiles;
-  // Many apps write the address into the text as well, and a page's title says less than its address.
-  const words = isSaid ? [text, text.includes(url) ? '' : url].filter(Boolean).join('\n') : title;
-  const path = hasFiles ? crypto.randomUUID() : '';
-  if (path) await keepShared(form, path).catch(console.error); // the app says that there is none
-  const shared = new URLSearchParams({ text: words.slice(0, LONGEST_TEXT), path });
-  return Response.redirect(
-    `/?${new URLSearchParams({ link: `sovna://shareLinkWithScheme?${shared}` })}`,
-    303,
-  );
+  const path = crypto.randomUUID();
+  await keepShared(request, path).catch(console.error); // the app says that there is none
+  const link = `sovna://shareLinkWithScheme?path=${path}`;
+  return Response.redirect(`/?${new URLSearchParams({ link })}`, 303);
 }
 
-/** Keeps shared files until people have chosen a chat, in the place of those that were shared before. */
-async function keepShared(form, path) {
+/** Keeps what was shared as it came, until people have chosen a chat, in the place of what was shared before. */
+async function keepShared(request, path) {
   await caches.delete(SHARED);
-  await (await caches.open(SHARED)).put(`/${SHARED}/${path}`, new Response(form));
+  await (await caches.open(SHARED)).put(`/${SHARED}/${path}`, new Response(await request.blob()));
 }
 
 /** Opens a chat in the page that has the app. One that sleeps does not answer, but does it when it wakes up. */

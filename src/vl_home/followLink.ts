@@ -8,18 +8,18 @@ import type { VLApp } from '../vl_common/VLApp.ts';
 const CHAT = /^sovna:\/\/openChat\/?\?/i;
 const SHARE = /^sovna:\/\/shareLinkWithScheme\/?\?/i;
 
-/** What other apps have handed over beside texts. */
-interface SharedFiles {
-  /** Returns no files if nothing was just shared under this path. */
-  read(path: string): Promise<File[]>;
+/** What other apps have handed over. */
+interface Shared {
+  /** Returns neither a text nor a file if nothing was just shared under this path. */
+  read(path: string): Promise<{ text: string; files: File[] }>;
   forget(): Promise<void>;
 }
 
 /** Follows a link that has opened the app. Anybody can send such links. */
-export async function followLink(link: string, app: VLApp, files: SharedFiles): Promise<void> {
+export async function followLink(link: string, app: VLApp, shared: Shared): Promise<void> {
   const query = new URLSearchParams(link.slice(link.indexOf('?')));
   if (CHAT.test(link)) await openChat(query, app);
-  else if (SHARE.test(link)) await share(query, app, files);
+  else if (SHARE.test(link)) await share(query, app, shared);
   else await new ScanUtils(app).analysis(link);
 }
 
@@ -29,23 +29,25 @@ async function openChat(query: URLSearchParams, app: VLApp): Promise<void> {
   if (chatId) await openTappedChat(chatId, app);
 }
 
-async function share(query: URLSearchParams, app: VLApp, files: SharedFiles): Promise<void> {
-  const text = query.get('text')?.trim() ?? '';
+async function share(query: URLSearchParams, app: VLApp, shared: Shared): Promise<void> {
+  const linked = query.get('text')?.trim() ?? '';
   const path = query.get('path') ?? '';
-  if (!text && !path) return;
+  if (!linked && !path) return;
   await untilInCircle(app);
-  const shared = path ? await files.read(path) : [];
+  const content = path ? await shared.read(path) : { text: '', files: [] };
+  const { files } = content;
+  const text = linked || content.text;
   const takesFiles = app.client.login.state.value.core?.circle.hasRelay;
-  const { films, photos } = await photosAndFilms(takesFiles ? shared : [], app);
+  const { films, photos } = await photosAndFilms(takesFiles ? files : [], app);
   const found = films.length + photos.length;
   const complaint = takesFiles ? 'vl_chat.file_cannot_be_shared' : 'vl_chat.mesh_takes_texts';
-  if (path && (!shared.length || found < shared.length))
+  if (found < files.length || !(text || found))
     CommonToast.show(app.overlays, app.localized.text(complaint));
   if (text || found) {
     app.overlays.closeAll();
     await app.modules.module('vl_chat')?.ChatChooseSharePage?.({ text, photos, films });
   }
-  if (path) await files.forget();
+  if (path) await shared.forget();
 }
 
 /** Waits until the user is in a circle, and the pages on the way there are gone: they close with all above them. */
