@@ -5,6 +5,7 @@ import { InlineIcon } from '../vl_common/component/InlineIcon.tsx';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { keptText } from '../vl_common/hub/keptText.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
+import { shortenAuthor } from '../vl_common/utils/shorten.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { NoticeText } from '../vl_common/widgets/NoticeText.tsx';
@@ -74,7 +75,7 @@ function Sender({ pubKey, isHeardOnly }: { pubKey: string; isHeardOnly: boolean 
   if (isHeardOnly) return <span role="img" aria-label={text('vl_common.colon', { first: name })} />;
   return (
     <>
-      <bdi>{name}</bdi>
+      <bdi>{shortenAuthor(name)}</bdi>
       {text('vl_common.colon', { first: '', second: '' })}
     </>
   );

@@ -2,6 +2,7 @@ import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
+import { shortenAuthor } from '../../vl_common/utils/shorten.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatReplyHandler } from '../handler/ChatReplyHandler.ts';
@@ -17,7 +18,7 @@ export function ReplyMessageWidget({ replyHandler }: { replyHandler: ChatReplyHa
     <div className={styles.reply}>
       <div className={styles.text}>
         <KnText.bodyMedium maxLines={2} dir="auto">
-          <bdi>{getUserShowName(message.author.profileRecord.value)}</bdi>
+          <bdi>{shortenAuthor(getUserShowName(message.author.profileRecord.value))}</bdi>
           {': '}
           <PreviewText message={message} />
         </KnText.bodyMedium>

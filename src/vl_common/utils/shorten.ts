@@ -2,6 +2,8 @@
 const TWO_LINES = 200;
 /** In characters: leaves room for the sentence around it. */
 const LONGEST_NAME = 40;
+/** In characters: leaves room for what they have written, in two lines of a narrow phone. */
+const LONGEST_AUTHOR = 24;
 /** In characters. Links to people are much longer than the names that are shown instead. */
 const ENOUGH = 5000;
 
@@ -14,6 +16,11 @@ export function shorten(text: string, longest = TWO_LINES): string {
 /** The beginning of a name that stands in a sentence. */
 export function shortenName(name: string): string {
   return shorten(name, LONGEST_NAME);
+}
+
+/** The beginning of a name before what its owner has written. */
+export function shortenAuthor(name: string): string {
+  return shorten(name, LONGEST_AUTHOR);
 }
 
 /** Returns as much of a text as has to be looked through for people, if only its beginning is shown with their names. */
