@@ -41,6 +41,7 @@ const TOUCH = 80;
 export async function timeFromTap(element: Element, selector: string): Promise<number> {
   element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
   await new Promise((resolve) => setTimeout(resolve, TOUCH));
+  element.dispatchEvent(new PointerEvent('pointerup', { bubbles: true })); // or it would become a long press
   return time(() => {
     (element as HTMLElement).click();
     return shown(selector);
