@@ -4,8 +4,6 @@ import { KnPopupMenu } from '../../vl_common/component/overlay/KnPopupMenu.tsx';
 import type { KnPopupMenuItem } from '../../vl_common/component/overlay/PopupMenu.tsx';
 import { hasMouse } from '../../vl_common/utils/hasMouse.ts';
 import { nameMentions } from '../../vl_common/utils/nameMentions.ts';
-import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
-import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { pictureIn } from '../message/pictureMessage.ts';
 import { MessageDetailPage } from './MessageDetailPage.tsx';
@@ -18,13 +16,23 @@ interface MessageLongPressMenuProps {
 }
 
 export function MessageLongPressMenu({ chat, message, children }: MessageLongPressMenuProps) {
-  const text = useText();
-  const { app, core, gestures, menu } = chat;
-  const showsDetails = useNotifier(app.client.appConfig.showMessageInfoOptionNotifier);
-  const { remoteId, isMe, status } = message;
   // A message that is just being signed has no menu yet: it could not be deleted.
-  if (!remoteId) return children;
+  if (!message.remoteId) return children;
+  /** Closes the phone's keyboard, which would come back with the focus when the menu closes. */
+  function onOpen() {
+    if (!hasMouse()) chat.chatState?.inputField?.blur();
+  }
+  return (
+    <KnPopupMenu trigger="longPress" items={() => itemsOf(message, chat)} onOpen={onOpen}>
+      {children}
+    </KnPopupMenu>
+  );
+}
 
+function itemsOf(message: UIMessage, chat: ChatGeneralHandler): KnPopupMenuItem[] {
+  const { app, core, gestures, menu } = chat;
+  const { text } = app.localized;
+  const { remoteId, isMe, status } = message;
   const items: KnPopupMenuItem[] = [];
   const add = (key: string, icon: KnPopupMenuItem['icon'], onTap: () => void) =>
     items.push({ title: text(key), icon, onTap });
@@ -43,7 +51,7 @@ export function MessageLongPressMenu({ chat, message, children }: MessageLongPre
     add('vl_chat.message_menu_save', 'icon_download', () => void menu.savePicture(picture));
   }
   if (!isMe) add('vl_chat.message_menu_report', 'error', () => void menu.report(message));
-  if (showsDetails)
+  if (remoteId && app.client.appConfig.showMessageInfoOptionNotifier.value)
     add('vl_chat.message_menu_info', 'info', () => MessageDetailPage.open(app, remoteId));
   items.push({
     title: text('vl_chat.message_menu_delete'),
@@ -51,13 +59,5 @@ export function MessageLongPressMenu({ chat, message, children }: MessageLongPre
     isDestructive: true,
     onTap: () => void menu.delete(message),
   });
-  /** Closes the phone's keyboard, which would come back with the focus when the menu closes. */
-  function onOpen() {
-    if (!hasMouse()) chat.chatState?.inputField?.blur();
-  }
-  return (
-    <KnPopupMenu trigger="longPress" items={items} onOpen={onOpen}>
-      {children}
-    </KnPopupMenu>
-  );
+  return items;
 }

@@ -9,7 +9,6 @@ import styles from './MessageStatus.module.css';
 const SIZE = Adapt.px(20);
 
 export function MessageStatus({ status, onTap }: { status?: UIMessageStatus; onTap: () => void }) {
-  const text = useText();
   if (status === UIMessageStatus.sending)
     return (
       <div className={styles.sending}>
@@ -17,7 +16,11 @@ export function MessageStatus({ status, onTap }: { status?: UIMessageStatus; onT
       </div>
     );
   if (status !== UIMessageStatus.error && status !== UIMessageStatus.warning) return null;
-  const isFailed = status === UIMessageStatus.error;
+  return <Trouble isFailed={status === UIMessageStatus.error} onTap={onTap} />;
+}
+
+function Trouble({ isFailed, onTap }: { isFailed: boolean; onTap: () => void }) {
+  const text = useText();
   const icon = isFailed ? 'message_status_fail_icon' : 'message_status_warn_icon';
   const label = text(
     isFailed ? 'vl_chat_ui.not_sent_send_again' : 'vl_chat.gift_wrapped_message_warning',

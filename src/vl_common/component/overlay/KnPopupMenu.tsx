@@ -2,10 +2,10 @@ import { Menu } from '@base-ui/react/menu';
 import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
 import { useLongPress } from '../../utils/useLongPress.ts';
 import styles from './KnPopupMenu.module.css';
-import { type KnPopupMenuItem, type MenuPlace, PopupMenu } from './PopupMenu.tsx';
+import { type MenuItems, type MenuPlace, PopupMenu } from './PopupMenu.tsx';
 
 interface MenuProps extends MenuPlace {
-  items: readonly KnPopupMenuItem[];
+  items: MenuItems;
   /** The menu opens beside them, and closes when they are removed. */
   children: ReactNode;
 }

@@ -23,8 +23,11 @@ export interface MenuPlace {
   alignment?: 'bottomLeft' | 'topLeft' | 'topRight';
 }
 
+/** A function is called when the menu opens. */
+export type MenuItems = readonly KnPopupMenuItem[] | (() => readonly KnPopupMenuItem[]);
+
 interface PopupMenuProps extends MenuPlace {
-  items: readonly KnPopupMenuItem[];
+  items: MenuItems;
   isOpen: boolean;
   setOpen: (isOpen: boolean) => void;
   onClosed?: () => void;
@@ -61,7 +64,7 @@ export function PopupMenu(props: PopupMenuProps) {
       <Menu.Portal>
         <Menu.Positioner anchor={anchor} collisionPadding={SCREEN_MARGIN} {...positionOf(place)}>
           <Menu.Popup finalFocus={false} className={styles.menu} {...slide}>
-            {items.map((item) => (
+            {(typeof items === 'function' ? items() : items).map((item) => (
               <Menu.Item
                 key={item.title}
                 className={`${styles.item} ${item.isDestructive ? styles.destructive : ''}`}
