@@ -1,6 +1,7 @@
 import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnProgressIndicator } from '../../vl_common/component/KnProgressIndicator.tsx';
+import { useFewAtATime } from '../../vl_common/component/list/useFewAtATime.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { dayFormat } from '../../vl_common/utils/dayFormat.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
@@ -9,16 +10,22 @@ import { blocksOf } from './blocksOf.ts';
 import { ChatBlock } from './ChatBlock.tsx';
 import styles from './ChatList.module.css';
 import type { ChatUIConfig } from './ChatUIConfig.ts';
-import { calculateChatMessages } from './calculateChatMessages.ts';
+import { type ChatListItem, calculateChatMessages } from './calculateChatMessages.ts';
 import { useAnchor } from './useAnchor.ts';
-import { useFewAtATime } from './useFewAtATime.ts';
 import { useHeldRow } from './useHeldRow.ts';
 import { type OnScreenProps, useOnScreen } from './useOnScreen.ts';
-import { type PagesProps, usePages } from './usePages.ts';
+import { type PagesProps, useNextPage, usePages } from './usePages.ts';
 import { type PlaceProps, usePlace } from './usePlace.ts';
 
 /** In milliseconds: a page that takes longer gets a loading sign. */
 const PATIENCE = 200;
+
+/** As many rows as a slow phone can draw while people scroll, without a delay that they notice. */
+const IN_ONE_FRAME = 3;
+/** When people are close to the end of what is drawn, where they would have to stop. */
+const IN_A_HURRY = 12;
+/** When people are led to a message: it and those around it. */
+const A_SCREEN = 20;
 
 export interface ChatListState {
   /** Scrolls one of the `messages` to the middle of the screen and highlights it. */
@@ -55,7 +62,11 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
   const { localeNotifier, text } = useLocalized();
   const locale = useNotifier(localeNotifier);
   const days = dayFormat(locale);
-  const drawn = useFewAtATime(items, isNearOldest.current, findTarget()?.id);
+  const target = findTarget()?.id;
+  const usual = isNearOldest.current ? IN_A_HURRY : IN_ONE_FRAME;
+  const drawn = useFewAtATime(nearestFirst(items, target), target ? A_SCREEN : usual);
+  const rows = items.filter(({ id }) => drawn.has(id));
+  useNextPage(props, rows.length === items.length, loadWhatIsNear);
   return (
     <div
       ref={scroller}
@@ -70,12 +81,21 @@ export function ChatList({ ref, ...props }: ChatListProps & { ref: Ref<ChatListS
         <div className={styles.loading}>
           <Spinner isLoading$={isLoadingOlder$} />
         </div>
-        {blocksOf(drawn).map(([span, block]) => (
+        {blocksOf(rows).map(([span, block]) => (
           <ChatBlock key={span} items={block} days={days} text={text} uiConfig={uiConfig} />
         ))}
       </div>
     </div>
   );
+}
+
+/** Returns the ids of all rows: first those around the target, or else the newest ones. */
+function nearestFirst(items: readonly ChatListItem[], target: string | undefined): string[] {
+  const ids = items.map(({ id }) => id);
+  if (!target) return ids.reverse();
+  const place = ids.indexOf(target);
+  const distances = new Map(ids.map((id, index) => [id, Math.abs(index - place)]));
+  return [...distances].sort(([, a], [, b]) => a - b).map(([id]) => id);
 }
 
 /** Appears late: most pages are loaded before that, and to draw the sign each time would slow down scrolling. */

@@ -21,7 +21,6 @@ const PATIENCE = 300;
 
 /** Asks for more messages before the reader comes to the last one. */
 export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesProps) {
-  const { messages } = props;
   const latest = useRef(props);
   const isNearOldest = useRef(false);
   const [isLoadingOlder$] = useState(() => new ValueNotifier(false));
@@ -30,15 +29,6 @@ export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesPr
   useEffect(() => {
     latest.current = props;
   });
-  // A page may be too short to fill the screen. The next one waits until people see this one.
-  useEffect(() => {
-    if (messages.length === 0) return;
-    let cancel = () => cancelAnimationFrame(frame);
-    const frame = requestAnimationFrame(() => {
-      cancel = whenIdle(loadWhatIsNear, { timeout: PATIENCE });
-    });
-    return () => cancel();
-  }, [messages]);
 
   function loadWhatIsNear() {
     const { atNewestMessage, noMoreOlderMessages, onLoadOlder, onLoadNewer } = latest.current;
@@ -59,4 +49,20 @@ export function usePages(scroller: RefObject<HTMLElement | null>, props: PagesPr
     isLoading$.value = false;
   }
   return { isLoadingOlder$, isNearOldest, loadWhatIsNear };
+}
+
+/** A page may be too short to fill the screen. The next one waits until people see all rows of this one. */
+export function useNextPage(
+  { messages }: Pick<PagesProps, 'messages'>,
+  isDrawn: boolean,
+  loadWhatIsNear: () => void,
+): void {
+  useEffect(() => {
+    if (messages.length === 0 || !isDrawn) return;
+    let cancel = () => cancelAnimationFrame(frame);
+    const frame = requestAnimationFrame(() => {
+      cancel = whenIdle(loadWhatIsNear, { timeout: PATIENCE });
+    });
+    return () => cancel();
+  }, [messages, isDrawn]);
 }

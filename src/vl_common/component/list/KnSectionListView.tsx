@@ -6,7 +6,10 @@ import { KnText } from '../KnText.tsx';
 import { KnListView } from './KnListView.tsx';
 import styles from './KnSectionListView.module.css';
 import type { ListViewItem } from './ListViewItem.ts';
-import { useFirstRows } from './useFirstRows.ts';
+import { useFewAtATime } from './useFewAtATime.ts';
+
+/** How many rows of a long list a slow phone can draw without a long frame. */
+const IN_ONE_FRAME = 10;
 
 /** Rows that belong together, or one button that deletes or ends something. */
 export type SectionListViewItem = RowSection | ButtonSection;
@@ -40,14 +43,15 @@ interface KnSectionListViewProps {
 export function KnSectionListView(props: KnSectionListViewProps) {
   const { items, headerWidget, footerWidget, padding, shrinkWrap, opensAtChosen } = props;
   const list = useRef<HTMLDivElement>(null);
-  const drawn = useFirstRows(items, opensAtChosen);
+  const places = [...items.flatMap(rowsOf).keys()];
+  const drawn = useFewAtATime(places, opensAtChosen ? places.length : IN_ONE_FRAME);
   useLayoutEffect(() => {
     if (opensAtChosen && list.current) scrollToChosen(list.current);
   }, [opensAtChosen]);
   return (
     <div ref={list} className={shrinkWrap ? undefined : styles.scrolling} style={{ padding }}>
       {headerWidget}
-      {drawn.map((section, index) => (
+      {firstRows(items, drawn.size).map((section, index) => (
         <Fragment key={index}>
           {index > 0 && <hr className={styles.separator} />}
           {'buttonText' in section ? <Button {...section} /> : <Rows {...section} />}
@@ -56,6 +60,22 @@ export function KnSectionListView(props: KnSectionListViewProps) {
       {footerWidget}
     </div>
   );
+}
+
+function firstRows(sections: readonly SectionListViewItem[], count: number): SectionListViewItem[] {
+  const first: SectionListViewItem[] = [];
+  let left = count;
+  for (const section of sections) {
+    if (left <= 0) break;
+    const isCut = 'items' in section && section.items.length > left;
+    first.push(isCut ? { ...section, items: section.items.slice(0, left) } : section);
+    left -= rowsOf(section).length;
+  }
+  return first;
+}
+
+function rowsOf(section: SectionListViewItem): readonly unknown[] {
+  return 'items' in section ? section.items : [section];
 }
 
 /** The page may still be sliding in, so `scrollIntoView` would move the pages, too. */

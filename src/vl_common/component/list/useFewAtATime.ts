@@ -1,50 +1,29 @@
-import { useEffect, useReducer, useRef } from 'react';
+import { startTransition, useEffect, useReducer, useRef } from 'react';
 
-/** More than a screen holds. */
-const ON_A_NEW_SCREEN = 20;
-/** As many as a slow phone can draw while people scroll, without a delay that they notice. */
-const IN_ONE_FRAME = 3;
-/** When people are close to the end of what is drawn, where they would have to stop. */
-const IN_A_HURRY = 12;
+/** More rows than a phone shows at once. */
+const FIRST_SCREEN = 20;
 
 /**
- * Returns the items that are to be drawn now, since hundreds of new rows would block a slow phone. First come those
- * around the item `lookedAt`, or else at the end of the list, and the others with the next frames.
+ * Returns which rows of a long list to draw now, since hundreds at once would block a slow phone. `ids` begins with the rows
+ * that people look at. The first screen is there at once, and a few rows follow with every second frame: scrolling comes
+ * before them, and has the other frames to catch up.
  */
-export function useFewAtATime<Item extends { id: string }>(
-  items: Item[],
-  isHurried: boolean,
-  lookedAt?: string,
-): Item[] {
-  const drawn = useRef<ReadonlySet<string>>(new Set());
-  const [, drawMore] = useReducer((frames: number) => frames + 1, 0);
+export function useFewAtATime<Id>(ids: readonly Id[], inOneFrame: number): ReadonlySet<Id> {
+  const drawn = useRef<ReadonlySet<Id>>(new Set());
+  const [, drawMore] = useReducer((times: number) => times + 1, 0);
 
-  const waiting = items.filter(({ id }) => !drawn.current.has(id));
-  const isNewScreen = lookedAt !== undefined || waiting.length === items.length;
-  const usual = isHurried ? IN_A_HURRY : IN_ONE_FRAME;
-  const room = isNewScreen ? ON_A_NEW_SCREEN : usual;
-  const later = new Set(
-    waiting.length > room ? nearestFirst(waiting, items, lookedAt).slice(room) : [],
-  );
-  const now = later.size > 0 ? items.filter((item) => !later.has(item)) : items;
+  const waiting = ids.filter((id) => !drawn.current.has(id));
+  const missing = FIRST_SCREEN - (ids.length - waiting.length);
+  const later = new Set(waiting.slice(Math.max(inOneFrame, missing)));
+  const now = new Set(ids.filter((id) => !later.has(id)));
 
   useEffect(() => {
-    drawn.current = new Set(now.map(({ id }) => id));
-    if (later.size === 0) return;
-    const frame = requestAnimationFrame(drawMore);
+    drawn.current = now;
+    if (!later.size) return;
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => startTransition(drawMore));
+    });
     return () => cancelAnimationFrame(frame);
   });
   return now;
-}
-
-function nearestFirst<Item extends { id: string }>(
-  some: Item[],
-  items: Item[],
-  lookedAt?: string,
-): Item[] {
-  if (!lookedAt) return some.toReversed();
-  const center = items.findIndex(({ id }) => id === lookedAt);
-  const distances = new Map(items.map((item, index) => [item, Math.abs(index - center)]));
-  const distanceOf = (item: Item) => distances.get(item) ?? 0;
-  return some.toSorted((a, b) => distanceOf(a) - distanceOf(b));
 }
