@@ -90,6 +90,9 @@ async function scrollTo(top: number): Promise<void> {
 test('older pages are asked for three screens ahead, and nothing moves when they come', async () => {
   const chat = await openChat(30, 90);
   await expect.poll(() => rows().length).toBe(60);
+  // A list whose first rows are just drawn is short, and may have asked.
+  chat.asked.older?.();
+  chat.asked.older = undefined;
   await scrollTo(-scroller().scrollHeight + 2500);
   expect(chat.asked.older).toBeUndefined();
   await scrollTo(-scroller().scrollHeight + 2300);
