@@ -56,6 +56,25 @@ test('an invitation that waits is replaced by nobody else, whose own is shown on
   ).toEqual([]);
 });
 
+test('whoever was invited by the user brings them into nobody else’s group', async ({
+  ann,
+  bob,
+}) => {
+  const friend = await Phone.create();
+  const { groups } = bob.core;
+  await groups.inviteLinks.handleOneTimeInviteLink(friend.keyPackage, [], friend.publicKey);
+  const chat = { name: 'Chat', members: [friend.publicKey], admins: keysOf([bob]) };
+  await groups.createMLSGroup(chat, nobody);
+  const group = await invite(ann, bob);
+  const { privateGroupId } = group;
+  await inviteFalsely(friend, bob, idsOf(group), ann);
+  const shown = () => groups.getPrivateGroupNotifier(privateGroupId).value;
+  await vi.waitUntil(() => shown().otherInvitations.length, PATIENCE);
+  // This waits for its turn, and deletes nothing once the user has joined.
+  await groups.deleteInvitation(privateGroupId);
+  expect(shown().adminPubkeys).toEqual([friend.publicKey]);
+});
+
 test('the line of an invitation stands above a text of the same second', async ({ ann, bob }) => {
   const { privateGroupId: groupId } = await invite(ann, bob);
   const { groups, messages } = bob.core;

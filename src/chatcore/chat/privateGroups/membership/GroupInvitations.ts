@@ -65,7 +65,9 @@ export class GroupInvitations {
     const isMutual = this.isMutual(invitation, event);
     // The user may just be joining with an earlier one.
     await this.turns.run(privateGroupId, () => this.take(invitation, event));
-    if (isMutual)
+    // Somebody else's may wait under the same name, and nobody has agreed to that.
+    const isWaiting = this.parts.records.get(privateGroupId)?.welcomeWrapperEventId === wrapId;
+    if (isMutual && isWaiting)
       this.parts.circle.work.start('Joining a friend', this.joinMLSGroup(privateGroupId));
   }
 
