@@ -21,9 +21,12 @@ test('a form is read as it was sent: texts in any language, and large files byte
   expect(new TextDecoder().decode(second)).toBe('\r\n--');
 });
 
-test.for(['', 'no form', '--a\r\n', '\r\n\r\n'])(
-  '%j is no form, and has no fields',
-  async (text) => {
-    expect(await readForm(new Blob([text]))).toEqual([]);
-  },
-);
+test.for([
+  ['nothing', ''],
+  ['a text', 'no form'],
+  ['only a border', '--a\r\n'],
+  ['only empty lines', '\r\n\r\n'],
+  ['a million fields', 'a=\r\n'.repeat(1_000_000)],
+] as const)('%s is no form, and has no fields', async ([, text]) => {
+  expect(await readForm(new Blob([text]))).toEqual([]);
+});

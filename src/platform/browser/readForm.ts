@@ -2,6 +2,8 @@
 const PART = 4 * 2 ** 20;
 /** In bytes: what stands above a field's value, with a file's name. */
 const LONGEST_HEAD = 10_000;
+/** Nobody shares so much at once. Any web page can send a form, and a million fields would take minutes. */
+const MOST_FIELDS = 1000;
 
 /** Has one letter for each byte, so that places in its texts are places in the file. */
 const bytewise = new TextDecoder('latin1');
@@ -13,6 +15,7 @@ const bytewise = new TextDecoder('latin1');
 export async function readForm(form: Blob): Promise<[name: string, value: File][]> {
   const [border = ''] = (await bytesOf(form, 0, LONGEST_HEAD)).split('\r\n');
   const borders = border ? await placesOf(`\r\n${border}`, form) : [];
+  if (borders.length > MOST_FIELDS) return [];
   const fields: [string, File][] = [];
   let start = border.length;
   for (const end of borders) {
@@ -22,10 +25,10 @@ export async function readForm(form: Blob): Promise<[name: string, value: File][
   return fields;
 }
 
-/** Returns where a text begins in a file, each time. */
+/** Returns where a text begins in a file, each time. It stops looking when that is too often. */
 async function placesOf(text: string, file: Blob): Promise<number[]> {
   const places: number[] = [];
-  for (let start = 0; start < file.size; start += PART) {
+  for (let start = 0; start < file.size && places.length <= MOST_FIELDS; start += PART) {
     const part = await bytesOf(file, start, PART + text.length - 1);
     for (let at = part.indexOf(text); at >= 0; at = part.indexOf(text, at + 1))
       places.push(start + at);
