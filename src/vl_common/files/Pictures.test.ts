@@ -63,6 +63,22 @@ test('pictures leave the memory some time after the screen, and at the end of th
   await expect(show(0).address).rejects.toThrow();
 });
 
+test('somebody who changes their photo all the time does not use up the data of others', async ({
+  ann,
+}) => {
+  const { pictures } = ann.client.filesOf(ann.core);
+  const asked = vi.spyOn(ann.core.circle.needs, 'httpFetch').mockRejectedValue(new Error('Later'));
+  const show = (owner: string, i: number) => {
+    const source = { url: `https://files.example/${owner}/${i}`, owner, thumbnail: 80 };
+    return expect(pictures.show(source).address).rejects.toThrow();
+  };
+  for (let i = 0; i < 30; i++) await show('bob', i);
+  expect(asked).toHaveBeenCalledTimes(10);
+  await show('bob', 9); // the network may be back
+  await show('cid', 0);
+  expect(asked).toHaveBeenCalledTimes(12);
+});
+
 test('no picture comes back to the folder of a circle that the user has left', async ({ ann }) => {
   const { imageCache } = ann.client.filesOf(ann.core);
   await ann.leaveCircle();

@@ -10,6 +10,11 @@ const LARGEST_INLINE_PICTURE = 10_485_760;
 /** Pictures that stay in memory after they were shown: enough to scroll back in a long list, or past some photos. */
 const MOST_THUMBNAILS = 200;
 const MOST_WHOLE = 20;
+/**
+ * So many profile photos of one person are downloaded during a stay. A program could send a new one each second, of eight
+ * megabytes, and use up the data that people pay for.
+ */
+const MOST_FACES = 10;
 
 export interface PictureSource {
   /** An address, or the picture itself as "data:image/…;base64,…". Anything else is refused. */
@@ -22,6 +27,8 @@ export interface PictureSource {
   isFilm?: boolean;
   /** A small copy of a profile photo, this wide and high in pixels, for lists. */
   thumbnail?: number;
+  /** The id of the person whose profile photo it is. */
+  owner?: string;
   /** Somebody has opened it: it is as sharp as the device's memory allows, and asked for though it was not there before. */
   isOpened?: boolean;
 }
@@ -48,6 +55,8 @@ interface Known {
 /** Makes addresses of pictures for `<img>`. So the page itself loads nothing from other servers. */
 export class Pictures {
   private readonly shown = new Map<string, Known>();
+  /** The addresses of the profile photos that were asked for, by their owner. */
+  private readonly faces = new Map<string, Set<string>>();
 
   constructor(
     private readonly cache: KnCacheManager,
@@ -148,6 +157,7 @@ export class Pictures {
     const isKept = !source.decryptKey && /^(https?|s3):/.test(source.url);
     const kept = isKept && (await this.cache.getCacheFile(name));
     if (kept) return URL.createObjectURL(kept);
+    this.noteFace(source);
     const reduce = async (picture: Blob) => {
       URL.revokeObjectURL(await this.openPicture(picture, 'drawn'));
       return this.threads.runAlgorithmTask.reducePicture(picture, size);
@@ -155,6 +165,15 @@ export class Pictures {
     const thumbnail = await this.open(source, reduce, wish);
     if (isKept) await this.cache.putFile(name, thumbnail);
     return URL.createObjectURL(thumbnail);
+  }
+
+  /** Fails when its owner has had too many. One that could not be loaded may be tried again. */
+  private noteFace({ owner, url }: PictureSource): void {
+    if (!owner) return;
+    const faces = this.faces.get(owner) ?? new Set();
+    if (!faces.has(url) && faces.size >= MOST_FACES)
+      throw new Error('Its owner changes their photo all the time');
+    this.faces.set(owner, faces.add(url));
   }
 
   /** Draws a picture for a `<canvas>`, `scale` times as wide and high as it is. */

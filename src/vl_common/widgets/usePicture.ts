@@ -13,9 +13,8 @@ interface Loaded {
   error?: unknown;
 }
 
+/** Without permission nothing is loaded from where the `owner` wants: see `useMayFetch`. */
 interface WantedPicture extends Partial<PictureSource> {
-  /** The public key of the person who chose the picture. See `useMayFetch`. */
-  owner?: string;
   /** Whether its place is on the screen, and not only near it. What people see comes first. */
   isSeen?: boolean;
 }
@@ -49,7 +48,7 @@ export function usePicture({ owner = '', isSeen = true, ...picture }: WantedPict
       isNetworkBack ||= circleRelayStatus.value === ConnectStatus.open;
       tryAgain();
     });
-    const source = { url: url ?? '', fileId, decryptKey, decryptNonce, isFilm, thumbnail };
+    const source = { url: url ?? '', fileId, decryptKey, decryptNonce, isFilm, thumbnail, owner };
     const picture = client.filesOf(core).pictures.show(source);
     shown.current = picture;
     picture.address.then(
@@ -65,7 +64,7 @@ export function usePicture({ owner = '', isSeen = true, ...picture }: WantedPict
       stopWaiting();
       picture.leave();
     };
-  }, [client, core, attempt, of, url, fileId, decryptKey, decryptNonce, isFilm, thumbnail]);
+  }, [client, core, attempt, of, url, fileId, decryptKey, decryptNonce, isFilm, thumbnail, owner]);
   useEffect(() => shown.current?.see(isSeen), [isSeen, of, attempt]);
   const { address, error } = loaded.of === of ? loaded : {};
   return { address, error, onError: () => setLoaded({ of, error: new Error('No picture') }) };
