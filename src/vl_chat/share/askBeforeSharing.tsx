@@ -1,5 +1,6 @@
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
+import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import type { SharedContent } from '../../vl_common/FeatureModules.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
@@ -16,8 +17,9 @@ export async function askBeforeSharing(
 ): Promise<boolean> {
   const open = (pictures: readonly Blob[]) =>
     Promise.all(pictures.map((picture) => client.host.openPicture(picture)));
-  const addresses = await open(photos);
-  const stills = await open(films.flatMap(({ still }) => still ?? []));
+  const [addresses, stills] = await VLLoading.during(overlays, () =>
+    Promise.all([open(photos), open(films.flatMap(({ still }) => still ?? []))]),
+  );
   const unseen = films.filter(({ still }) => !still);
   const content = (
     <>
