@@ -65,7 +65,8 @@ export class Conversation {
   beat(): Set<string> {
     // The missing answers may be among the frames that are still being read.
     if (this.incoming.isReading) return new Set();
-    return new Set([...this.publishing.beat(), ...this.subscriptions.beat()]);
+    const busy = this.incoming.takeBusy();
+    return new Set([...this.publishing.beat(busy), ...this.subscriptions.beat(busy)]);
   }
 
   /** Everything that waits for an answer fails. */

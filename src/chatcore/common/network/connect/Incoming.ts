@@ -30,6 +30,7 @@ export class Incoming {
   private readonly checks = new Map<string, Reading>();
   /** The questions that relays have answered last. Some say too early that this was all, and the rest follows. */
   private readonly answered = new Map<string, Requests>();
+  private readonly busy = new Set<string>();
 
   constructor(
     private readonly needs: ConnectNeeds,
@@ -42,6 +43,16 @@ export class Incoming {
 
   get isReading(): boolean {
     return this.reader.isReading || this.answers.isReading;
+  }
+
+  /**
+   * Returns the relays that have sent stored events since the last call. On a slow network all that they answer meanwhile
+   * comes after these.
+   */
+  takeBusy(): ReadonlySet<string> {
+    const busy = new Set(this.busy);
+    this.busy.clear();
+    return busy;
   }
 
   /** Frames of subscriptions are handed on in their order. All others don't wait for them. */
@@ -81,12 +92,11 @@ export class Incoming {
   private receiveEvent(relay: string, frame: string, subscriptionId: string): void {
     const request = this.findRequest(relay, subscriptionId);
     const event = request && eventHead(frame, subscriptionId);
+    if (!event || isStored(event, request)) this.busy.add(relay);
     if (!event) {
       trace('dropped', frame, 'nobody waits for it any more');
       return;
     }
-    // Only stored events show that the relay still works on the question. New ones would come anyway.
-    if (event.createdAt < request.askedAt) request.heartbeats = 0;
     request.options.timeCallBack?.(event.createdAt);
     const isKnown = this.needs.eventCache.seenEventIds.has(event.id);
     if (isKnown) trace('dropped', frame, 'it has come before');
@@ -135,4 +145,9 @@ export class Incoming {
       work.start(`Handling an event of kind ${event.kind}`, handling);
     }
   }
+}
+
+/** Whether the relay seems to have had the event when it was asked. The clock of its author may be ahead. */
+function isStored({ createdAt }: EventHead, { askedAt, options }: Requests): boolean {
+  return createdAt < askedAt || options.closeSubscription !== false;
 }

@@ -128,9 +128,13 @@ export class Publishing {
     }
   }
 
-  /** Returns the relays that have not answered in time. */
-  beat(): string[] {
-    const late = [...this.sends].filter((sends) => ++sends.heartbeats >= PATIENCE);
+  /** Returns the relays that have not answered in time. The answers of busy ones are still on their way. */
+  beat(busy: ReadonlySet<string>): string[] {
+    for (const sends of this.sends) {
+      const isOnItsWay = [...sends.relays.keys()].some((relay) => busy.has(relay));
+      sends.heartbeats = isOnItsWay ? 0 : sends.heartbeats + 1;
+    }
+    const late = [...this.sends].filter(({ heartbeats }) => heartbeats >= PATIENCE);
     return late.flatMap((sends) =>
       [...sends.relays].flatMap(([relay, { refusal }]) => {
         if (refusal) this.settle(sends, relay, refusal);

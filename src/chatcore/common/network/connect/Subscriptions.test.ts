@@ -181,6 +181,27 @@ test.for([
   expect(heard).toEqual(expected);
 });
 
+test('on a slow network a relay that is still sending much has time for all other answers', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { connect, relays, urls } = await connectTo(undefined);
+  const [relay] = relays as [ScriptedRelay];
+  const long = listen(connect, urls);
+  const short = listen(connect, urls);
+  const event = await Event.from({ kind: 9, content: 'Hi' }, await newSigner());
+  const answer = connect.sendEvent(event, { toRelays: urls });
+  const anHourAhead = Math.floor(Date.now() / 1000) + 3600; // on its author's clock
+  for (let count = 1; count < 7; count++) {
+    relay.say('EVENT', long.id, await note('Chat', 9, anHourAhead));
+    await eventually(() => expect(long.heard).toHaveLength(count));
+    vi.advanceTimersByTime(5000);
+  }
+  relay.say('EOSE', short.id);
+  relay.say('OK', event.id, true, '');
+  expect(await answer).toMatchObject({ status: true });
+  await eventually(() => expect(short.heard).toEqual(['0 done, missing none']));
+});
+
 test('several relays bring an event once, and a forged copy keeps none out', async () => {
   const { connect, relays, urls } = await connectTo(undefined, undefined, undefined);
   const { id, heard } = listen(connect, urls, false);

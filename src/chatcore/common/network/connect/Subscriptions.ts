@@ -56,7 +56,7 @@ export interface Requests {
   askedAt: number;
   /** How many other ones were open on the relay then. */
   others: number;
-  /** How many have passed since the relay was asked, or has last sent a stored event. */
+  /** How many have passed since the relay was asked, or has last sent any stored event. */
   heartbeats: number;
   wasAskedAgain: boolean;
   /** Why the relay has refused it. Set while the relay has to learn first who the user is. */
@@ -261,15 +261,16 @@ export class Subscriptions {
     }
   }
 
-  /** Returns the relays that have not answered in time. */
-  beat(): string[] {
+  /** Returns the relays that have not answered in time. The answers of busy ones are still on their way. */
+  beat(busy: ReadonlySet<string>): string[] {
     const unanswered = [...this.requestsMap.keys()].flatMap((relay) => {
       const requests = this.on(relay).filter(({ state }) => state !== 'live');
       const asked = requests.filter(({ state }) => state === 'asked');
       // The others wait for a place, and get it when one of these has its answer.
       return asked.length ? asked : requests;
     });
-    for (const request of unanswered) request.heartbeats++;
+    for (const request of unanswered)
+      request.heartbeats = busy.has(request.relay) ? 0 : request.heartbeats + 1;
     const late = unanswered.filter(({ heartbeats }) => heartbeats >= PATIENCE);
     for (const request of late) this.finish(request, false);
     return late.map(({ relay }) => relay);
