@@ -107,6 +107,24 @@ test('what was missed comes page by page, also when the connection is cut, and t
   expect(heard).toHaveLength(times.length + 1);
 });
 
+test('what was missed comes also where each connection is lost before all of it is there', async ({
+  ann,
+  bob,
+}) => {
+  let pages = 0;
+  const { relay, relayUrl } = await startRelay(({ until, since }) => {
+    if (until && since !== until && ++pages % 3 === 0) relay.drop();
+  });
+  await bob.enterCircle(relayUrl);
+  const start = currentUnixTimestampSeconds() - 10_000;
+  const texts = Array.from({ length: 60 }, (_, i) => `Message ${i}`);
+  await Promise.all(texts.map((text, i) => write(bob, 'one', text, start + i)));
+  await ann.enterCircle(relayUrl);
+  const { heard } = follow(ann, ['one']);
+  await vi.waitFor(() => expect(heard.length).toBeGreaterThan(59), 25_000);
+  expect(heard).toEqual(texts);
+});
+
 test('each chat has its own mark on each relay, and it follows what comes', async ({
   ann,
   bob,

@@ -8,7 +8,7 @@ import type { RelayKind } from '../RelayKind.ts';
 import { Deliveries } from './Deliveries.ts';
 import type { Marks } from './Marks.ts';
 import type { NewEvents } from './NewEvents.ts';
-import { Round } from './Round.ts';
+import { type CutAnswer, Round } from './Round.ts';
 
 /** Invitations often come in a row: one round serves them all. */
 const RENEWAL_DELAY = 100;
@@ -30,6 +30,7 @@ export class Followed {
   private readonly enteredAt = new Map<string, number>();
   /** By open relay: the sources from which nothing is missing. */
   private readonly upToDate = new Map<string, Set<string>>();
+  private readonly cutAnswers = new Map<string, CutAnswer>();
   private readonly deliveries: Deliveries;
   private readonly connect: Connect;
   private readonly marks: Marks;
@@ -77,6 +78,7 @@ export class Followed {
       if (this.isWanted(relayKinds)) this.marks.moveBack(this.nameOf(relay, source), since);
       this.upToDate.get(relay)?.delete(source);
     }
+    this.cutAnswers.clear();
     this.renew();
   }
 
@@ -86,6 +88,7 @@ export class Followed {
    */
   forget(source: string): void {
     this.beginAll(); // or the running rounds would move its marks once more
+    this.cutAnswers.clear();
     for (const relay of this.connect.webSockets.keys())
       this.marks.moveBack(this.nameOf(relay, source), 0);
   }
@@ -136,7 +139,8 @@ export class Followed {
 
   private begin(relay: string): void {
     const last = this.rounds.get(relay);
-    const round: Round = new Round(this.needs, relay, this.feed, this.feed.sources(relay), {
+    const needs = { ...this.needs, cutAnswers: this.cutAnswers };
+    const round: Round = new Round(needs, relay, this.feed, this.feed.sources(relay), {
       missed: (event) => this.deliveries.deliver({ event, relay, isNew: false }),
       arrived: (event) => this.deliveries.deliver({ event, relay, isNew: true }),
       ended: () => this.incomplete(relay, round),
@@ -152,6 +156,7 @@ export class Followed {
 
   private async catchUp(relay: string, round: Round): Promise<void> {
     const failed = this.deliveries.failedFrom(relay);
+    if (failed.length) this.cutAnswers.clear(); // or they would not come again
     const now = currentUnixTimestampSeconds();
     const enteredAt = this.enteredAt.get(relay);
     const isTrusted = enteredAt !== undefined && now - enteredAt < LONGEST_TRUST;

@@ -1,3 +1,4 @@
+import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Filter } from '../../../../nostr/Filter.ts';
 import { notInFuture } from '../../believableTime.ts';
 import type { Connect } from '../Connect.ts';
@@ -7,6 +8,18 @@ import type { NewEvents } from './NewEvents.ts';
 
 /** No relay gives fewer events at a time: a smaller page has left out nothing. */
 const SMALLEST_PAGE = 10;
+/** In events. So many also come where the network is slow, and soon gone again. */
+const PAGE_AFTER_CUT = 30;
+
+/** What has come of an answer that was cut off. The next round goes on from there. */
+export interface CutAnswer {
+  /** In seconds. What came to the relay since then is missing. */
+  askedAt: number;
+  /** What is as old as this, or older, is missing, too: everything if it is not set. */
+  until?: number;
+  /** The time of the newest event that has come. */
+  newest: number;
+}
 
 interface RoundListener {
   /** Gets what the relay has stored. */
@@ -46,9 +59,14 @@ export class Round {
   leave = () => {};
 
   constructor(
-    private readonly needs: { connect: Connect; newEvents: NewEvents },
+    private readonly needs: {
+      connect: Connect;
+      newEvents: NewEvents;
+      /** By question. */
+      cutAnswers: Map<string, CutAnswer>;
+    },
     private readonly relay: string,
-    private readonly feed: Pick<Feed, 'kinds' | 'by' | 'newest'>,
+    private readonly feed: Pick<Feed, 'kinds' | 'by' | 'newest' | 'overlap'>,
     readonly sources: readonly string[],
     private readonly listener: RoundListener,
   ) {}
@@ -122,9 +140,45 @@ export class Round {
     return page;
   }
 
-  /** Asks for the next page as soon as one has arrived, while that one is still being read. */
+  /** Fetches everything since then. After a cut only what is missing, in small pages: or it might never come. */
   private async fetch(sources: string[], since: number): Promise<void> {
+    const { cutAnswers } = this.needs;
+    const question = `${this.relay} ${since} ${sources}`;
+    const last = cutAnswers.get(question);
+    const limits = last ? { limit: PAGE_AFTER_CUT } : {};
     const filter = { ...this.filter(sources), since };
+    const askedAt = currentUnixTimestampSeconds();
+    const newsSince = last ? last.askedAt - this.feed.overlap.returning : since;
+    const isPartKnown = last?.until !== undefined && newsSince > since;
+    const answer: CutAnswer = isPartKnown ? { ...last } : { askedAt, newest: 0 };
+    this.newest = Math.max(this.newest, answer.newest);
+    const fetchNews = async () => {
+      await this.fetchPages({ ...filter, since: newsSince }, limits);
+      answer.askedAt = askedAt;
+    };
+    const older = isPartKnown ? { ...limits, until: last.until } : limits;
+    const fetchOlder = this.fetchPages(filter, older, (oldest) => {
+      answer.until = oldest;
+    });
+    try {
+      await Promise.all([isPartKnown && fetchNews(), fetchOlder]);
+      cutAnswers.delete(question);
+    } catch (error) {
+      answer.newest = this.newest;
+      cutAnswers.set(question, answer);
+      throw error;
+    }
+  }
+
+  /**
+   * Asks for the next page as soon as one has arrived, while that one is still being read. `reached` gets the time after
+   * which everything has come.
+   */
+  private async fetchPages(
+    filter: Filter,
+    limits: Filter,
+    reached: (oldest: number) => void = () => {},
+  ): Promise<void> {
     const pages: Promise<void>[] = [];
     const ask = (limits: Filter, options: SubscriptionOptions = {}) => {
       const page = this.ask({ ...filter, ...limits }, options);
@@ -132,12 +186,16 @@ export class Round {
       pages.push(page);
       return page;
     };
-    let page = await arrivalOf(ask);
+    let page = await arrivalOf(ask, limits);
     while (page.count >= SMALLEST_PAGE) {
       const { oldest } = page;
+      Promise.all(pages).then(
+        () => reached(oldest),
+        () => {},
+      );
       // The last page may have left out other events of its oldest second.
       ask({ since: oldest, until: oldest });
-      page = await arrivalOf(ask, { until: oldest - 1 });
+      page = await arrivalOf(ask, { ...limits, until: oldest - 1 });
       if (page.oldest >= oldest) break;
     }
     await Promise.all(pages);
@@ -185,7 +243,7 @@ export class Round {
 /** Resolves when all events of a page have arrived. They may still have to be read. */
 async function arrivalOf(
   ask: (limits: Filter, options: SubscriptionOptions) => Promise<void>,
-  limits: Filter = {},
+  limits: Filter,
 ): Promise<Page> {
   const page = { count: 0, oldest: Number.POSITIVE_INFINITY };
   const timeCallBack = (createdAt: number) => {
