@@ -155,6 +155,18 @@ test('two who begin a chat at once end up in the same one, without being asked',
   expect(await wayTo(ann, bob, older)).toEqual([found, found]);
 });
 
+test('an invitation that comes after the answer to one of the same moment asks nobody, either', async ({
+  ann,
+  bob,
+}) => {
+  await meet(ann, bob);
+  const one = await startChat(ann, bob);
+  await join(bob, one);
+  await vi.waitFor(() => expect(recordOf(ann, one).isUnanswered).toBe(false), 20_000);
+  const two = await startChat(bob, ann);
+  await vi.waitFor(() => expect(recordOf(bob, two).isUnanswered).toBe(false), 20_000);
+});
+
 test('whoever scans the code of somebody who has just invited them is led to that invitation', async ({
   ann,
   bob,

@@ -19,6 +19,8 @@ import type { GroupParts } from '../GroupParts.ts';
 
 /** By how much the clock of somebody who invites may differ. */
 const ONE_HOUR = 3600;
+/** In seconds: two people who begin a chat within it have done so at once. */
+const ONE_MINUTE = 60;
 /** In milliseconds: an invitation waits for its sender's name, so that the chat has one from the start. */
 const LONGEST_WAIT_FOR_NAME = 3000;
 /** How many other invitations into the same group are kept. */
@@ -82,7 +84,11 @@ export class GroupInvitations {
     const [own, ...others] = [...records.myGroups.values()]
       .map(({ value }) => value)
       .filter(isWithSender);
-    return isWithSender(invitation) && own?.isUnanswered === true && !others.length;
+    if (!isWithSender(invitation) || own?.owner !== account.currentPubKey || others.length)
+      return false;
+    // Their answer may come before the invitation that they have sent at the same time.
+    const isAsOld = Math.abs(own.welcomeTime - invitation.welcomeTime) < ONE_MINUTE;
+    return own.isUnanswered || isAsOld;
   }
 
   joinMLSGroup(eventId: string): Promise<OKEvent> {
