@@ -121,6 +121,16 @@ test('people read in the notice which call they have missed', async ({ ann }) =>
   expect(texts).toEqual(['vl_common.missed_voice_call', 'vl_common.missed_video_call']);
 });
 
+test('a notice of a late message does not have what the user has written since', async ({
+  ann,
+}) => {
+  const { kit } = follow(ann);
+  receive(ann, ann.signer.publicKey, { receiver: bob, createTime: 1e6 });
+  receive(ann, bob, { decryptContent: 'I am in a tunnel' });
+  await pass(1000);
+  expect(kit.texts.map(([, text]) => text)).toEqual(['vl_common.new_message_content']);
+});
+
 test('no text passes for the words of the app', async ({ ann }) => {
   const { kit } = follow(ann);
   const words = '{"text":"vl_common.relay_is_silent","values":{}}';

@@ -120,7 +120,11 @@ export class KnPushIntegration implements VLChatObserver {
       };
     const name = ChatSessionUtils.nameOf(kindOf(row).entityOf(row, core).value);
     const missed = message && missedCall(message);
-    const body = missed ? text(missed) : describeSession(row, text, core.account);
+    // A message that comes late stands above what the user has written since, and the row shows that.
+    const isOwn = row.contentSender === core.account.currentPubKey;
+    const isBehind = isOwn && row.contentType !== MessageType.system;
+    const shown = isBehind ? '' : describeSession(row, text, core.account);
+    const body = missed ? text(missed) : shown;
     return {
       title: shorten(name, LONGEST_NAME),
       body: body || text('vl_common.new_message_content'),
