@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import { isHidden } from '../platform/whenHidden.ts';
 import { FilledButton, TextButton } from '../vl_common/component/button/PushButton.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
@@ -6,6 +7,7 @@ import { explainFailure } from '../vl_common/utils/explainFailure.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import styles from './LaunchFailure.module.css';
+import { areDatabasesFree } from './workers/databasesLock.ts';
 
 interface LaunchFailureProps {
   failure: Error;
@@ -15,10 +17,22 @@ interface LaunchFailureProps {
 /** Failures after which a login would fail, too. */
 const FOR_EVERYBODY = ['InUseError', 'OldBrowserError', 'PrivateWindowError'];
 
+/** In milliseconds: how often a tab that people look at asks whether the other one is closed. */
+const PAUSE = 1000;
+
 /** What is in the way of the app, or of the account that is on this device. */
 export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
   const text = useText();
   const [reason] = useState(() => explainFailure(failure, text));
+  const isInOtherTab = failure.name === 'InUseError';
+  useEffect(() => {
+    if (!isInOtherTab) return;
+    const goOn = async () => {
+      if (!isHidden() && (await areDatabasesFree())) location.reload();
+    };
+    const timer = setInterval(() => void goOn().catch(console.error), PAUSE);
+    return () => clearInterval(timer);
+  }, [isInOtherTab]);
   const canLogIn = !FOR_EVERYBODY.includes(failure.name);
   return (
     <KnScaffold>

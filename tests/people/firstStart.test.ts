@@ -349,7 +349,7 @@ test('a code leads into its circle, held before the camera or as a picture', asy
   await expect(home(page)).toBeVisible();
 });
 
-test('a second tab says where the app is open, and its invitation goes on there', async ({
+test('a second tab says where the app is open, and goes on by itself once that one is closed', async ({
   person,
 }) => {
   const first = await person();
@@ -359,7 +359,6 @@ test('a second tab says where the app is open, and its invitation goes on there'
   await expect(second.getByText('Sovna is open in another tab')).toBeVisible();
   await expect(first.getByRole('alertdialog')).toContainText('Join circle');
   await first.close();
-  await second.getByRole('button', { name: 'Try again' }).click();
   await expect(second.getByRole('alertdialog')).toContainText('Join circle');
   await second.getByRole('button', { name: 'Cancel' }).click();
   await expect(home(second)).toBeVisible();

@@ -3,6 +3,7 @@ import { BrowserSecureStore } from '../../platform/browser/BrowserSecureStore.ts
 import { InUseError, type SqlStore } from '../../platform/SqlStore.ts';
 import { sqliteStore } from '../../platform/sqlite/sqliteStore.ts';
 import { offer } from '../../platform/threads/remote.ts';
+import { DATABASES_LOCK } from './databasesLock.ts';
 import { secretTasks } from './secretTasks.ts';
 import { storageTasks } from './storageTasks.ts';
 
@@ -34,7 +35,7 @@ function openDatabases(): Promise<SqlStore> {
       return new Promise(() => {});
     };
     navigator.locks
-      .request('databases', { signal }, holdLock)
+      .request(DATABASES_LOCK, { signal }, holdLock)
       .catch(() =>
         reject(new InUseError('Sovna is open in another tab. Go on there, or close it.')),
       );
