@@ -1,11 +1,10 @@
 import { type ComponentType, useEffect, useState } from 'react';
-import { KnProgressIndicator } from '../vl_common/component/KnProgressIndicator.tsx';
-import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useApp } from '../vl_common/VLApp.ts';
 import { LoginPage } from '../vl_login/LoginPage.tsx';
 import styles from './HomePage.module.css';
 import { LaunchFailure } from './LaunchFailure.tsx';
+import { Launching } from './Launching.tsx';
 import { usePostponedTap } from './usePostponedTap.ts';
 
 interface HomePageProps {
@@ -13,17 +12,6 @@ interface HomePageProps {
   home: Promise<ComponentType>;
   /** Resolves when it is known who is signed in. Fails with what is in the way. */
   launch: Promise<unknown>;
-}
-
-/** Shown while the app starts, mostly too short to be seen. */
-function Launching() {
-  return (
-    <KnScaffold>
-      <div className={styles.launching}>
-        <KnProgressIndicator.circular />
-      </div>
-    </KnScaffold>
-  );
 }
 
 /** The first page: the chats for people who are signed in, and otherwise the login. */

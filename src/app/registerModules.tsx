@@ -1,9 +1,9 @@
 import { Suspense } from 'react';
-import { KnProgressIndicator } from '../vl_common/component/KnProgressIndicator.tsx';
 import { loadForTap } from '../vl_common/page/loadForTap.ts';
-import { loadedLater } from '../vl_common/utils/loadedLater.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
+import { Launching } from './Launching.tsx';
 import { loadConversation } from './loadConversation.ts';
+import { loadedLater } from './loadedLater.tsx';
 
 const SettingSlider = loadedLater(
   async () => (await import('../vl_usercenter/SettingSlider.tsx')).SettingSlider,
@@ -69,7 +69,7 @@ export async function registerModules(app: VLApp): Promise<void> {
     localized.registerLocale('vl_chat_ui'),
     modules.registerFeatureModule('vl_usercenter', {
       settingSliderBuilder: (close) => (
-        <Suspense fallback={<KnProgressIndicator.circular />}>
+        <Suspense fallback={<Launching />}>
           <SettingSlider close={close} />
         </Suspense>
       ),

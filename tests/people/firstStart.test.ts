@@ -9,9 +9,13 @@ import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { qrCode } from '../support/qrCode.ts';
 import { chooseLook } from './chooseLook.ts';
 import { holdBeforeCamera } from './holdBeforeCamera.ts';
-import { expect, tap, test } from './people.ts';
+import { button, expect, tap, test } from './people.ts';
 import { choosePhoto, createAccount, joinRelay, signUp } from './signUp.ts';
 import { untilStored } from './untilStored.ts';
+
+const SETTINGS = '**/assets/SettingSlider-*';
+/** With it the app finds out whether the server is there. */
+const PROBE = '**/serviceWorker.js';
 
 const home = (page: Page) => page.getByRole('heading', { name: 'Chats' });
 
@@ -74,6 +78,7 @@ test('whoever taps before a page is loaded sees that it comes, or reads that it 
   const isLate = /\/assets\/(KnNewMessagePage|openQRCodePage)-.*\.js/;
   const page = await person(async (phone) => {
     await phone.route(isLate, (route) => void late.push(route));
+    await phone.route(PROBE, (route) => route.abort());
   });
   await signUp(page, 'Jan');
   const pages = [
@@ -286,11 +291,23 @@ test('a mistyped key is no way in', async ({ person }) => {
   await expect(page.getByRole('button', { name: 'Log in' })).toBeDisabled();
 });
 
+test('whoever comes back without a network before the app is stored finds its first page', async ({
+  person,
+}) => {
+  const page = await person();
+  await page.goto(await serveWithout(/Worker-/));
+  await expect(button(page, 'Create an account')).toBeVisible();
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await page.context().setOffline(true);
+  await page.reload({ waitUntil: 'commit' });
+  await expect(button(page, 'Create an account')).toBeVisible();
+});
+
 test('somebody new needs no large file, also not to come back without a network', async ({
   person,
 }) => {
   const page = await person();
-  await page.goto(await serveSmallFiles());
+  await page.goto(await serveWithout(/mediabunny|secp256k1|zxing/));
   await createAccount(page, 'Ida');
   const nextStep = page.getByRole('button', { name: 'Start without an invitation' });
   await expect(nextStep).toBeVisible();
@@ -321,14 +338,32 @@ test('a network that is lost while the app still loads takes no page away: the r
   person,
 }) => {
   const page = await person(async (phone) => {
-    await phone.route('**/assets/SettingSlider-*', (route) => route.abort());
+    for (const file of [SETTINGS, PROBE]) await phone.route(file, (route) => route.abort());
   });
   const failed = page.waitForEvent('requestfailed');
   await signUp(page, 'Ivo');
   await failed;
-  await page.context().unroute('**/assets/SettingSlider-*');
+  for (const file of [SETTINGS, PROBE]) await page.context().unroute(file);
   await page.getByRole('button', { name: 'Settings', exact: true }).click();
   await expect(page.getByText('Ivo', { exact: true })).toBeVisible();
+});
+
+test('where the browser never asks again for a part of the app, as Firefox, one tap starts it anew', async ({
+  person,
+}) => {
+  const missed = /\/assets\/(SettingSlider|KnNewMessagePage)-/;
+  const page = await person(async (phone) => {
+    await phone.route(missed, (route) => route.abort());
+  });
+  await signUp(page, 'Lou');
+  await Promise.all([page.waitForEvent('domcontentloaded'), tap(page, 'New message')]);
+  await tap(page, 'Settings');
+  const tryAgain = button(page, 'Try again');
+  await expect(tryAgain).toBeVisible();
+  await page.context().unroute(missed);
+  await Promise.all([page.waitForEvent('domcontentloaded'), tryAgain.click()]);
+  await tap(page, 'Settings');
+  await expect(page.getByText('Lou', { exact: true })).toBeVisible();
 });
 
 test('a code leads into its circle, held before the camera or as a picture', async ({ person }) => {
@@ -384,9 +419,10 @@ test('a page that Safari keeps when people go on in its tab does not hold the da
 });
 
 /** Serves the app on a network on which its large files never arrive, but for the database. */
-async function serveSmallFiles(): Promise<string> {
+/** Serves the app, but never answers for these files. */
+async function serveWithout(files: RegExp): Promise<string> {
   const server = createServer(async ({ url = '' }, response) => {
-    if (/mediabunny|secp256k1|zxing/.test(url)) return;
+    if (files.test(url)) return;
     const file = await fetch(new URL(url, inject('appUrl')));
     const type = file.headers.get('content-type') ?? '';
     response.writeHead(file.status, { 'content-type': type });

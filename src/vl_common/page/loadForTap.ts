@@ -1,3 +1,4 @@
+import { LostPartError, loadPart } from '../../platform/loadPart.ts';
 import { inTime } from '../../platform/threads/inTime.ts';
 import { CommonToast } from '../component/overlay/CommonToast.ts';
 import { VLLoading } from '../component/overlay/VLLoading.ts';
@@ -9,21 +10,23 @@ const UNNOTICED = 300;
 
 /**
  * Loads the page behind a button. On a slow network people see that they have to wait, and read it if the page can't come.
- * Returns nothing then, or when they have gone to another page meanwhile.
+ * Returns nothing then, or when they have gone to another page meanwhile. Where only a new start of the app helps, it
+ * starts anew.
  */
 export async function loadForTap<Page extends object>(
   { localized, navigator, overlays }: VLApp,
   load: () => Promise<Page>,
 ): Promise<Page | undefined> {
   const isStillHere = navigator.markPlace();
-  const loading = load();
+  const loading = loadPart(load);
   try {
     const page = await inTime(loading, UNNOTICED);
     if (page) return page;
     const late = await VLLoading.during(overlays, () => loading);
     return isStillHere() ? late : undefined;
   } catch (error) {
-    CommonToast.show(overlays, explainFailure(error, localized.text));
+    if (error instanceof LostPartError) location.reload();
+    else CommonToast.show(overlays, explainFailure(error, localized.text));
     return undefined;
   }
 }
