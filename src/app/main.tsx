@@ -37,10 +37,12 @@ if (client.login.remembersAccount) {
 // A browser that was killed may have forgotten that somebody is signed in, so the app looks for the account. People who
 // open it for the first time don't wait for that: they have no service worker yet.
 const isUnsure = !client.login.remembersAccount && navigator.serviceWorker.controller !== null;
+/** In milliseconds. Without a network a part of the app may be missing for that: the login looks for the account again. */
+const PATIENCE = 2000;
 
 const [shown] = await Promise.all([
   startInterface(client.cache),
-  isUnsure && client.login.recallAccount(),
+  isUnsure && inTime(client.login.recallAccount(), PATIENCE),
 ]);
 const modules = new VLModuleService<FeatureModules>(shown.localized);
 export const app: VLApp = { client, modules, ...shown };
