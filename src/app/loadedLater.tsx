@@ -1,5 +1,5 @@
 import { type ComponentType, lazy } from 'react';
-import { LostPartError, loadPart } from '../platform/loadPart.ts';
+import { loadPart } from '../platform/loadPart.ts';
 import { throughGaps } from '../platform/throughGaps.ts';
 import { FilledButton } from '../vl_common/component/button/PushButton.tsx';
 import { useText } from '../vl_common/utils/useText.ts';
@@ -10,8 +10,7 @@ import { Launching } from './Launching.tsx';
  * the whole page. A browser that doesn't load it any more shows a button in its place, which starts the app anew.
  */
 export function loadedLater<Props extends object>(load: () => Promise<ComponentType<Props>>) {
-  const isOnItsWay = (error: unknown) => !(error instanceof LostPartError);
-  const gap = { patience: Number.POSITIVE_INFINITY, mayPass: isOnItsWay };
+  const gap = { patience: Number.POSITIVE_INFINITY };
   return lazy(async (): Promise<{ default: ComponentType<Props> }> => {
     const loaded = throughGaps(() => loadPart(load), gap);
     return { default: await loaded.catch(() => StartAnew) };

@@ -2,6 +2,7 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { checkBrowser } from '../platform/browser/checkBrowser.ts';
+import { loadPart } from '../platform/loadPart.ts';
 import { inTime } from '../platform/threads/inTime.ts';
 import { throughGaps } from '../platform/throughGaps.ts';
 import { until } from '../platform/until.ts';
@@ -50,7 +51,7 @@ const isTime = client.login.remembersAccount ? Promise.resolve() : firstScreenSh
 const loadHome = () => import('./openHome.ts');
 // Somebody new reads the first page meanwhile, also when the network is gone for a while.
 const home = isTime
-  .then(() => (client.login.remembersAccount ? loadHome() : throughGaps(loadHome)))
+  .then(() => (client.login.remembersAccount ? loadHome() : throughGaps(() => loadPart(loadHome))))
   .then(({ openHome }) => openHome(app));
 export const launch = isTime.then(signIn);
 followOpeningLink(app, launch).catch(console.error); // the first page says whether an invitation waits

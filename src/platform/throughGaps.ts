@@ -1,3 +1,5 @@
+import { LostPartError } from './loadPart.ts';
+
 /** In milliseconds. */
 const PAUSE = 2000;
 const LONGEST_GAP = 20_000;
@@ -19,7 +21,8 @@ export async function throughGaps<Result>(
     try {
       return await attempt();
     } catch (error) {
-      if (performance.now() > end || !mayPass(error)) throw error;
+      const isOver = performance.now() > end || error instanceof LostPartError;
+      if (isOver || !mayPass(error)) throw error;
     }
     await new Promise((resolve) => setTimeout(resolve, PAUSE));
   }

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import type { WebPages } from '../chatcore/common/config/Operator.ts';
+import { loadPart } from '../platform/loadPart.ts';
 import { throughGaps } from '../platform/throughGaps.ts';
 import { BannerCarousel } from '../vl_common/component/BannerCarousel.tsx';
 import { FilledButton, TextButton } from '../vl_common/component/button/PushButton.tsx';
@@ -36,7 +37,7 @@ export function LoginPage({ isReady }: { isReady: Promise<unknown> }) {
   const [, during] = useOneAtATime();
   const whenReady = () =>
     loadForTap(app, async () => {
-      const [pages] = await Promise.all([throughGaps(loadPages), isReady]);
+      const [pages] = await Promise.all([throughGaps(() => loadPart(loadPages)), isReady]);
       return pages;
     });
   useStatusBarColor('#a855f7'); // where the page's gradient begins
