@@ -8,8 +8,8 @@ import styles from './KnSectionListView.module.css';
 import type { ListViewItem } from './ListViewItem.ts';
 import { useFewAtATime } from './useFewAtATime.ts';
 
-/** How many rows of a long list a slow phone can draw without a long frame. */
-const IN_ONE_FRAME = 10;
+/** Each time the rows that are there are compared anew. So with fewer a long list takes longer, and misses more frames. */
+const IN_ONE_FRAME = 20;
 
 /** Rows that belong together, or one button that deletes or ends something. */
 export type SectionListViewItem = RowSection | ButtonSection;
