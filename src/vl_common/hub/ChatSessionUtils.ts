@@ -10,8 +10,9 @@ export const ChatSessionUtils = {
   },
 
   /**
-   * Deletes the group here, too. When its last admin leaves, it ends for all members. Fails, and deletes nothing, when the
-   * relay refuses it or does not answer. Members of an older group are told in English: their language is not known.
+   * Deletes the group here, too. When its last admin leaves, it ends for all members. Fails when the relay refuses it, and
+   * without an answer: a group with keys goes by itself then, as soon as there is one. Members of an older group are told in
+   * English: their language is not known.
    */
   async leaveGroup(groupId: string, { client }: VLApp): Promise<void> {
     const { core } = client.login.state.value;
