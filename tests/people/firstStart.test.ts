@@ -418,7 +418,6 @@ test('a page that Safari keeps when people go on in its tab does not hold the da
   await expect(home(left)).toBeVisible();
 });
 
-/** Serves the app on a network on which its large files never arrive, but for the database. */
 /** Serves the app, but never answers for these files. */
 async function serveWithout(files: RegExp): Promise<string> {
   const server = createServer(async ({ url = '' }, response) => {
