@@ -8,7 +8,10 @@ import styles from './KnSectionListView.module.css';
 import type { ListViewItem } from './ListViewItem.ts';
 import { useFewAtATime } from './useFewAtATime.ts';
 
-/** Each time the rows that are there are compared anew. So with fewer a long list takes longer, and misses more frames. */
+/**
+ * With fewer a long list takes longer, and misses more frames: each time the rows that are there are compared anew. With
+ * more it opens later.
+ */
 const IN_ONE_FRAME = 20;
 
 /** Rows that belong together, or one button that deletes or ends something. */
