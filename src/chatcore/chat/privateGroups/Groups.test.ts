@@ -321,6 +321,19 @@ describe('leaving', () => {
     await vi.waitFor(() => expect(bob.core.groups.groups.has(group.privateGroupId)).toBe(false));
   });
 
+  test('is done later when the relay has a fault just then', async ({ ann, bob, cid, relay }) => {
+    await bob.enterCircle(relay.url);
+    const group = await startGroup(ann, [bob, cid]);
+    relay.toRelay = (frame, answer) => {
+      if (frame[0] !== 'EVENT') return frame;
+      answer('OK', frame[1].id, false, 'error: the disk is full');
+      return undefined;
+    };
+    await expect(leave(bob, group)).rejects.toMatchObject({ name: 'LateChangeError' });
+    relay.be('calm');
+    await sees(ann, group, [ann, cid]);
+  });
+
   test('is done when the event comes back, though the answer is lost', async ({
     ann,
     bob,

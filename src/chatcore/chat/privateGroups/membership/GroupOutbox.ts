@@ -25,7 +25,7 @@ const LONGEST_CONNECTING = 3000;
  */
 const MOST_WELCOMES = 4;
 /** A relay that says so may take the same event later. */
-const FOR_THE_MOMENT = /^(rate-limited|error):/;
+export const FOR_THE_MOMENT = /^(rate-limited|error):/;
 
 /** Somebody whose invitation the relay did not take, and why. */
 export interface RefusedWelcome {

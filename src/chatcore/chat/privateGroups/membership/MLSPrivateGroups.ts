@@ -16,7 +16,7 @@ import { fromGroupAnswer, type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import { KeyPackageError } from '../keyPackages/KeyPackageError.ts';
 import type { KeyPackageSelection } from '../keyPackages/MemberKeyPackages.ts';
-import type { GroupOutbox, RefusedWelcome } from './GroupOutbox.ts';
+import { FOR_THE_MOMENT, type GroupOutbox, type RefusedWelcome } from './GroupOutbox.ts';
 
 /** Nobody could be invited, so there is no new group. */
 export class InviteSendFailureException extends Error {
@@ -136,7 +136,7 @@ export class MLSPrivateGroups {
       const result = await circle.connect.sendEvent(event, { toRelays: [circle.relay] });
       // The relay may have sent the event back, which deletes the group, and its answer was lost.
       const isStillIn = !result.status && isIn();
-      if (isStillIn && result.isUnanswered) {
+      if (isStillIn && (result.isUnanswered || FOR_THE_MOMENT.test(result.message))) {
         this.leavingAgain.soon();
         throw lateChange();
       }
