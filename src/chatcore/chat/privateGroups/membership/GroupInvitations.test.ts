@@ -1,3 +1,4 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
 import { expect, onTestFinished, vi } from 'vitest';
 import { test } from '../../../../../tests/clients/clients.ts';
 import {
@@ -60,11 +61,8 @@ test('whoever was invited by the user brings them into nobody else’s group', a
   ann,
   bob,
 }) => {
-  const friend = await Phone.create();
+  const friend = await inviteProgram(bob);
   const { groups } = bob.core;
-  await groups.inviteLinks.handleOneTimeInviteLink(friend.keyPackage, [], friend.publicKey);
-  const chat = { name: 'Chat', members: [friend.publicKey], admins: keysOf([bob]) };
-  await groups.createMLSGroup(chat, nobody);
   const group = await invite(ann, bob);
   const { privateGroupId } = group;
   await inviteFalsely(friend, bob, idsOf(group), ann);
@@ -73,6 +71,24 @@ test('whoever was invited by the user brings them into nobody else’s group', a
   // This waits for its turn, and deletes nothing once the user has joined.
   await groups.deleteInvitation(privateGroupId);
   expect(shown().adminPubkeys).toEqual([friend.publicKey]);
+});
+
+test('whoever was invited by the user brings them into one chat, and asks about all others', async ({
+  ann,
+  bob,
+}) => {
+  const friend = await inviteProgram(bob);
+  const { groups } = bob.core;
+  const before = groups.myGroups.size;
+  const ids = [1, 2, 3, 4].map((i) => ({
+    id: new Uint8Array(32).fill(i),
+    nostrId: `${i}`.repeat(64),
+  }));
+  await Promise.all(ids.map((one) => inviteFalsely(friend, bob, one, ann)));
+  await vi.waitUntil(() => groups.groups.size === before + ids.length, PATIENCE);
+  // This waits for its turn, and deletes no chat in which the user is.
+  for (const { id } of ids) await groups.deleteInvitation(bytesToHex(id));
+  expect([groups.groups.size, groups.myGroups.size]).toEqual([before + 1, before + 1]);
 });
 
 test('the line of an invitation stands above a text of the same second', async ({ ann, bob }) => {
@@ -182,6 +198,15 @@ test('an invitation from a clock that was a year ahead gives way to the next one
     await vi.waitFor(() => expect(times()).toEqual([time]), PATIENCE);
   }
 });
+
+/** Begins a chat with somebody who has a program of their own. */
+async function inviteProgram({ core: { groups }, signer }: Person): Promise<Phone> {
+  const friend = await Phone.create();
+  await groups.inviteLinks.handleOneTimeInviteLink(friend.keyPackage, [], friend.publicKey);
+  const chat = { name: 'Chat', members: [friend.publicKey], admins: [signer.publicKey] };
+  await groups.createMLSGroup(chat, nobody);
+  return friend;
+}
 
 /** The invitation has come, and waits. */
 async function invite(inviter: Person, invited: Person): Promise<GroupDBISAR> {

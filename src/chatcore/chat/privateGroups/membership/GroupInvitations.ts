@@ -67,10 +67,9 @@ export class GroupInvitations {
     const isMutual = this.isMutual(invitation, event);
     // The user may just be joining with an earlier one.
     await this.turns.run(privateGroupId, () => this.take(invitation, event));
-    // Somebody else's may wait under the same name, and nobody has agreed to that.
-    const isWaiting = this.parts.records.get(privateGroupId)?.welcomeWrapperEventId === wrapId;
-    if (isMutual && isWaiting)
-      this.parts.circle.work.start('Joining a friend', this.joinMLSGroup(privateGroupId));
+    if (!isMutual) return;
+    const joining = this.turns.run(event.pubkey, () => this.joinFriend(invitation, event));
+    this.parts.circle.work.start('Joining a friend', joining);
   }
 
   /**
@@ -78,17 +77,31 @@ export class GroupInvitations {
    * already: they would wait for each other in two chats. The second invitation from somebody is one to be asked about.
    */
   private isMutual(invitation: GroupDBISAR, { pubkey }: Event): boolean {
-    const { account, records } = this.parts;
-    const isWithSender = (group: GroupDBISAR) =>
-      group.isDirectMessage && otherPubkey(group, account.currentPubKey) === pubkey;
-    const [own, ...others] = [...records.myGroups.values()]
-      .map(({ value }) => value)
-      .filter(isWithSender);
-    if (!isWithSender(invitation) || own?.owner !== account.currentPubKey || others.length)
+    const { currentPubKey } = this.parts.account;
+    const [own, ...others] = this.ownChatsWith(pubkey);
+    if (!this.isChatWith(pubkey, invitation) || own?.owner !== currentPubKey || others.length)
       return false;
     // Their answer may come before the invitation that they have sent at the same time.
     const isAsOld = Math.abs(own.welcomeTime - invitation.welcomeTime) < ONE_MINUTE;
     return own.isUnanswered || isAsOld;
+  }
+
+  /** Joins the first of several invitations that have come together. */
+  private async joinFriend(invitation: GroupDBISAR, { pubkey }: Event): Promise<void> {
+    const { privateGroupId, welcomeWrapperEventId } = invitation;
+    const waiting = this.parts.records.get(privateGroupId);
+    // Somebody else's may wait under the same name, and nobody has agreed to that.
+    const isTheirs = waiting?.welcomeWrapperEventId === welcomeWrapperEventId;
+    if (isTheirs && this.ownChatsWith(pubkey).length === 1) await this.joinMLSGroup(privateGroupId);
+  }
+
+  private ownChatsWith(pubKey: string): GroupDBISAR[] {
+    const groups = [...this.parts.records.myGroups.values()].map(({ value }) => value);
+    return groups.filter((group) => this.isChatWith(pubKey, group));
+  }
+
+  private isChatWith(pubKey: string, group: GroupDBISAR): boolean {
+    return group.isDirectMessage && otherPubkey(group, this.parts.account.currentPubKey) === pubKey;
   }
 
   joinMLSGroup(eventId: string): Promise<OKEvent> {
