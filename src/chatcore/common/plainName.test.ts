@@ -10,6 +10,8 @@ test.each([
   ['  Ada Lind ', 'Ada Lind'],
   ['.', '.'],
   ['👩'.repeat(101), '👩'.repeat(100)],
+  [`B${'\u0301'.repeat(90)}en`, `B${'\u0301'.repeat(8)}en`],
+  ['ကြွှုံ့', 'ကြွှုံ့'],
 ])('%j is shown as %j', (name, shown) => {
   expect(plainName(name)).toBe(shown);
 });
