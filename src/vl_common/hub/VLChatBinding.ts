@@ -19,6 +19,8 @@ export interface OpenChat {
 export class VLChatBinding {
   /** Whether the circle's relay can be reached. */
   readonly circleRelayStatus = new ValueNotifier<ConnectStatus>(ConnectStatus.connecting);
+  /** Whether people have to wait for what they have missed. */
+  readonly isLate = new ValueNotifier(false);
   /** What the list shows of a message. */
   sessionMessageTextBuilder:
     | ((message: MessageDBISAR) => Pick<ChatSessionModelISAR, 'content' | 'isWritten'>)

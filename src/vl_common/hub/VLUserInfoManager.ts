@@ -58,14 +58,22 @@ export class VLUserInfoManager {
     return () => {};
   }
 
-  private followRelay({ circle: { connect, relay } }: ChatCoreManager): () => void {
-    const { circleRelayStatus } = this.hub;
+  private followRelay({ circle, groups }: ChatCoreManager): () => void {
+    const { connect, relay } = circle;
+    const { circleRelayStatus, isLate } = this.hub;
     circleRelayStatus.value = connect.webSockets.get(relay)?.status ?? ConnectStatus.connecting;
     const listener: ConnectStatusListener = (changed, status) => {
       if (changed === relay) circleRelayStatus.value = status;
     };
     connect.addConnectStatusListener(listener);
-    return () => connect.removeConnectStatusListener(listener);
+    const leaveGroups = groups.isLate.subscribe(() => {
+      isLate.value = groups.isLate.value;
+    });
+    return () => {
+      connect.removeConnectStatusListener(listener);
+      leaveGroups();
+      isLate.value = false;
+    };
   }
 
   /** Shows the state of the radio, in the place of a relay's. */

@@ -132,6 +132,11 @@ export class Groups {
     return this.inbox.hasCaughtUp(group);
   }
 
+  /** Whether people have to wait for what they have missed. */
+  get isLate(): ValueNotifier<boolean> {
+    return this.inbox.isLate;
+  }
+
   checkInMyGroupList(privateGroupId: string): boolean {
     return this.parts.records.checkInMyGroupList(privateGroupId);
   }

@@ -2,6 +2,8 @@ import type { Alongside, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
 import { GROUP_EVENT, Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import type { Event } from '../../../../nostr/Event.ts';
 import { trace } from '../../../../nostr/trace.ts';
+import { ValueNotifier } from '../../../../platform/ValueNotifier.ts';
+import { ConnectStatus } from '../../../common/network/ConnectStatus.ts';
 import type { Followed } from '../../../common/network/catchUp/Followed.ts';
 import { RelayKind } from '../../../common/network/RelayKind.ts';
 import type { GroupDBISAR } from '../GroupDBISAR.ts';
@@ -12,9 +14,14 @@ import { MissedChanges } from './MissedChanges.ts';
 
 const ONE_HOUR = 3600;
 const ONE_DAY = 86_400;
+/** In milliseconds. Nobody has to be told of a shorter wait. */
+const UNNOTICED = 2000;
 
 /** Receives what is sent to the user's groups. */
 export class GroupInbox {
+  /** Whether people have to wait for what they have missed. */
+  readonly isLate = new ValueNotifier(false);
+  private lateTimer: ReturnType<typeof setTimeout> | undefined;
   private feed: Followed | undefined;
   private missedChanges: MissedChanges | undefined;
 
@@ -37,6 +44,20 @@ export class GroupInbox {
       caughtUp: () => this.caughtUp(),
     });
     this.missedChanges = new MissedChanges(this.parts, this.feed);
+    const { connect, relay, work } = this.parts.circle;
+    connect.addConnectStatusListener((changed, status) => {
+      if (changed === relay) this.setWaiting(status === ConnectStatus.open);
+    });
+    void work.hasLeft.then(() => this.setWaiting(false));
+  }
+
+  private setWaiting(isWaiting: boolean): void {
+    clearTimeout(this.lateTimer);
+    this.isLate.value = false;
+    if (!isWaiting) return;
+    this.lateTimer = setTimeout(() => {
+      this.isLate.value = true;
+    }, UNNOTICED);
   }
 
   /** Whether everything is known that has happened in the group. Older groups need only the relay. */
@@ -118,6 +139,7 @@ export class GroupInbox {
   }
 
   private caughtUp(): void {
+    this.setWaiting(false);
     this.goOnEntering();
     this.missedChanges?.look();
     this.parts.messages.actions.caughtUp('groups');
