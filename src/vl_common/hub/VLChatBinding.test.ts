@@ -3,6 +3,7 @@ import { test } from '../../../tests/clients/clients.ts';
 import { startGroup } from '../../../tests/clients/groups.ts';
 import { newMessage } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { ConnectStatus } from '../../chatcore/common/network/ConnectStatus.ts';
+import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { withResolvers } from '../../platform/threads/withResolvers.ts';
 import { VLChatBinding } from './VLChatBinding.ts';
 
@@ -50,4 +51,9 @@ test('screens see that people have to wait for what they have missed', async ({
   await vi.waitFor(() => expect(isLate.value).toBe(true), 5000);
   come();
   await vi.waitFor(() => expect(isLate.value).toBe(false), 5000);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await ann.core.circle.connect.connect(relay.url, RelayKind.inbox);
+  vi.runOnlyPendingTimers();
+  vi.useRealTimers();
+  expect(isLate.value).toBe(false);
 });

@@ -56,7 +56,8 @@ export class GroupInbox {
     this.isLate.value = false;
     if (!isWaiting) return;
     this.lateTimer = setTimeout(() => {
-      this.isLate.value = true;
+      // Nothing may be missing: a relay that gets one more role says again that it is open.
+      this.isLate.value = this.groupIds().some((groupId) => !this.feed?.hasCaughtUp(groupId));
     }, UNNOTICED);
   }
 
