@@ -1,4 +1,4 @@
-import type { Overlays } from './Overlays.ts';
+import { LATEST_TAP, type Overlays } from './Overlays.ts';
 
 /** The sign that something is being worked on. It stays until it is dismissed, or until a toast takes its place. */
 export const VLLoading = {
@@ -17,12 +17,15 @@ export const VLLoading = {
     status?: string,
   ): Promise<Result> {
     const sign = { kind: 'loading', text: status } as const;
+    const begin = performance.now();
     overlays.headsUp.value = sign;
     overlays.holdSecondTap(); // it would begin the work once more
     try {
       return await work();
     } finally {
       if (overlays.headsUp.value === sign) overlays.headsUp.value = undefined;
+      // What the work has changed may have brought another button there.
+      if (performance.now() - begin < LATEST_TAP) overlays.holdSecondTap();
     }
   },
 };

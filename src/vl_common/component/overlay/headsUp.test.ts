@@ -44,3 +44,16 @@ test('work that ends leaves the toast that took the place of its sign', async ()
   await VLLoading.during(overlays, async () => CommonToast.show(overlays, 'Half of it is there'));
   expect(overlays.headsUp.value?.kind).toBe('toast');
 });
+
+test('taps are held once more when short work ends, and never for people who had to wait', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  const overlays = new Overlays();
+  const held: number[] = [];
+  for (const duration of [1000, 2000]) {
+    const leave = overlays.heldTaps.subscribe(() => held.push(duration));
+    await VLLoading.during(overlays, async () => void vi.advanceTimersByTime(duration));
+    leave();
+  }
+  vi.useRealTimers();
+  expect(held).toEqual([1000, 1000, 2000]);
+});
