@@ -91,7 +91,7 @@ test('a server is chosen once it has been checked, and what was typed stays unti
   }
 });
 
-test('a double tap removes one server, not the next one too', async () => {
+test('a double tap begins to edit the list, and another one removes one server, not the next one too', async () => {
   const { storedServers } = await showPage(async () => new Response());
   for (const address of [SERVER, `${SERVER}/2`, `${SERVER}/3`]) {
     await tap('Add file server');
@@ -99,7 +99,8 @@ test('a double tap removes one server, not the next one too', async () => {
     await type(address);
     await expect.element(page.getByRole('radio', { name: address }).last()).toBeChecked();
   }
-  await tap('Edit');
+  const edit = centreOf(page.getByRole('button', { name: 'Edit' }).element());
+  for (let taps = 0; taps < 2; taps++) await finger.tap(edit);
   const first = centreOf(page.getByRole('button', { name: 'Remove' }).first().element());
   await finger.tap(first);
   await expect.poll(() => storedServers().length).toBe(2);

@@ -78,8 +78,12 @@ export function FileServerPage() {
       if (deleted) void remove(deleted.server);
     },
   };
+  function toggleEditing() {
+    setEditing(!isEditing);
+    overlays.holdSecondTap(); // “Edit” and “Done” take each other's place
+  }
   const edit = (
-    <KnButton.text onTap={() => setEditing(!isEditing)}>
+    <KnButton.text onTap={toggleEditing}>
       {text(isEditing ? 'vl_common.complete' : 'vl_usercenter.edit')}
     </KnButton.text>
   );
