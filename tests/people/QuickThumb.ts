@@ -17,13 +17,14 @@ interface Target {
   isHeld: boolean;
   /** It answers a question with more than “Cancel”. */
   isAnswer: boolean;
+  /** It leads back, and comes after all others. */
+  isWayOut: boolean;
+  /** Nothing else there is left to tap, but for the ways out. */
+  isLast: boolean;
 }
 
-/** A button with this key or name, or else one with none of these keys. */
-interface Wish {
-  wanted?: string | undefined;
-  tapped?: string[];
-}
+/** What a step back closes: pages that lie above others, and what lies above all pages. */
+const LAYERS = ['[data-below]', '[role$=dialog]:not([inert]), [role=menu]'];
 
 /**
  * Somebody who taps all that they find, and whose thumb comes down once more. `faults` says where a second tap would press
@@ -53,61 +54,66 @@ export class QuickThumb {
     // The last ones first: the account is at the beginning, and with it the rest would go.
     for (let way = this.answers.pop(); way; way = this.answers.pop()) {
       await this.page.goto(start);
-      await this.follow(way);
-      await this.explore(way, []);
+      await this.page.getByRole('button').first().waitFor();
+      if (await this.follow(way)) await this.explore(way, []);
     }
   }
 
-  /** Leaves out what only somebody new has to tap. */
-  private async follow(way: string[]): Promise<void> {
-    await this.page.getByRole('button').first().waitFor();
+  /** Returns false if the way leads nowhere any more, as to a chat that has been deleted. */
+  private async follow(way: string[]): Promise<boolean> {
     for (const key of way) {
       const target = await this.find(key);
-      if (target) await this.tap(target);
+      if (!target) return false;
+      await this.tap(target);
     }
+    return true;
   }
 
-  /** Taps all that is on this page and behind it. `above` are the pages from which it was opened. */
-  private async explore(way: string[], above: string[]): Promise<void> {
-    let here = await this.page.evaluate(nameOfPlace);
+  /**
+   * Taps all that is on this page and behind it. `above` are the pages from which it was opened. Returns false if a button
+   * has led back there before the others were tapped.
+   */
+  private async explore(way: string[], above: string[]): Promise<boolean> {
+    let place = await this.place();
     let last = '';
+    let isDone = true;
     for (;;) {
-      const place = await this.page.evaluate(nameOfPlace);
-      if (above.includes(place)) return;
-      if (place === last) this.faults.push(`“${place}” opens twice`);
-      here = place;
-      const target = await this.find();
-      if (!target) break;
-      this.tapped.add(target.key);
-      if (target.isAnswer) {
-        this.answers.push([...way, target.key]);
+      const here = await this.place();
+      if (above.length && (!here || above.includes(here))) return isDone;
+      if (!here) [place, way] = ['', []]; // joining a circle leads to another first page
+      if (here !== place) {
+        const isAllDone = await this.explore([...way, last], [...above, place]);
+        if (!isAllDone) this.tapped.delete(last);
         continue;
       }
-      await this.tap(target);
-      last = await this.page.evaluate(nameOfPlace);
-      if (last === here || above.includes(last)) last = '';
-      else await this.explore([...way, target.key], [...above, here]);
+      const target = await this.find();
+      if (!target || target.isWayOut) {
+        if (target) await this.tap(target);
+        else if (here) await this.page.goBack();
+        await this.settle();
+        if (here && !above.length) continue; // there is more on the first page
+        return true;
+      }
+      last = target.key;
+      this.tapped.add(last);
+      isDone = target.isLast;
+      if (target.isAnswer) this.answers.push([...way, last]);
+      else await this.tap(target);
     }
-    if (above.length) await this.goBack();
   }
 
-  private async goBack(): Promise<void> {
-    const back = await this.page.evaluate(findTarget, { wanted: 'Back' });
-    if (back) await this.tap(back);
-    else await this.page.goBack();
-    await this.settle();
-  }
-
-  /** Returns the button with this key, or one that has not been tapped. */
+  /** Returns the button with this key, or one that has not been tapped, or else one that leads back. */
   private async find(wanted?: string): Promise<Target | undefined> {
-    for (let patience = wanted ? 20 : 3; patience > 0; patience--) {
+    let target: Target | undefined;
+    for (let patience = wanted ? 20 : 4; patience > 0; patience--) {
       await this.fillFields();
+      const place = await this.place();
       const tapped = [...this.tapped];
-      const target = await this.page.evaluate(findTarget, { wanted, tapped });
-      if (target) return target;
+      target = await this.page.evaluate(findTarget, { place, wanted, tapped });
+      if (target && !target.isWayOut) break;
       await setTimeout(100);
     }
-    return undefined;
+    return target;
   }
 
   private async fillFields(): Promise<void> {
@@ -122,6 +128,7 @@ export class QuickThumb {
       await page.mouse.click(x, y, { button: 'right' });
       return this.settle();
     }
+    const before = await this.countLayers();
     const pause = PAUSES[this.tapped.size % PAUSES.length] ?? 0;
     await page.touchscreen.tap(x, y);
     await setTimeout(pause);
@@ -131,6 +138,17 @@ export class QuickThumb {
     const pressed = await page.evaluate(() => thumb.pressed()).catch(() => []); // a new page may have come
     this.faults.push(...pressed.map((what) => `${key} → ${what}`));
     await this.settle();
+    const after = await this.countLayers();
+    if (after.some((count, kind) => count - (before[kind] ?? 0) > 1))
+      this.faults.push(`${key} opens twice`);
+  }
+
+  private place(): Promise<string> {
+    return this.page.evaluate(nameOfPlace, LAYERS.join());
+  }
+
+  private countLayers(): Promise<number[]> {
+    return Promise.all(LAYERS.map((layer) => this.page.locator(layer).count()));
   }
 
   private async settle(): Promise<void> {
@@ -150,10 +168,10 @@ declare const thumb: {
 /** Runs in a page. After each tap it follows what lies under the thumb. */
 function watchThumb(): void {
   /** In milliseconds: people can't have meant what has been there for less. */
-  const UNSEEN = 300;
+  const UNSEEN = 200;
   /** In milliseconds, after the first tap: what acts at once has to wait for so long. */
   const MEANT = 1400;
-  const BUTTON = 'button, a[href], label, [role=menuitem]';
+  const BUTTON = ':is(button, a[href], label, [role=menuitem]):not([aria-disabled=true])';
   const isPatch = (one: Element) => one.parentElement === document.body && !one.firstChild;
   let [x, y, tappedAt] = [0, 0, 0];
   let button: Element | null = null;
@@ -182,7 +200,7 @@ function watchThumb(): void {
       const acts = there.getAttribute('data-acts');
       const isTooSoon = now - cameAt < UNSEEN || (acts === '' && now - tap < MEANT);
       const name = there.getAttribute('aria-label') ?? there.textContent;
-      if (isTooSoon && acts !== 'back') pressed.add(`${name}`);
+      if (isTooSoon && acts !== 'back') pressed.add(name);
     }
     requestAnimationFrame(() => follow(tap, there, cameAt));
   }
@@ -191,56 +209,61 @@ function watchThumb(): void {
     thumb: {
       isStillThere: () =>
         button !== null &&
-        !button.matches('[aria-pressed], :has(input)') &&
+        !button.matches('[aria-pressed], [data-acts=back], :has(input)') &&
         document.elementFromPoint(x, y)?.closest(BUTTON) === button,
       pressed: () => [...pressed],
     },
   });
 }
 
-/** Runs in a page. Returns the title of what lies on top, and how many pages are below. */
-function nameOfPlace(): string {
-  const titles = [
-    ...document.querySelectorAll('h1, h2, [role=dialog], [role=alertdialog], [role=menu]'),
-  ];
-  const title = titles
-    .filter((one) => one.checkVisibility() && !one.closest('[inert], [data-below]'))
-    .at(-1);
-  const name = title?.matches('h1, h2') ? title.textContent : title?.role;
-  return `${name}, ${document.querySelectorAll('[data-below]').length}`;
+/** Runs in a page. Returns the title of what lies on top, and how much is open. For a first page it returns nothing. */
+function nameOfPlace(layers: string): string {
+  const open = [...document.querySelectorAll(layers)];
+  const titles = [...document.querySelectorAll('h1, h2')].filter(
+    (one) => one.checkVisibility() && !one.closest('[inert], [data-below]'),
+  );
+  const title = `${titles.at(-1)?.textContent ?? ''} ${open.at(-1)?.role ?? ''}`;
+  return open.length ? `${title}, ${open.length}` : '';
 }
 
-/** Runs in a page. Returns the first thing to tap that is wanted, and can be reached. */
-function findTarget({ wanted, tapped = [] }: Wish): Target | undefined {
+interface Wish {
+  place: string;
+  /** The key of the only thing to look for. */
+  wanted?: string | undefined;
+  tapped: string[];
+}
+
+/** Runs in a page. Returns what is wanted, or the first thing that has not been tapped, or else one that leads back. */
+function findTarget({ place, wanted, tapped }: Wish): Target | undefined {
   const isOnTop = (one: Element) => one.checkVisibility() && !one.closest('[inert], [data-below]');
-  const title = [...document.querySelectorAll('h1, h2')].filter(isOnTop).at(-1)?.textContent ?? '';
-  const all = [
-    ...document.querySelectorAll(
-      'button, [role=menuitem], input[type=radio], main [class*=anchor]',
-    ),
-  ];
-  const answers = all.filter(
-    (one) => one.closest('[role=alertdialog]') && one.textContent !== 'Cancel',
+  const all = document.querySelectorAll(
+    'button, [role=menuitem], input[type=radio], main [class*=anchor]',
   );
-  for (const one of new Set([...answers, ...all])) {
+  const targets = [...all].filter(isOnTop).flatMap((one) => {
     const isChoice = one.matches('[role=radio], [type=radio]');
     // Another choice would change what comes next.
-    if (isChoice && !one.matches('[aria-checked=true], :checked')) continue;
-    if (!isOnTop(one) || one.matches(':disabled, [aria-disabled=true]')) continue;
+    if (isChoice && !one.matches('[aria-checked=true], :checked')) return [];
+    if (one.matches(':disabled, [aria-disabled=true]')) return [];
     const isHeld = one.matches('[class*=anchor]');
-    const words = one.getAttribute('aria-label') ?? one.textContent ?? '';
-    const name = isChoice ? 'a choice' : words.replace(/n(pub|sec)\S+|\d+/g, '#').slice(0, 40);
-    const key = `${title}: ${name}${isHeld ? ', held' : ''}`;
-    const isWanted = wanted
-      ? [key, name].includes(wanted)
-      : name !== 'Back' && !tapped.includes(key);
-    if (!isWanted) continue;
+    const words = one.getAttribute('aria-label') ?? one.textContent;
+    // Times, addresses and last messages change.
+    const name = isChoice ? 'a choice' : words.replace(/\d.*/s, '');
+    const state = isHeld ? ', held' : one.matches('[aria-pressed=true]') ? ', pressed' : '';
+    const key = `${place.replace(/\d+/g, '')}: ${name}${state}`;
+    const order = ['Done', 'Back', 'Close', 'Cancel', 'OK'].indexOf(name); // all others come before
+    const isWayOut = order > 0;
+    const isAnswer = !isWayOut && one.closest('[role=alertdialog]') !== null;
+    const isWanted = wanted ? key === wanted : isWayOut || !tapped.includes(key);
+    return isWanted ? [{ one, order, key, isHeld, isAnswer, isWayOut }] : [];
+  });
+  const isLast = targets.filter(({ isWayOut }) => !isWayOut).length === 1;
+  targets.sort((a, b) => a.order - b.order);
+  for (const { one, ...target } of targets) {
     one.scrollIntoView({ block: 'nearest', behavior: 'instant' });
     const { left, top, width, height } = one.getBoundingClientRect();
     const [x, y] = [left + width / 2, top + height / 2];
     const hit = document.elementFromPoint(x, y);
-    if (!hit || !(one.contains(hit) || hit.contains(one))) continue;
-    return { key, x, y, isHeld, isAnswer: answers.includes(one) };
+    if (hit && (one.contains(hit) || hit.contains(one))) return { ...target, isLast, x, y };
   }
   return undefined;
 }

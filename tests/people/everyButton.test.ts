@@ -72,16 +72,17 @@ const beginnings: Record<string, (person: NewPerson) => Promise<Scene>> = {
   },
 };
 
-/** `THUMB=1 npx vitest run --project people everyButton`: it takes some minutes. */
+/** `THUMB=1 npx vitest run --project people everyButton`: each of the six takes up to a quarter of an hour. */
 describe.runIf(process.env.THUMB).concurrent('a thumb that taps everything twice', () => {
   test.for(Object.entries(beginnings))(
     'presses nothing else, when somebody %s',
-    { timeout: 600_000 },
+    { timeout: 900_000 },
     async ([, begin], { person }) => {
       const [page, start] = await begin(person);
       await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
       const thumb = new QuickThumb(page, {
         Address: inject('relayUrl').replace('ws', 'http'),
+        'nsec… or bunker://…': key,
         'Paste an invitation link': `sovna://invite?${inject('invitation')}`,
       });
       await thumb.walk(start);
