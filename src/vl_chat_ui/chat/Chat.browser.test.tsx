@@ -57,6 +57,17 @@ test('a text goes out as it was typed, and only once', async () => {
   await expect.poll(() => sendButton.query()).toBeNull();
 });
 
+test('whoever presses “Send” with a key goes on writing', async () => {
+  const { text$, onSendPressed } = await showChat();
+  text$.value = 'Hello';
+  await expect.element(sendButton).toBeVisible();
+  (sendButton.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => onSendPressed).toHaveBeenCalledOnce();
+  await userEvent.keyboard('Ada');
+  expect(text$.value).toBe('Ada');
+});
+
 test('a second tap on “Send” opens no microphone, and sends what was typed since', async () => {
   const record = vi.fn(() => new Promise<never>(() => {}));
   const { text$, onSendPressed } = await showChat([], {

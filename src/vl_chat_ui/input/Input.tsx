@@ -106,6 +106,11 @@ export const Input = memo(function Input(props: InputProps) {
     if (!isAccepted) text$.value = text$.value ? `${text}\n${text$.value}` : text;
   }
 
+  function sendByButton({ isKey }: { isKey: boolean }) {
+    if (isKey) field.current?.focus(); // the button goes with the text
+    void send();
+  }
+
   function onKeyDown(event: KeyboardEvent) {
     // On the keyboards of phones, where `code` is empty, Enter begins a new line.
     if (event.code !== 'Enter' || event.shiftKey || isComposing(event)) return;
@@ -162,7 +167,7 @@ export const Input = memo(function Input(props: InputProps) {
           {isBlank && voiceRecorder ? (
             <VoiceButton recorder={voiceRecorder} inputType$={inputType$} />
           ) : (
-            <SendButton onPressed={isBlank ? undefined : () => void send()} />
+            <SendButton onPressed={isBlank ? undefined : sendByButton} />
           )}
         </div>
       </div>

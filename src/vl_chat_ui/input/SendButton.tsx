@@ -4,8 +4,12 @@ import { useOverlays } from '../../vl_common/component/overlay/OverlaysView.tsx'
 import { useText } from '../../vl_common/utils/useText.ts';
 import styles from './SendButton.module.css';
 
+interface SendButtonProps {
+  onPressed?: (by: { isKey: boolean }) => void;
+}
+
 /** The button's place stays empty while there is nothing to send. */
-export function SendButton({ onPressed }: { onPressed?: () => void }) {
+export function SendButton({ onPressed }: SendButtonProps) {
   const text = useText();
   const overlays = useOverlays();
   const isPressed = useRef(false);
@@ -24,7 +28,7 @@ export function SendButton({ onPressed }: { onPressed?: () => void }) {
         if (detail && !isPressed.current) return;
         isPressed.current = false;
         overlays.holdSecondTap(); // the microphone's button comes in this place
-        onPressed?.();
+        onPressed?.({ isKey: detail === 0 });
       }}
     >
       <KnIcon icon="chat_send" size="1.5rem" color="currentColor" />
