@@ -26,6 +26,19 @@ test('whoever comes back to many messages begins where they stopped reading', as
   await jump.click();
   await expect(message(1)).toBeInViewport();
   await expect(jump).toBeHidden();
+
+  await ben.context().setOffline(true);
+  await write(ben, 'I am in a tunnel');
+  await write(ada, 'Where are you?');
+  await write(ada, `Hello?${'\n…'.repeat(40)}`);
+  await ada.getByRole('button', { name: 'Back' }).click();
+  await ben.context().setOffline(false);
+  await expect(ada.getByRole('img', { name: '1 unread' })).toBeVisible();
+  await openChat(ada, 'Ben');
+  const late = ada.getByRole('main').last().getByText('I am in a tunnel');
+  await expect(late).not.toBeInViewport();
+  await ada.getByRole('button', { name: 'Unread: 1' }).click();
+  await expect(late).toBeInViewport();
 });
 
 test('an older message stays on the screen, whatever people do with it', async ({ person }) => {

@@ -12,13 +12,15 @@ const MOST = 9999;
 /** Round buttons above the bar. They lead to what has come while nobody saw the chat, and back to the newest message. */
 export function ChatHighlightMessageWidget({ chat }: { chat: ChatGeneralHandler }) {
   const text = useText();
+  const missed = useNotifier(chat.highlightMessageHandler.highlights);
   const { unreadMessageCount, firstUnreadMessage, reactionMessageList, mentionMessageList } =
-    useNotifier(chat.highlightMessageHandler.highlights);
+    missed;
   const { loaded, isReaderAway } = chat.dataController;
   const isAway = useNotifier(isReaderAway);
-  const isNewestOwn = useSyncExternalStore(loaded.subscribe, () => loaded.value.messages[0]?.isMe);
-  // The buttons would cover what people have just written.
-  const areInTheWay = isNewestOwn && !isAway;
+  const newest = useSyncExternalStore(loaded.subscribe, () => loaded.value.messages[0]);
+  // The buttons would cover what people have just written. What they wrote before may stand below messages that came late.
+  const hasAnswered = newest?.isMe && newest.createdAt > missed.newestTime * 1000;
+  const areInTheWay = hasAnswered && !isAway;
   const button = (
     name: string,
     icon: JumpButtonProps['icon'],

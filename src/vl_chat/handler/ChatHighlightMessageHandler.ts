@@ -12,6 +12,8 @@ interface Highlights {
   /** Newest first, like the reactions: messages that name the user, and the user's own that others react to. */
   readonly mentionMessageList: readonly string[];
   readonly reactionMessageList: readonly string[];
+  /** The time of the newest message when the reader came to them, in seconds: what is later was written since. */
+  readonly newestTime: number;
 }
 
 const nothing: Highlights = {
@@ -19,6 +21,7 @@ const nothing: Highlights = {
   firstUnreadMessage: undefined,
   mentionMessageList: [],
   reactionMessageList: [],
+  newestTime: 0,
 };
 
 /** Knows the missed messages that the reader can jump to. Each is kept until it has been on the screen. */
@@ -34,12 +37,14 @@ export class ChatHighlightMessageHandler {
   /** Adds what the chat's row knows of missed messages. The row forgets it afterwards. */
   async initialize(row: ChatSessionModelISAR): Promise<void> {
     const { unreadCount, mentionMessageIds, reactionMessageIds } = row;
-    const [first, mentions, reactions] = await Promise.all([
+    const [first, mentions, reactions, [newest]] = await Promise.all([
       unreadCount ? findFirstUnread(this.core.circle, this.chatTypeKey, unreadCount) : undefined,
       this.newestFirst(mentionMessageIds),
       this.newestFirst(reactionMessageIds),
+      this.core.messages.loadMessagesFromDB({ ...this.chatTypeKey, limit: 1 }),
     ]);
     const { value: before } = this.highlights;
+    const hasMissed = unreadCount + mentions.length + reactions.length > 0;
     // Opening the chat and coming back to the app may both ask for the same messages.
     const isNew = first && first.messageId !== before.firstUnreadMessage;
     this.highlights.value = {
@@ -47,6 +52,7 @@ export class ChatHighlightMessageHandler {
       firstUnreadMessage: before.firstUnreadMessage ?? first?.messageId,
       mentionMessageList: [...new Set([...mentions, ...before.mentionMessageList])],
       reactionMessageList: [...new Set([...reactions, ...before.reactionMessageList])],
+      newestTime: (hasMissed && newest?.createTime) || before.newestTime,
     };
     this.tryRemoveMessageHighlightState(this.onScreen);
   }
@@ -65,6 +71,7 @@ export class ChatHighlightMessageHandler {
     const isFirstLeft = first === undefined || isLeft(first);
     if (isFirstLeft && [...mentionMessageList, ...reactionMessageList].every(isLeft)) return;
     this.highlights.value = {
+      ...now,
       unreadMessageCount: isFirstLeft ? now.unreadMessageCount : 0,
       firstUnreadMessage: isFirstLeft ? first : undefined,
       mentionMessageList: mentionMessageList.filter(isLeft),
