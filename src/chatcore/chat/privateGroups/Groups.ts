@@ -168,8 +168,13 @@ export class Groups {
    * Returns nothing when somebody has no key package, since they cannot be invited. The returned group has only the members
    * whose invitation the relay has taken.
    */
-  createMLSGroup(group: NewGroup, select: KeyPackageSelection): Promise<GroupDBISAR | undefined> {
-    return this.track(this.mlsGroups.createMLSGroup(group, select));
+  async createMLSGroup(
+    group: NewGroup,
+    select: KeyPackageSelection,
+  ): Promise<GroupDBISAR | undefined> {
+    const made = await this.track(this.mlsGroups.createMLSGroup(group, select));
+    this.invitations.joinMutual();
+    return made;
   }
 
   /** Takes a message to an older group, which has no keys. */

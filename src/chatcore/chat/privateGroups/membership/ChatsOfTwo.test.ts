@@ -167,6 +167,17 @@ test('an invitation that comes after the answer to one of the same moment asks n
   await vi.waitFor(() => expect(recordOf(bob, two).isUnanswered).toBe(false), 20_000);
 });
 
+test('an invitation that comes while the user makes one for the same friend asks nobody, either', async ({
+  ann,
+  bob,
+}) => {
+  await meet(ann, bob);
+  const one = await startChat(bob, ann);
+  await vi.waitUntil(() => ann.core.groups.groups.has(one.privateGroupId), 20_000);
+  await startChat(ann, bob);
+  await vi.waitFor(() => expect(recordOf(bob, one).isUnanswered).toBe(false), 20_000);
+});
+
 test('whoever scans the code of somebody who has just invited them is led to that invitation', async ({
   ann,
   bob,

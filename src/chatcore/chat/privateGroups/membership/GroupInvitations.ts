@@ -67,9 +67,16 @@ export class GroupInvitations {
     const isMutual = this.isMutual(invitation, event);
     // The user may just be joining with an earlier one.
     await this.turns.run(privateGroupId, () => this.take(invitation, event));
-    if (!isMutual) return;
-    const joining = this.turns.run(event.pubkey, () => this.joinFriend(invitation, event));
-    this.parts.circle.work.start('Joining a friend', joining);
+    if (isMutual) this.joinFriend(invitation, event);
+  }
+
+  /** Joins a friend whose invitation has come while the user's own to them was being made. */
+  joinMutual(): void {
+    for (const invitation of this.findWaiting()) {
+      const event = welcomeOf(invitation);
+      const isNew = invitation.heardTime > Date.now() - ONE_MINUTE * 1000;
+      if (event && isNew && this.isMutual(invitation, event)) this.joinFriend(invitation, event);
+    }
   }
 
   /**
@@ -86,13 +93,18 @@ export class GroupInvitations {
     return own.isUnanswered || isAsOld;
   }
 
-  /** Joins the first of several invitations that have come together. */
-  private async joinFriend(invitation: GroupDBISAR, { pubkey }: Event): Promise<void> {
+  /** Of several invitations that have come together, it joins the first. */
+  private joinFriend(invitation: GroupDBISAR, { pubkey }: Event): void {
+    const { circle, records } = this.parts;
     const { privateGroupId, welcomeWrapperEventId } = invitation;
-    const waiting = this.parts.records.get(privateGroupId);
-    // Somebody else's may wait under the same name, and nobody has agreed to that.
-    const isTheirs = waiting?.welcomeWrapperEventId === welcomeWrapperEventId;
-    if (isTheirs && this.ownChatsWith(pubkey).length === 1) await this.joinMLSGroup(privateGroupId);
+    const joining = this.turns.run(pubkey, async () => {
+      const waiting = records.get(privateGroupId);
+      // Somebody else's may wait under the same name, and nobody has agreed to that.
+      const isTheirs = waiting?.welcomeWrapperEventId === welcomeWrapperEventId;
+      if (isTheirs && this.ownChatsWith(pubkey).length === 1)
+        await this.joinMLSGroup(privateGroupId);
+    });
+    circle.work.start('Joining a friend', joining);
   }
 
   private ownChatsWith(pubKey: string): GroupDBISAR[] {
