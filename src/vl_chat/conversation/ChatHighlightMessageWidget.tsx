@@ -19,7 +19,7 @@ export function ChatHighlightMessageWidget({ chat }: { chat: ChatGeneralHandler 
   const isAway = useNotifier(isReaderAway);
   const newest = useSyncExternalStore(loaded.subscribe, () => loaded.value.messages[0]);
   // The buttons would cover what people have just written. What they wrote before may stand below messages that came late.
-  const hasAnswered = newest?.isMe && newest.createdAt > missed.newestTime * 1000;
+  const hasAnswered = newest?.isMe && newest.createdAt > missed.newestTime;
   const areInTheWay = hasAnswered && !isAway;
   const button = (
     name: string,

@@ -12,7 +12,7 @@ interface Highlights {
   /** Newest first, like the reactions: messages that name the user, and the user's own that others react to. */
   readonly mentionMessageList: readonly string[];
   readonly reactionMessageList: readonly string[];
-  /** The time of the newest message when the reader came to them, in seconds: what is later was written since. */
+  /** The time of the newest message when the reader came to them, in milliseconds: what is later was written since. */
   readonly newestTime: number;
 }
 
@@ -37,11 +37,10 @@ export class ChatHighlightMessageHandler {
   /** Adds what the chat's row knows of missed messages. The row forgets it afterwards. */
   async initialize(row: ChatSessionModelISAR): Promise<void> {
     const { unreadCount, mentionMessageIds, reactionMessageIds } = row;
-    const [first, mentions, reactions, [newest]] = await Promise.all([
+    const [first, mentions, reactions] = await Promise.all([
       unreadCount ? findFirstUnread(this.core.circle, this.chatTypeKey, unreadCount) : undefined,
       this.newestFirst(mentionMessageIds),
       this.newestFirst(reactionMessageIds),
-      this.core.messages.loadMessagesFromDB({ ...this.chatTypeKey, limit: 1 }),
     ]);
     const { value: before } = this.highlights;
     const hasMissed = unreadCount + mentions.length + reactions.length > 0;
@@ -52,7 +51,7 @@ export class ChatHighlightMessageHandler {
       firstUnreadMessage: before.firstUnreadMessage ?? first?.messageId,
       mentionMessageList: [...new Set([...mentions, ...before.mentionMessageList])],
       reactionMessageList: [...new Set([...reactions, ...before.reactionMessageList])],
-      newestTime: (hasMissed && newest?.createTime) || before.newestTime,
+      newestTime: hasMissed ? row.createTime : before.newestTime,
     };
     this.tryRemoveMessageHighlightState(this.onScreen);
   }
