@@ -1,9 +1,18 @@
 import { expect, vi } from 'vitest';
 import { test } from '../../tests/clients/clients.ts';
-import { add, leave, remove, say, startGroup } from '../../tests/clients/groups.ts';
+import {
+  add,
+  leave,
+  meet,
+  remove,
+  say,
+  startChat,
+  startGroup,
+} from '../../tests/clients/groups.ts';
 import { appOf } from '../../tests/clients/openChat.ts';
 import type { Person } from '../../tests/clients/Person.ts';
 import { ChatType, MessageStatus, newMessage } from '../chatcore/chat/messages/MessageDBISAR.ts';
+import type { GroupDBISAR } from '../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { keepSessions } from './keepSessions.ts';
 
 function keepList(person: Person): void {
@@ -52,6 +61,27 @@ test('a chat comes with its invitation, and goes when the user leaves', async ({
   await vi.waitFor(() => expect(shown(bob)).toEqual([['are you there?', 2]]), 10_000);
   await leave(bob, chat);
   await vi.waitFor(() => expect(shown(bob)).toEqual([]));
+});
+
+test('two who have begun a chat at once see one chat as soon as they write', async ({
+  ann,
+  bob,
+}) => {
+  for (const person of [ann, bob]) keepList(person);
+  await meet(ann, bob);
+  const [one, two] = await Promise.all([startChat(ann, bob), startChat(bob, ann)]);
+  const isJoined = ({ core }: Person, { privateGroupId }: GroupDBISAR) =>
+    core.groups.groups.get(privateGroupId)?.value.isUnanswered === false;
+  await vi.waitUntil(() => isJoined(ann, one) && isJoined(bob, two), 20_000);
+  for (const person of [ann, bob]) expect(shown(person)).toHaveLength(2);
+
+  const newer = ann.core.groups.chatsOfTwo.findNewer(one) ? two : one;
+  await say(ann, newer, 'hello');
+  for (const person of [ann, bob])
+    await vi.waitFor(() => expect(shown(person)).toEqual([['hello', expect.any(Number)]]), 10_000);
+  const older = newer === one ? two : one;
+  await say(bob, older, 'here, too');
+  await vi.waitFor(() => expect(shown(ann)).toHaveLength(2), 10_000);
 });
 
 test('somebody who is put back into a group finds it unread', async ({ ann, bob, cid }) => {

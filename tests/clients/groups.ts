@@ -23,6 +23,14 @@ export async function meet(...people: Person[]): Promise<void> {
   }
 }
 
+/** Invites somebody to a chat of two, who has not joined yet. They have met. */
+export async function startChat({ core, signer }: Person, other: Person): Promise<GroupDBISAR> {
+  const chat = { name: 'Chat', members: keysOf([other]), admins: [signer.publicKey] };
+  const made = await core.groups.createMLSGroup(chat, nobody);
+  if (!made) throw new Error('There is no key package');
+  return made;
+}
+
 /** The first one invites the others, who join. */
 export async function startGroup(
   creator: Person,

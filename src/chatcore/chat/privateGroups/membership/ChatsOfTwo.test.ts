@@ -5,20 +5,13 @@ import {
   join,
   keysOf,
   meet,
-  nobody,
   readsIn,
   say,
+  startChat,
   startGroup,
 } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import type { GroupDBISAR } from '../GroupDBISAR.ts';
-
-async function startChat({ core, signer }: Person, other: Person): Promise<GroupDBISAR> {
-  const chat = { name: 'Chat', members: keysOf([other]), admins: [signer.publicKey] };
-  const made = await core.groups.createMLSGroup(chat, nobody);
-  if (!made) throw new Error('There is no key package');
-  return made;
-}
 
 /** Returns the same person on another phone, in the same circle. */
 async function onNewPhone(person: Person): Promise<Person> {

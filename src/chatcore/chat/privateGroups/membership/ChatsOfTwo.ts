@@ -54,16 +54,26 @@ export class ChatsOfTwo {
    * again, this one counts again.
    */
   findNewer(group: GroupDBISAR): GroupDBISAR | undefined {
-    const { account, records } = this.parts;
     if (!group.isDirectMessage) return undefined;
-    const joined = this.chatsWith(otherPubkey(group, account.currentPubKey)).filter(
-      ({ isUnanswered, privateGroupId }) =>
-        !isUnanswered && records.checkInMyGroupList(privateGroupId),
-    );
-    const newest = newestOnLastPhone(joined);
+    const other = otherPubkey(group, this.parts.account.currentPubKey);
+    const newest = newestOnLastPhone(this.joinedWith(other));
     if (!newest || newest.privateGroupId === group.privateGroupId) return undefined;
     // The other one may have a new phone, and has not joined this chat there yet.
     return group.isUnanswered && isLater(group, newest) ? undefined : newest;
+  }
+
+  /** Returns the other chats that both have joined. */
+  findOthers(group: GroupDBISAR): GroupDBISAR[] {
+    if (!group.isDirectMessage) return [];
+    const joined = this.joinedWith(otherPubkey(group, this.parts.account.currentPubKey));
+    return joined.filter(({ privateGroupId }) => privateGroupId !== group.privateGroupId);
+  }
+
+  private joinedWith(pubKey: string): GroupDBISAR[] {
+    return this.chatsWith(pubKey).filter(
+      ({ isUnanswered, privateGroupId }) =>
+        !isUnanswered && this.parts.records.checkInMyGroupList(privateGroupId),
+    );
   }
 
   private isNewInvitation({ heardTime, privateGroupId }: GroupDBISAR): boolean {
