@@ -168,7 +168,7 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     if (!chat) return;
     for (const { privateGroupId: chatId } of groups.chatsOfTwo.findOthers(chat)) {
       const row = await this.rows.get(chatId);
-      if (!row || row.draft) continue;
+      if (!row || row.draft || row.contentType !== MessageType.system) continue;
       const lines = await messages.loadMessagesFromDB({ groupId: chatId, limit: FEW_NOTICES });
       const isWritten = lines.some(({ type }) => type !== MessageType.system);
       if (isWritten || lines.length === FEW_NOTICES) continue;
