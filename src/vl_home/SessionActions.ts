@@ -121,7 +121,10 @@ export class SessionActions {
   async delete(session: ChatSessionModelISAR): Promise<void> {
     const { overlays, localized } = this.app;
     const { value } = kindOf(session).entityOf(session, this.core);
-    const name = ChatSessionUtils.nameOf(value);
+    const isSelf = isSelfChat(session, this.core.account.currentPubKey);
+    const name = isSelf
+      ? localized.text('vl_chat.file_transfer_assistant')
+      : ChatSessionUtils.nameOf(value);
     const text = (key: string) => localized.text(key, { userName: name, chatName: name });
 
     const { actions, title } = this.optionsFor(session);
