@@ -32,6 +32,7 @@ test('whoever comes back to many messages begins where they stopped reading', as
   await write(ada, 'Where are you?');
   await write(ada, `Hello?${'\n…'.repeat(40)}`);
   await ada.getByRole('button', { name: 'Back' }).click();
+  await expect(ada.getByRole('textbox', { name: 'Message' })).toBeHidden();
   await ben.context().setOffline(false);
   await expect(ada.getByRole('img', { name: '1 unread' })).toBeVisible();
   await openChat(ada, 'Ben');
