@@ -213,6 +213,23 @@ describe('an account', () => {
     }
   });
 
+  test('opens for no signer that only names its key', async ({ ann, peers }) => {
+    const { host, login } = ann.client;
+    const { publicKey } = ann.signer;
+    await login.logoutAccount();
+    const eve = await newSigner();
+    const elsewhere = await SignerElsewhere.start(peers.relayUrl, eve);
+    elsewhere.answers = { get_public_key: { result: publicKey } };
+    const signerApps = new SignerPhone(eve);
+    const query = signerApps.query.bind(signerApps);
+    signerApps.query = async (request) =>
+      request.type === 'get_public_key' ? { result: publicKey } : query(request);
+    const here = new Client({ ...host, signerApps }, localOperator(peers)).login;
+    expect(await here.loginWithNostrConnect(elsewhere.uri)).toBe(false);
+    expect(await here.loginWithSigner('nostr_aegis')).toBe(false);
+    expect(here.state.value).toEqual({});
+  });
+
   test('takes whoever holds its key now, and leaves nothing to sign with after the logout', async ({
     peers,
   }) => {
@@ -256,7 +273,8 @@ describe('an account', () => {
         nostrConnectClientPrivkey: undefined,
       });
     }
-    expect(phone.queries.map(({ type }) => type)).toEqual(['get_public_key', 'sign_event']);
+    const asked = ['get_public_key', 'sign_event', 'sign_event'];
+    expect(phone.queries.map(({ type }) => type)).toEqual(asked);
 
     // After a login with the key itself, the app is not needed any more.
     const login = start();

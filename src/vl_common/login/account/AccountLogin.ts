@@ -1,4 +1,5 @@
 import type { DBISAR } from '../../../chatcore/common/database/DBISAR.ts';
+import { Nip42 } from '../../../nostr/codecs/Nip42.ts';
 import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
 import type { Signer } from '../../../nostr/Signer.ts';
 import { Failure } from '../../../platform/Failure.ts';
@@ -209,6 +210,7 @@ export class AccountLogin {
       await this.needs.keys.forgetLost();
       return await this.begin(signer.publicKey, async (database) => {
         const stored = await AccountHelper.load(database);
+        if (stored) await unlessGivenUp(signal, this.proveKey(signer));
         signal.throwIfAborted();
         const known = stored ?? newAccount(signer.publicKey, access.loginType);
         const account = { ...known, ...access, lastLoginAt: Date.now() };
@@ -221,6 +223,16 @@ export class AccountLogin {
       await signer.close?.();
       throw error;
     }
+  }
+
+  /**
+   * Fails unless the signer has the key that it has named. It may be anybody's program, and the chats of the key's owner
+   * are still on this device after their logout.
+   */
+  private async proveKey(signer: Signer): Promise<Signer> {
+    const { webOrigin } = this.needs.core.operator;
+    await Nip42.encode({ challenge: generate64RandomHexChars(), relay: webOrigin }, signer);
+    return signer;
   }
 
   /** Opens the account's database, which stays open if `begin` has signed somebody in. */
