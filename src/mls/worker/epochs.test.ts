@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
-import { type Epoch, lineOf } from './epochs.ts';
+import { type Epoch, lineOf, withoutOldest } from './epochs.ts';
 
 /** Ann, Bob and Cid are the admins, in this order. All others are members. */
 const ADMINS = ['Ann', 'Bob', 'Cid'];
+
+const start: Epoch = { id: 'start', number: 0, startedAt: 0, adminKeys: ADMINS, departures: [] };
 
 interface Commit {
   by: string;
@@ -81,8 +83,25 @@ test.each<[string, string, Record<string, Commit>]>([
     },
   ],
 ])('%s', (_, expected, commits) => {
-  const start: Epoch = { id: 'start', number: 0, startedAt: 0, adminKeys: ADMINS, departures: [] };
   const epochs = Object.entries(commits).map(([id, commit]) => epochOf(id, commit));
   const line = lineOf([start, ...epochs]).map(({ id }) => id);
   expect(line.join(' ')).toBe(`start ${expected}`);
+});
+
+test('a program that changes a group without end changes nothing for others', () => {
+  let epochs: Epoch[] = [start];
+  const isKnown = (id: string) => epochs.some((epoch) => epoch.id === id);
+  const take = (id: string, commit: Commit) => {
+    if (!isKnown(commit.after)) return; // nobody could open it
+    epochs = withoutOldest([...epochs, epochOf(id, commit)]);
+  };
+  take('anns', { by: 'Ann', after: 'start' });
+  for (let i = 1; i <= 300; i++) {
+    take(`earlier ${i}`, { by: 'Bob', after: 'start', date: 1000 - i });
+    take(`longer ${i}`, { by: 'Bob', after: i > 1 ? `longer ${i - 1}` : 'earlier 1' });
+  }
+  take('next', { by: 'Ann', after: 'anns' });
+  expect(epochs.length).toBeLessThan(100);
+  expect(lineOf(epochs).map(({ id }) => id)).toEqual(['start', 'anns', 'next']);
+  expect(epochs.every(({ commit }) => !commit || isKnown(commit.follows))).toBe(true);
 });

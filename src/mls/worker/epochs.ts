@@ -5,6 +5,11 @@
 
 /** How many epochs are kept: for late messages, and to go back when another commit turns out to count. */
 const KEPT_EPOCHS = 16;
+/**
+ * How many epochs are kept that do not count. Some are there when members change the group at the same moment. A changed
+ * program can begin thousands, and each event is compared with all of them.
+ */
+const MOST_RIVALS = 64;
 /** The length of a public key in hexadecimal. */
 const KEY_LENGTH = 64;
 
@@ -100,7 +105,10 @@ export function withoutOldest(epochs: readonly Epoch[]): Epoch[] {
   const others = epochs.filter(
     (epoch) => !own.includes(epoch) && (!first || epoch.startedAt >= first.startedAt),
   );
-  return [...(first ? withFollowers(first, epochs) : own), ...others.slice(-KEPT_EPOCHS)];
+  const kept = first ? withFollowers(first, epochs) : own;
+  // What follows an epoch comes after it in the list. So none stays without the one that it follows.
+  const tooMany = kept.filter((epoch) => !line.includes(epoch)).slice(MOST_RIVALS);
+  return [...kept.filter((epoch) => !tooMany.includes(epoch)), ...others.slice(-KEPT_EPOCHS)];
 }
 
 /**
