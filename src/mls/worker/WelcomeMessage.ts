@@ -19,7 +19,8 @@ const LONGEST = 14_000;
  * than it is while compressed.
  */
 const LONGEST_TREE = 65_536;
-const MOST_PLACES = 255;
+/** In the tree of a group. So many people fit into no invitation. */
+export const MOST_PLACES = 255;
 
 export interface WelcomeMessage {
   readonly welcome: Welcome;

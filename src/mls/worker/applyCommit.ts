@@ -10,6 +10,7 @@ import { Unreadable } from '../../nostr/Unreadable.ts';
 import { areLeavesInOrder, judgeCommit, removedBy, type Verdict } from './commitRule.ts';
 import type { Departure } from './epochs.ts';
 import { leavesOf, memberAt, ownerOf } from './members.ts';
+import { MOST_PLACES } from './WelcomeMessage.ts';
 
 export interface Applied {
   removed: string[];
@@ -47,6 +48,9 @@ export async function applyCommit(
   });
   if (verdict === 'departure not seen yet') return undefined;
   const { newState } = result;
+  // Each change of a group takes as long as the group is large, and an admin's program could bring in thousands.
+  if (newState.ratchetTree.length > MOST_PLACES)
+    throw new Unreadable('The group is larger than any can be');
   if (verdict === 'refused' || !areLeavesInOrder(state, removed, leavesOf(newState))) {
     throw new Unreadable('Nobody may change the group like this');
   }

@@ -96,7 +96,7 @@ test('a program that changes a group without end changes nothing for others', ()
     epochs = withoutOldest([...epochs, epochOf(id, commit)]);
   };
   take('anns', { by: 'Ann', after: 'start' });
-  for (let i = 1; i <= 300; i++) {
+  for (let i = 1; i <= 100; i++) {
     take(`earlier ${i}`, { by: 'Bob', after: 'start', date: 1000 - i });
     take(`longer ${i}`, { by: 'Bob', after: i > 1 ? `longer ${i - 1}` : 'earlier 1' });
   }

@@ -278,6 +278,23 @@ describe('an admin who has been removed does not take the group back', () => {
   });
 });
 
+test('an admin does not bring in more people than a group can have', async ({ ann, bob, cid }) => {
+  const group = await ann.createGroup([bob]);
+  const engine = await cid.engine();
+  const bringIn = async (count: number): Promise<Event> => {
+    const people = Array.from({ length: count }, () => newSigningKey().public);
+    const made = people.map((key) => engine.createKeyPackageForEvent(key, [], '', 1000));
+    const keyPackages = (await Promise.all(made)).map((one) =>
+      readKeyPackage(one.encoded_key_package),
+    );
+    const proposals = () =>
+      keyPackages.map((keyPackage): Proposal => ({ proposalType: 'add', add: { keyPackage } }));
+    return forgeCommit(ann, group, { proposals });
+  };
+  expect(await bob.receive([await bringIn(127)])).toEqual([]);
+  expect(await bob.receive([await bringIn(126)])).toHaveLength(1);
+});
+
 test('an admin does not lead those away who were removed together with him', async ({
   ann,
   bob,
