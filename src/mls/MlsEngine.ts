@@ -228,7 +228,10 @@ export interface ProcessAnswer extends Partial<MemberChanges> {
   left_members?: string[];
   /** The member who gave the group its new name. */
   renamed_by?: string;
-  /** The user has left from this device: the message that says so has come back from the relay. */
+  /**
+   * The user has left from this device: the message that says so has come back from the relay. Every member can make one
+   * that looks the same, so this counts only for somebody who wants to leave.
+   */
   has_left?: true;
   /**
    * Members who said that they leave, but are still in the group. `getUnsent` returns their removal on the device that

@@ -334,6 +334,22 @@ describe('leaving', () => {
     await sees(ann, group, [ann, cid]);
   });
 
+  test('does not happen to somebody in whose name a member says it', async ({ ann, bob, cid }) => {
+    const group = await startGroup(ann, [bob, cid]);
+    await say(ann, group, 'Hi');
+    await readsIn(bob, group, ['Hi']);
+    const { mlsGroupId = new Uint8Array(), groupId } = group;
+    const { secret, serialized_leave: leave } = await bob.core.circle.engine.leaveGroup(mlsGroupId);
+    // Members know what names the sender, but can't sign for him.
+    const forged = leave.with(-1, (leave.at(-1) ?? 0) ^ 1);
+    const { engine, connect, relay } = cid.core.circle;
+    const { event } = await engine.createCommitMessageForGroup(groupId, secret, forged);
+    expect(await connect.sendEvent(event, { toRelays: [relay] })).toMatchObject({ status: true });
+    await say(ann, group, 'Ho');
+    for (const person of [bob, cid]) await readsIn(person, group, ['Hi', 'Ho']);
+    await sees(ann, group, [ann, bob, cid]);
+  });
+
   test('is done when the event comes back, though the answer is lost', async ({
     ann,
     bob,

@@ -48,7 +48,8 @@ export class GroupNews {
     for (const answer of answers) {
       if (answer.message) await this.read(answer.message, known);
       if (answer.group) await this.change(answer, answer.group);
-      this.hasLeft ||= answer.has_left === true;
+      // Any member's program can make up such an event, and the group would be gone with all that was written there.
+      this.hasLeft ||= answer.has_left === true && this.group.isLeaving;
     }
     this.noteUnreadable(answers);
     await this.findOwn(answers);
