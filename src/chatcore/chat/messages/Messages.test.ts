@@ -123,6 +123,15 @@ test('what blocked people write comes into no kind of chat', async ({ ann }) => 
   expect(new Set(await Promise.all(come('later')))).toEqual(new Set([true]));
 });
 
+test('nor with thousands of new names for a group, and each is told', async ({ ann }) => {
+  const { messages } = ann.core;
+  const notice = newMessage({ messageId: 'notice', groupId: 'group', createTime: 10 });
+  const times = Array.from({ length: 120 }, () => messages.withRoomFor(notice).createTime);
+  expect([10, 11, 12].map((time) => times.filter((one) => one === time).length)).toEqual([
+    50, 50, 20,
+  ]);
+});
+
 test('a message is deleted for everybody, or for nobody', async ({ ann }) => {
   const { circle, messages } = ann.core;
   const send = vi.spyOn(circle.connect, 'sendEvent');

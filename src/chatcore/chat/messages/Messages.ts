@@ -64,6 +64,13 @@ export class Messages {
     return hasRoom;
   }
 
+  /** Dates a notice later if its second is full: nobody may miss who has come into a group. */
+  withRoomFor(notice: MessageDBISAR): MessageDBISAR {
+    let dated = notice;
+    while (!this.fullSeconds.take(dated)) dated = { ...dated, createTime: dated.createTime + 1 };
+    return dated;
+  }
+
   /** Changes the newest version and returns it. Returns nothing when the message is not there, or not any more. */
   updateMessage(
     messageId: string,

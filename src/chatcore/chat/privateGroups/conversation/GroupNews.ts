@@ -157,7 +157,7 @@ export class GroupNews {
     const { added_members: added = [], removed_members: removed = [] } = answer;
     const { leaving_members: leaving = [], left_members: left = [] } = answer;
     const { invited_by, renamed_by, undone_changes } = answer;
-    const { account } = this.parts;
+    const { account, messages } = this.parts;
     await this.takeBack(undone_changes);
     const me = account.currentPubKey;
     const wasOfTwo = this.group.isDirectMessage;
@@ -174,7 +174,7 @@ export class GroupNews {
 
     const add = (told: Notice) => {
       const line = {
-        ...notice(this.group, told, me, answer.created_at),
+        ...messages.withRoomFor(notice(this.group, told, me, answer.created_at)),
         status: MessageStatus.sent,
         groupEventId: answer.event_id,
       };
