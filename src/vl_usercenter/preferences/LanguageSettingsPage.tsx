@@ -7,6 +7,11 @@ import { useApp } from '../../vl_common/VLApp.ts';
 import type { LocaleType } from '../../vl_localizable/localeTags.ts';
 import { languageNames } from './languageNames.ts';
 
+/** The same in all languages, or people would look for theirs in another place each time. */
+const { compare } = new Intl.Collator('en');
+const byName = (one: LocaleType, other: LocaleType) =>
+  compare(languageNames[one], languageNames[other]);
+
 /** The tick moves once the texts of the new language are there. */
 export function LanguageSettingsPage() {
   const text = useText();
@@ -21,7 +26,7 @@ export function LanguageSettingsPage() {
     }
   }
 
-  const items = localized.supportedLocales.map((locale) => ({
+  const items = localized.supportedLocales.toSorted(byName).map((locale) => ({
     kind: 'selected' as const,
     title: languageNames[locale],
     value: locale,
