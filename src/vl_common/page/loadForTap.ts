@@ -11,10 +11,10 @@ const UNNOTICED = 300;
 /**
  * Loads the page behind a button. On a slow network people see that they have to wait, and read it if the page can't come.
  * Returns nothing then, or when they have gone to another page meanwhile. Where only a new start of the app helps, it
- * starts anew.
+ * starts anew, unless there is a call.
  */
 export async function loadForTap<Page extends object>(
-  { localized, navigator, overlays }: VLApp,
+  { client, localized, navigator, overlays }: VLApp,
   load: () => Promise<Page>,
 ): Promise<Page | undefined> {
   const isStillHere = navigator.markPlace();
@@ -25,7 +25,8 @@ export async function loadForTap<Page extends object>(
     const late = await VLLoading.during(overlays, () => loading);
     return isStillHere() ? late : undefined;
   } catch (error) {
-    if (error instanceof LostPartError) location.reload();
+    const { isCallOn } = client.mediaTurn; // a new start would end the call
+    if (error instanceof LostPartError && !isCallOn.value) location.reload();
     else CommonToast.show(overlays, explainFailure(error, localized.text));
     return undefined;
   }

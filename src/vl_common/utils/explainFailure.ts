@@ -17,6 +17,7 @@ const TEXTS: Record<string, string> = {
   LostAccountError: 'vl_common.account_is_lost',
   LostFileError: 'vl_chat.photo_is_lost',
   LostKeyError: 'vl_common.key_is_lost',
+  LostPartError: 'vl_common.page_waits_for_call',
   MicrophoneRefusedError: 'vl_chat.str_permission_audio_call_hint',
   NoCallDevicesError: 'vl_chat.call_devices_are_missing',
   NoCameraError: 'vl_common.camera_is_missing',
