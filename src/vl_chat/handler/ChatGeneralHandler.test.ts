@@ -4,6 +4,7 @@ import { add, meet, say, sees, startGroup } from '../../../tests/clients/groups.
 import { keepChats, openChat, textsIn } from '../../../tests/clients/openChat.ts';
 import type { Person } from '../../../tests/clients/Person.ts';
 import { getDatabaseName } from '../../chatcore/common/database/getDatabaseName.ts';
+import { RelayKind } from '../../chatcore/common/network/RelayKind.ts';
 import { withResolvers } from '../../platform/threads/withResolvers.ts';
 import { DBKeyManager } from '../../vl_common/login/account/DBKeyManager.ts';
 import { ChatDraftISAR } from '../drafts/ChatDraftISAR.ts';
@@ -134,6 +135,35 @@ test('what comes while nobody sees the app is unread until they are back in the 
   vi.unstubAllGlobals();
   hub.lookAgain();
   await vi.waitFor(async () => expect(await unread()).toBe(0));
+});
+
+test('what was missed leads to where people had stopped, also when it comes to an open chat', async ({
+  ann,
+  bob,
+  relay,
+}) => {
+  keepChats(bob);
+  await bob.enterCircle(relay.url);
+  const group = await startGroup(ann, [bob]);
+  const chat = await openChat(bob, group);
+  const { highlights, sees } = chat.highlightMessageHandler;
+  const row = () => bob.client.hub.sessions?.getSessionModel(group.privateGroupId);
+  const { connect } = bob.core.circle;
+
+  relay.goAway();
+  await vi.waitUntil(() => !connect.relays([RelayKind.circleRelay]).length);
+  for (const text of ['One', 'Two', 'Three']) await say(ann, group, text);
+  relay.comeBack();
+  connect.resetConnection();
+  await vi.waitFor(() => expect(highlights.value.unreadMessageCount).toBe(3), 10_000);
+  const first = chat.dataController.getMessage(highlights.value.firstUnreadMessage ?? '');
+  expect(first).toMatchObject({ text: 'One' });
+  await vi.waitFor(async () => expect(await row()).toMatchObject({ unreadCount: 0 }));
+
+  sees(new Set([first?.id ?? '']));
+  await say(ann, group, 'Four');
+  await vi.waitFor(() => expect(textsIn(chat)).toEqual(['Four', 'Three', 'Two', 'One']));
+  expect(await row()).toMatchObject({ content: 'Four', unreadCount: 0 });
 });
 
 test('a note to oneself has nowhere to go', async ({ ann }) => {

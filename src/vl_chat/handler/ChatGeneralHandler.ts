@@ -219,8 +219,11 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.chatState?.scrollToNewestMessage();
   };
 
-  isInChat(message: MessageDBISAR): boolean {
-    return this.dataController.isInCurrentSession(message);
+  isNewHere(message: MessageDBISAR): boolean {
+    const { groups } = this.core;
+    const group = groups.groups.get(message.groupId)?.value;
+    const isMissed = group !== undefined && !groups.hasCaughtUp(group);
+    return !isMissed && this.dataController.isInCurrentSession(message);
   }
 
   seenAgain(): void {
@@ -275,6 +278,7 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
 
   dispose(): void {
     this.isClosed = true;
+    this.seenAgain(); // what was missed may still be on its way
     this.stopLooking();
     this.voice.recorder.interrupt();
     closedChatsOf(this.core).add(this);

@@ -10,8 +10,9 @@ import type { VLChatObserver } from './VLChatObserver.ts';
 
 /** A conversation whose page is open, whether people look at the app or not. */
 export interface OpenChat {
-  isInChat(message: MessageDBISAR): boolean;
-  /** People are back in the app, and see what has come meanwhile. */
+  /** Whether the message has just been written here. What was missed leads to where people had stopped reading. */
+  isNewHere(message: MessageDBISAR): boolean;
+  /** People see what has come while they were away. */
   seenAgain(): void;
 }
 
@@ -49,12 +50,12 @@ export class VLChatBinding {
 
   /** Whether the user is looking at the conversation that the message belongs to. */
   isMessageInOpenChat(message: MessageDBISAR): boolean {
-    return !isHidden() && (this.openChats.at(-1)?.isInChat(message) ?? false);
+    return !isHidden() && (this.openChats.at(-1)?.isNewHere(message) ?? false);
   }
 
-  /** Call it when people return to the app. */
+  /** Call it when people return to the app, and when all that they have missed is here. */
   lookAgain(): void {
-    this.openChats.at(-1)?.seenAgain();
+    if (!isHidden()) this.openChats.at(-1)?.seenAgain();
   }
 
   readonly tell: Observers<VLChatObserver>['tell'] = (name, ...values) => {

@@ -31,6 +31,7 @@ export class VLUserInfoManager {
         groupMessageCallBack: received,
         groupMessageUpdateCallBack: chatMessageUpdateCallBack,
         myGroupsUpdatedCallBack: () => tell('didGroupsUpdatedCallBack'),
+        groupsCaughtUpCallBack: () => this.hub.lookAgain(),
         groupEndedCallBack: (group, endedBy) => tell('didGroupEnd', group, endedBy),
         groupDeletedCallBack: (chatId) => tell('deleteSessionCallback', [chatId]),
       },

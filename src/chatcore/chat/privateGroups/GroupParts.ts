@@ -18,6 +18,8 @@ export interface GroupsCallBacks {
   groupMessageCallBack(message: MessageDBISAR): void;
   /** `replacedId` is the id that the message had before. Mostly it is the same. */
   groupMessageUpdateCallBack(message: MessageDBISAR, replacedId: string): void;
+  /** All that was missed is here. */
+  groupsCaughtUpCallBack(): void;
   /** Somebody else has ended the group, so it is about to be gone. */
   groupEndedCallBack(group: GroupDBISAR, endedBy: string): void;
   /** The group and its messages are gone. */

@@ -78,6 +78,7 @@ export class Groups {
     this.inbox = new GroupInbox(this.parts, journal, outbox, () => {
       this.mlsGroups.leaveLate();
       this.chat.unsent.sendSoon();
+      callBacks.groupsCaughtUpCallBack();
     });
     this.chat = new GroupChat(this.parts, this.inbox, outbox);
     this.invitations = new GroupInvitations(this.parts, journal, this.inbox, askForInvitations);
