@@ -1,6 +1,4 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
-import { MessageDBISAR } from '../chatcore/chat/messages/MessageDBISAR.ts';
-import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import { GroupRole } from '../chatcore/chat/privateGroups/GroupRole.ts';
 import { CommonToast } from '../vl_common/component/overlay/CommonToast.ts';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
@@ -200,25 +198,11 @@ export class SessionActions {
       await this.sessions?.deleteSession(chatId);
       if (!isIn) await this.core.groups.deleteInvitation(groupId);
     }
-    if (session.isSingleChat) await this.deleteEmptyChats(session);
-  }
-
-  /**
-   * Deletes the other chats with the same person in which nobody has written: two who begin at once have one too many, and
-   * it would look like the deleted one. When something comes there, it is back.
-   */
-  private async deleteEmptyChats(deleted: ChatSessionModelISAR): Promise<void> {
-    const { account, circle, groups } = this.core;
-    const otherIn = (row: ChatSessionModelISAR) => getOtherPubkey(row, account.currentPubKey);
-    const rows = (await this.sessions?.sessionList()) ?? [];
-    for (const row of rows) {
-      const { chatId, draft, groupId = '', isSingleChat } = row;
-      const isSame = isSingleChat && otherIn(row) === otherIn(deleted);
-      if (!isSame || draft || !groups.checkInMyGroupList(groupId)) continue;
-      const isWritten = `WHERE groupId = ? AND type <> '${MessageType.system}' LIMIT 1`;
-      const written = await circle.database.find(MessageDBISAR, isWritten, [groupId]);
-      if (!written.length) await this.sessions?.deleteSession(chatId);
-    }
+    // Otherwise it would look as if the chat were still there.
+    if (session.isSingleChat)
+      await this.sessions?.removeEmptyChats(
+        getOtherPubkey(session, this.core.account.currentPubKey),
+      );
   }
 
   /** The list of this circle, or nothing once the user has left it. */

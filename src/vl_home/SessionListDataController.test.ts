@@ -84,6 +84,23 @@ test('two who have begun a chat at once see one chat as soon as they write', asy
   await vi.waitFor(() => expect(shown(ann)).toHaveLength(2), 10_000);
 });
 
+test('when somebody writes, only those of their other chats go in which nobody has written', async ({
+  ann,
+  bob,
+}) => {
+  keepList(ann);
+  const empty = await startGroup(ann, [bob]);
+  const written = await startGroup(bob, [ann]);
+  const begun = await startGroup(ann, [bob]);
+  await listOf(ann).updateDraft(begun.privateGroupId, 'How are');
+  const unanswered = await startChat(ann, bob);
+  const ids = () => new Set(listOf(ann).sessions.value?.map(({ chatId }) => chatId));
+  const all = [empty, written, begun, unanswered].map(({ privateGroupId }) => privateGroupId);
+  await vi.waitFor(() => expect(ids()).toEqual(new Set(all)));
+  await say(bob, written, 'hello');
+  await vi.waitFor(() => expect(ids()).toEqual(new Set(all.slice(1))), 10_000);
+});
+
 test('somebody who is put back into a group finds it unread', async ({ ann, bob, cid }) => {
   keepList(bob);
   const group = await startGroup(ann, [bob, cid]);

@@ -109,6 +109,21 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     await this.rows.remove(chatId);
   }
 
+  async removeEmptyChats(pubKey: string): Promise<void> {
+    const { groups, messages } = this.core;
+    for (const { privateGroupId: chatId } of groups.chatsOfTwo.joinedWith(pubKey)) {
+      const row = await this.rows.get(chatId);
+      if (!row || row.draft || row.contentType !== MessageType.system) continue;
+      const lines = await messages.loadMessagesFromDB({ groupId: chatId, limit: FEW_NOTICES });
+      const isWritten = lines.some(({ type }) => type !== MessageType.system);
+      if (isWritten || lines.length === FEW_NOTICES) continue;
+      const notices = lines.map(({ messageId }) => messageId);
+      await messages.deleteMessagesFromDB(notices, { notify: false });
+      // The first message may have come there meanwhile.
+      if ((await this.rows.get(chatId)) === row) await this.rows.remove(chatId);
+    }
+  }
+
   async clearHistory(chatId: string): Promise<void> {
     await this.deleteMessages(chatId);
     const nothing = { unreadCount: 0, mentionMessageIds: [], reactionMessageIds: [] };
@@ -120,7 +135,9 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
     const changesOf = (row: ChatSessionModelISAR) =>
       this.found.has(message.messageId) ? {} : arrival.changesOf(row);
     this.inBackground(this.rows.change({ ...arrival, changesOf }));
-    if (message.type !== MessageType.system) this.inBackground(this.removeEmptyTwins(message));
+    const group = this.core.groups.groups.get(message.groupId)?.value;
+    if (group?.isDirectMessage && message.type !== MessageType.system)
+      this.inBackground(this.removeEmptyChats(otherPubkey(group, this.core.account.currentPubKey)));
   }
 
   didChatMessageUpdateCallBack(message: MessageDBISAR): void {
@@ -156,27 +173,6 @@ export class SessionListDataController implements SessionKeeper, VLChatObserver 
 
   removeReactionMessageCallback(chatId: string): void {
     this.clearMarkers(chatId, 'reactionMessageIds');
-  }
-
-  /**
-   * Two people who have begun a chat at once have two of them. As soon as they write in one, the other one goes from the
-   * list if it is empty. It comes back with the first message there.
-   */
-  private async removeEmptyTwins({ groupId }: MessageDBISAR): Promise<void> {
-    const { groups, messages } = this.core;
-    const chat = groups.groups.get(groupId)?.value;
-    if (!chat) return;
-    for (const { privateGroupId: chatId } of groups.chatsOfTwo.findOthers(chat)) {
-      const row = await this.rows.get(chatId);
-      if (!row || row.draft || row.contentType !== MessageType.system) continue;
-      const lines = await messages.loadMessagesFromDB({ groupId: chatId, limit: FEW_NOTICES });
-      const isWritten = lines.some(({ type }) => type !== MessageType.system);
-      if (isWritten || lines.length === FEW_NOTICES) continue;
-      const notices = lines.map(({ messageId }) => messageId);
-      await messages.deleteMessagesFromDB(notices, { notify: false });
-      // The first message may have come there meanwhile.
-      if ((await this.rows.get(chatId)) === row) await this.rows.remove(chatId);
-    }
   }
 
   /** Marks a new reaction to a message, unless it is the user's own, from another device. */

@@ -21,6 +21,11 @@ export interface SessionKeeper {
   updateMentionStatus(chatId: string, isMentioned: boolean): Promise<void>;
   /** Deletes the chat with its messages, on this device. */
   deleteSession(chatId: string): Promise<void>;
+  /**
+   * Deletes the chats with somebody in which nobody has written. Two people who begin at once have one too many, which
+   * would look like the other one. It comes back with the first message there.
+   */
+  removeEmptyChats(pubKey: string): Promise<void>;
   /** Deletes the messages. The row stays. */
   clearHistory(chatId: string): Promise<void>;
 }

@@ -62,14 +62,8 @@ export class ChatsOfTwo {
     return group.isUnanswered && isLater(group, newest) ? undefined : newest;
   }
 
-  /** Returns the other chats that both have joined. */
-  findOthers(group: GroupDBISAR): GroupDBISAR[] {
-    if (!group.isDirectMessage) return [];
-    const joined = this.joinedWith(otherPubkey(group, this.parts.account.currentPubKey));
-    return joined.filter(({ privateGroupId }) => privateGroupId !== group.privateGroupId);
-  }
-
-  private joinedWith(pubKey: string): GroupDBISAR[] {
+  /** Returns the chats that both have joined. */
+  joinedWith(pubKey: string): GroupDBISAR[] {
     return this.chatsWith(pubKey).filter(
       ({ isUnanswered, privateGroupId }) =>
         !isUnanswered && this.parts.records.checkInMyGroupList(privateGroupId),
