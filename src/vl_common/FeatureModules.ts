@@ -68,7 +68,10 @@ export interface FeatureModules {
      * the page without a choice.
      */
     ChatChooseSharePage(shared: SharedContent): Promise<void>;
-    /** `receiverPubkey` is somebody whom the user has a chat with, or the id of a chat. Fails where there is none. */
+    /**
+     * Sends a card. `receiverPubkey` is somebody whom the user has a chat with, or the id of a chat. Fails where there is
+     * none. For other modules: nobody here calls it yet.
+     */
     sendTemplateMessage(card: ChatCard & { receiverPubkey: string }): Promise<void>;
     /**
      * Sends the text of this key as a notice: others read it as a message of the user's. For other modules: nobody here

@@ -26,6 +26,7 @@ export class ExternalSignerTool {
     this.currentConfig = signers[preferences.get(CURRENT_SIGNER) ?? ''];
   }
 
+  /** For other modules: nobody here calls it yet. */
   getCurrentConfig(): SignerConfig | undefined {
     return this.currentConfig;
   }

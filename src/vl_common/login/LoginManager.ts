@@ -137,6 +137,7 @@ export class LoginManager {
     return this.inTurn(() => this.circles.switchTo(id));
   }
 
+  /** Leaves the circle without entering another one. For other modules: nobody here calls it yet. */
   logoutCircle(): Promise<void> {
     return this.inTurn(() => this.circles.leave());
   }

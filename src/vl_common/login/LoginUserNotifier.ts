@@ -21,7 +21,7 @@ export class LoginUserNotifier {
     });
   }
 
-  /** Changes the name on this device only, before it is published. */
+  /** Shows another name before it is published. For other modules: nobody here calls it yet. */
   updateNickname(name: string): void {
     const user = this.user.value;
     if (user) this.show({ ...user, name });

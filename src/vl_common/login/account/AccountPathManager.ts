@@ -18,14 +18,17 @@ export class AccountPathManager {
     return `${circleFolder(publicKey, circleId)}/cache`;
   }
 
+  /** Photos, profile pictures and voices lie here. */
   getCircleImageCachePath(publicKey: string, circleId: string): string {
     return `${this.getCircleCachePath(publicKey, circleId)}/Image`;
   }
 
+  /** For other modules: nobody here calls it yet. */
   getCircleFileCachePath(publicKey: string, circleId: string): string {
     return `${this.getCircleCachePath(publicKey, circleId)}/File`;
   }
 
+  /** For other modules: nobody here calls it yet. */
   getCircleAudioCachePath(publicKey: string, circleId: string): string {
     return `${this.getCircleCachePath(publicKey, circleId)}/Audio`;
   }
