@@ -77,6 +77,7 @@ export function VideoPlayer({ player, film, isLooping = false, ...options }: Vid
   }
 
   const hasFailed = state === 'lost' || state === 'foreign';
+  const isPlayable = hasBegun && !hasFailed;
   const save = () => void saveFilm(app, core, film);
   const close = () => closePage?.();
   return (
@@ -98,7 +99,7 @@ export function VideoPlayer({ player, film, isLooping = false, ...options }: Vid
           )}
         </div>
       )}
-      {hasBegun && !hasFailed ? (
+      {isPlayable ? (
         <VideoControls {...options} player={player} onClose={close} onSave={save} />
       ) : (
         <button
@@ -110,7 +111,7 @@ export function VideoPlayer({ player, film, isLooping = false, ...options }: Vid
           <KnIcon icon="close" size={Adapt.px(30)} />
         </button>
       )}
-      {hasBegun && !hasFailed && document.fullscreenEnabled && (
+      {isPlayable && document.fullscreenEnabled && (
         <button
           type="button"
           className={styles.turn}
