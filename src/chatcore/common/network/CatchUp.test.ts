@@ -125,6 +125,44 @@ test('what was missed comes also where each connection is lost before all of it 
   expect(heard).toEqual(texts);
 });
 
+test('the newest messages come also where each connection is lost before the last hour is there', async ({
+  ann,
+  bob,
+}) => {
+  const now = currentUnixTimestampSeconds();
+  let hourIsTooMuch = false;
+  let cuts = 0;
+  const { relay, relayUrl } = await startRelay(({ since = 0 }) => {
+    if (!hourIsTooMuch || since > now - 600) return;
+    cuts++;
+    relay.drop();
+  });
+  await bob.enterCircle(relayUrl);
+  await ann.enterCircle(relayUrl);
+  let canWrite = () => false;
+  const caughtUp = vi.fn(() => canWrite());
+  const overlap = { entering: DAY, returning: HOUR, urgent: 300 };
+  const { heard, followed } = follow(ann, ['one'], { caughtUp, overlap });
+  await eventually(() => expect(caughtUp).toHaveBeenCalledOnce());
+  canWrite = () => followed.hasCaughtUp('one');
+  await write(bob, 'one', 'Hello');
+  await eventually(() => expect(heard).toEqual(['Hello']));
+
+  hourIsTooMuch = true;
+  relay.drop();
+  await eventually(() => expect(cuts).toBe(1));
+  const { connect } = ann.core.circle;
+  connect.closeConnect(relayUrl);
+  await write(bob, 'one', 'News');
+  await write(bob, 'one', 'From a slow clock', now - 1800);
+  await connect.connect(relayUrl, RelayKind.circleRelay);
+  await eventually(() => expect(heard).toEqual(['Hello', 'News']));
+  expect(caughtUp).toHaveReturnedWith(true);
+  await eventually(() => expect(cuts).toBe(2));
+  hourIsTooMuch = false;
+  await eventually(() => expect(heard).toEqual(['Hello', 'News', 'From a slow clock']));
+});
+
 test('each chat has its own mark on each relay, and it follows what comes', async ({
   ann,
   bob,

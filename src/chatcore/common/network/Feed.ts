@@ -14,8 +14,11 @@ export interface Feed {
   relayKinds: RelayKind[];
   /** In seconds: nothing from before it is asked for. */
   since?: number;
-  /** In seconds: how much older than its arrival an event's time may be, when the circle is entered, and later. */
-  overlap: { entering: number; returning: number };
+  /**
+   * In seconds: how much older than its arrival an event's time may be, when the circle is entered, and later. Where
+   * connections are lost too soon for that, the events of the `urgent` time come first, and people don't wait for others.
+   */
+  overlap: { entering: number; returning: number; urgent?: number };
   /**
    * How many of a source's events come by themselves, the newest first: public channels may have years of them.
    * `Followed.fetchSince` brings older ones.

@@ -12,6 +12,7 @@ import type { GroupOutbox } from '../membership/GroupOutbox.ts';
 import type { GroupJournal } from './GroupJournal.ts';
 import { MissedChanges } from './MissedChanges.ts';
 
+const FIVE_MINUTES = 300;
 const ONE_HOUR = 3600;
 const ONE_DAY = 86_400;
 /** In milliseconds. Nobody has to be told of a shorter wait. */
@@ -38,7 +39,7 @@ export class GroupInbox {
       by: '#h',
       sources: () => this.groupIds(),
       relayKinds: [RelayKind.circleRelay],
-      overlap: { entering: ONE_DAY, returning: ONE_HOUR },
+      overlap: { entering: ONE_DAY, returning: ONE_HOUR, urgent: FIVE_MINUTES },
       turnOf: groupIdOf,
       receive: (events) => this.receiveMLSGroupMessages(events),
       caughtUp: () => this.caughtUp(),

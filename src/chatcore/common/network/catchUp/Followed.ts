@@ -31,6 +31,8 @@ export class Followed {
   /** By open relay: the sources from which nothing is missing. */
   private readonly upToDate = new Map<string, Set<string>>();
   private readonly cutAnswers = new Map<string, CutAnswer>();
+  /** By relay that has not given everything: for each source, the time from which on something may be missing. */
+  private readonly unfinished = new Map<string, ReadonlyMap<string, number>>();
   private readonly deliveries: Deliveries;
   private readonly connect: Connect;
   private readonly marks: Marks;
@@ -162,20 +164,40 @@ export class Followed {
     const isTrusted = enteredAt !== undefined && now - enteredAt < LONGEST_TRUST;
     const isReturning = isTrusted && !failed.length;
     const { overlap, since: earliest = 0 } = this.feed;
+    const { urgent } = overlap;
+    const unfinished = this.unfinished.get(relay);
+    const handledUntil = (source: string) => this.marks.get(this.nameOf(relay, source));
+    const since = timesOf(round, (source) => {
+      // Since it was entered, the relay was asked with the smaller overlap only: that time is not complete.
+      const completeUntil = Math.min(handledUntil(source), enteredAt ?? handledUntil(source));
+      const time = isReturning
+        ? handledUntil(source) - overlap.returning
+        : completeUntil - overlap.entering;
+      return Math.max(earliest, Math.min(time, unfinished?.get(source) ?? time));
+    });
     try {
-      await round.catchUp((source) => {
-        const handledUntil = this.marks.get(this.nameOf(relay, source));
-        if (isReturning) return Math.max(earliest, handledUntil - overlap.returning);
-        // Since it was entered, the relay was asked with the smaller overlap only: that time is not complete.
-        const completeUntil = Math.min(handledUntil, enteredAt ?? handledUntil);
-        return Math.max(earliest, completeUntil - overlap.entering);
-      });
+      if (unfinished && urgent) {
+        const newest = timesOf(round, (source) =>
+          Math.max(earliest, handledUntil(source) - urgent),
+        );
+        await round.catchUp(newest, true);
+        this.goOn(relay, round);
+        await round.fetchMissed(since);
+      } else {
+        await round.catchUp(since);
+      }
+      this.unfinished.delete(relay);
       if (!isReturning) this.enteredAt.set(relay, now);
       this.deliveries.forget(failed);
     } catch {
+      this.unfinished.set(relay, since);
       this.incomplete(relay, round);
     }
-    // After a failure, events that came still wait for older ones.
+    this.goOn(relay, round);
+  }
+
+  /** Hands on the events that waited for older ones, also after a failure. */
+  private goOn(relay: string, round: Round): void {
     if (this.rounds.get(relay) === round) this.deliveries.startEarly();
     this.settle();
   }
@@ -217,4 +239,8 @@ export class Followed {
     const { kinds, name = kinds } = this.feed;
     return `${relay} ${name} ${source}`;
   }
+}
+
+function timesOf({ sources }: Round, timeOf: (source: string) => number): Map<string, number> {
+  return new Map(sources.map((source) => [source, timeOf(source)]));
 }

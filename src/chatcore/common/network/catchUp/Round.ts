@@ -6,10 +6,11 @@ import type { EventCallBack, SubscriptionOptions } from '../connect/Subscription
 import type { Feed } from '../Feed.ts';
 import type { NewEvents } from './NewEvents.ts';
 
-/** No relay gives fewer events at a time: a smaller page has left out nothing. */
+/**
+ * No relay gives fewer events at a time: a smaller page has left out nothing. So many also come where the network is slow,
+ * and soon gone again.
+ */
 const SMALLEST_PAGE = 10;
-/** In events. So many also come where the network is slow, and soon gone again. */
-const PAGE_AFTER_CUT = 30;
 
 /** What has come of an answer that was cut off. The next round goes on from there. */
 export interface CutAnswer {
@@ -71,21 +72,16 @@ export class Round {
     private readonly listener: RoundListener,
   ) {}
 
-  /** Fails if the relay does not send everything. */
-  async catchUp(since: (source: string) => number): Promise<void> {
-    const bySince = new Map<number, string[]>();
-    for (const source of this.sources) {
-      const time = since(source);
-      const others = bySince.get(time);
-      if (others) others.push(source);
-      else bySince.set(time, [source]);
-    }
+  /**
+   * Fetches what each source has sent since its time, and follows what comes. Fails if the relay does not send everything.
+   * With `isUrgent`, `fetchMissed` has to bring what is older.
+   */
+  async catchUp(since: ReadonlyMap<string, number>, isUrgent = false): Promise<void> {
     try {
       // New events are subscribed to first, so that none is missed between the two questions.
-      const answers = this.sources.length ? [this.follow()] : [];
+      const following = this.sources.length ? this.follow() : undefined;
       await Promise.resolve();
-      for (const [time, sources] of bySince) answers.push(...this.fetchMissed(sources, time));
-      await Promise.all(answers);
+      await Promise.all([following, this.fetchMissed(since, isUrgent)]);
       this.state = 'complete';
     } catch (error) {
       this.state = 'incomplete';
@@ -113,14 +109,26 @@ export class Round {
     });
   }
 
-  private fetchMissed(sources: string[], since: number): Promise<void>[] {
+  async fetchMissed(since: ReadonlyMap<string, number>, isUrgent = false): Promise<void> {
+    const bySince = new Map<number, string[]>();
+    for (const [source, time] of since) {
+      const others = bySince.get(time);
+      if (others) others.push(source);
+      else bySince.set(time, [source]);
+    }
     const { newest } = this.feed;
-    if (!newest) return [this.fetch(sources, since)];
-    return sources.map(async (source) => {
-      const { count, oldest } = await this.fetchNewest(source, { since });
-      const isNewSource = since === 0;
-      if (count >= newest || (count && isNewSource)) this.listener.cut(source, oldest);
-    });
+    const fetching = [...bySince].flatMap(([time, sources]) =>
+      newest
+        ? sources.map((source) => this.fetchNews(source, time, newest))
+        : [this.fetch(sources, time, isUrgent)],
+    );
+    await Promise.all(fetching);
+  }
+
+  private async fetchNews(source: string, since: number, newest: number): Promise<void> {
+    const { count, oldest } = await this.fetchNewest(source, { since });
+    const isNewSource = since === 0;
+    if (count >= newest || (count && isNewSource)) this.listener.cut(source, oldest);
   }
 
   /** For feeds that want only the newest events. */
@@ -141,27 +149,26 @@ export class Round {
   }
 
   /** Fetches everything since then. After a cut only what is missing, in small pages: or it might never come. */
-  private async fetch(sources: string[], since: number): Promise<void> {
+  private async fetch(sources: string[], since: number, isUrgent: boolean): Promise<void> {
     const { cutAnswers } = this.needs;
+    const { returning, urgent = returning } = this.feed.overlap;
+    const overlap = isUrgent ? urgent : returning;
     const question = `${this.relay} ${since} ${sources}`;
     const last = cutAnswers.get(question);
-    const limits = last ? { limit: PAGE_AFTER_CUT } : {};
+    const areSmall = isUrgent || last !== undefined;
     const filter = { ...this.filter(sources), since };
     const askedAt = currentUnixTimestampSeconds();
-    const newsSince = last ? last.askedAt - this.feed.overlap.returning : since;
+    const newsSince = last ? last.askedAt - overlap : since;
     const isPartKnown = last?.until !== undefined && newsSince > since;
     const answer: CutAnswer = isPartKnown ? { ...last } : { askedAt, newest: 0 };
     this.newest = Math.max(this.newest, answer.newest);
-    const fetchNews = async () => {
-      await this.fetchPages({ ...filter, since: newsSince }, limits);
-      answer.askedAt = askedAt;
-    };
-    const older = isPartKnown ? { ...limits, until: last.until } : limits;
-    const fetchOlder = this.fetchPages(filter, older, (oldest) => {
-      answer.until = oldest;
-    });
+    const older = isPartKnown ? { ...filter, until: last.until } : filter;
     try {
-      await Promise.all([isPartKnown && fetchNews(), fetchOlder]);
+      await this.fetchPages(older, areSmall, (oldest) => {
+        answer.until = oldest;
+      });
+      // News come last: on each connection the same ones would take the room of what is missing.
+      if (isPartKnown) await this.fetchPages({ ...filter, since: newsSince }, areSmall);
       cutAnswers.delete(question);
     } catch (error) {
       answer.newest = this.newest;
@@ -171,12 +178,12 @@ export class Round {
   }
 
   /**
-   * Asks for the next page as soon as one has arrived, while that one is still being read. `reached` gets the time after
-   * which everything has come.
+   * Asks for the next page as soon as one has arrived, while that one is still being read. Small pages become larger while
+   * the connection holds. `reached` gets the time after which everything has come.
    */
   private async fetchPages(
     filter: Filter,
-    limits: Filter,
+    areSmall: boolean,
     reached: (oldest: number) => void = () => {},
   ): Promise<void> {
     const pages: Promise<void>[] = [];
@@ -186,7 +193,8 @@ export class Round {
       pages.push(page);
       return page;
     };
-    let page = await arrivalOf(ask, limits);
+    let limit = SMALLEST_PAGE;
+    let page = await arrivalOf(ask, areSmall ? { limit } : {});
     while (page.count >= SMALLEST_PAGE) {
       const { oldest } = page;
       Promise.all(pages).then(
@@ -195,7 +203,8 @@ export class Round {
       );
       // The last page may have left out other events of its oldest second.
       ask({ since: oldest, until: oldest });
-      page = await arrivalOf(ask, { ...limits, until: oldest - 1 });
+      limit += SMALLEST_PAGE;
+      page = await arrivalOf(ask, { ...(areSmall && { limit }), until: oldest - 1 });
       if (page.oldest >= oldest) break;
     }
     await Promise.all(pages);
