@@ -126,6 +126,26 @@ test('a new phone in a hosted circle is found without a link', async ({ ann, bob
   expect(await wayTo(ann, bob, old)).toEqual([recent.privateGroupId, recent.privateGroupId]);
 });
 
+test('whoever is invited from a new phone is led there by the old chat, too', async ({
+  ann,
+  bob,
+}) => {
+  const newBob = await onNewPhone(bob);
+  const old = await startGroup(bob, [ann]);
+  await areTogether(old, ann, bob);
+  await bob.leaveCircle();
+  waitFiveSeconds();
+  const { chatsOfTwo } = ann.core.groups;
+  const mayBeMissed = () => chatsOfTwo.hasNewPhone(recordOf(ann, old));
+  expect(await mayBeMissed()).toBe(false);
+
+  await meet(ann, newBob);
+  const recent = await startChat(newBob, ann);
+  await vi.waitUntil(() => ann.core.groups.groups.has(recent.privateGroupId), 20_000);
+  expect(await mayBeMissed()).toBe(true);
+  expect(await wayTo(ann, bob, old)).toEqual([recent.privateGroupId, undefined]);
+});
+
 test('two who begin a chat at once end up in the same one, without being asked', async ({
   ann,
   bob,

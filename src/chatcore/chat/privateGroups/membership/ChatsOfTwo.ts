@@ -44,9 +44,11 @@ export class ChatsOfTwo {
     const { createTime = 0 } = (await this.findNewKeyPackage(pubKey)) ?? {};
     const chats = this.chatsWith(pubKey);
     if (createTime * 1000 > Math.max(0, ...chats.map(lastHeard))) return true;
-    // The user may have written to the new phone already, and waits for an answer.
     const next = newestOnLastPhone(chats);
-    return next?.isUnanswered === true && next.privateGroupId !== group.privateGroupId;
+    if (!next || next.privateGroupId === group.privateGroupId) return false;
+    // The user may have written to the new phone already, and waits for an answer. Or it has invited the user.
+    const hasJoined = this.parts.records.checkInMyGroupList(next.privateGroupId);
+    return next.isUnanswered || (!hasJoined && !group.isUnanswered);
   }
 
   /**
