@@ -26,7 +26,9 @@ export function GroupAddMembersPage({ groupId }: { groupId: string }) {
   // Another admin may have added them meanwhile. Added again, they would get other keys.
   const chosen = useNotifier(chosen$).filter(({ value }) => !members.includes(value.pubKey));
   const [isBusy, during] = useOneAtATime();
-  const fill = useCallback((list: UserList) => loadPeople(list, core, members), [core, members]);
+  // Whoever is being added stays in the list: without them it says that nobody is left to add.
+  const [before] = useState(members);
+  const fill = useCallback((list: UserList) => loadPeople(list, core, before), [core, before]);
 
   async function add(): Promise<void> {
     const starter = new ChatStarter(app, core);
