@@ -374,9 +374,16 @@ test('a code leads into its circle, held before the camera or as a picture', asy
   await page.getByRole('button', { name: 'Continue' }).click();
   const question = page.getByRole('alertdialog');
 
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () =>
+      Promise.reject(new DOMException('Refused', 'NotFoundError'));
+  });
   await page.getByRole('button', { name: 'Scan QR code' }).click();
+  await expect(question).toContainText('finds no camera');
+  await question.getByRole('button', { name: 'OK' }).click();
   await choosePhoto(page, code);
   await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(question).toHaveCount(0);
 
   await holdBeforeCamera(page, code);
   await page.getByRole('button', { name: 'Scan QR code' }).click();

@@ -24,7 +24,8 @@ export function CommonScanPage() {
   const video = useRef<HTMLVideoElement>(null);
   const hasScanned = useRef(false);
   const isCallOn = useNotifier(client.mediaTurn.isCallOn);
-  const { readQrCode } = client.host.threads.runAlgorithmTask;
+  // What a worker offers is another function each time: as a dependency it would open the camera anew.
+  const { threads } = client.host;
 
   const found = useCallback(
     (code: string) => {
@@ -38,18 +39,19 @@ export function CommonScanPage() {
   useEffect(() => {
     // Many phones open only one camera.
     if (!video.current || isCallOn) return;
+    const { readQrCode } = threads.runAlgorithmTask;
     const failed = (error: Error) => {
       const content = explainFailure(error, text);
       void KnAlertDialog.show(overlays, [KnAlertAction.ok], { title: '', content });
     };
     return watchCamera(video.current, readQrCode, found, failed);
-  }, [readQrCode, found, isCallOn, overlays, text]);
+  }, [threads, found, isCallOn, overlays, text]);
 
   const readPicture = () =>
     during(async () => {
       const picture = await ImagePickerUtils.pickImage();
       if (!picture) return;
-      const code = await readQrCode(picture).catch(console.error);
+      const code = await threads.runAlgorithmTask.readQrCode(picture).catch(console.error);
       if (code) found(code);
       else CommonToast.show(overlays, text('vl_common.str_invalid_qr_code'));
     });
