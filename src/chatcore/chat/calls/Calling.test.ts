@@ -109,7 +109,7 @@ test('nobody makes the phones of a whole group ring, or speaks in the call of tw
   expect(heard()).toEqual(['offer of two']);
 });
 
-test('whoever opens the app long after an unanswered call reads of it, and hears nothing', async ({
+test('whoever opens the app long after two unanswered calls has them unread, and hears nothing', async ({
   peers,
   ann,
   bob,
@@ -117,13 +117,19 @@ test('whoever opens the app long after an unanswered call reads of it, and hears
   const chat = await startGroup(ann, [bob]);
   const heard = listen(bob);
   await bob.leaveCircle();
+  await signal(ann, bob, chat, { type: 'offer', offerId: 'given up' });
+  const content = '{"reason": "timeout"}';
+  await signal(ann, bob, chat, { type: 'disconnect', offerId: 'given up', content });
   await signal(ann, bob, chat, { type: 'offer' }); // and the app is closed
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
   await bob.enterCircle(peers.relayUrl);
   await eventually(async () =>
-    expect(await messagesIn(bob, chat)).toMatchObject([{ type: 'call', read: false }]),
+    expect(await messagesIn(bob, chat)).toMatchObject([
+      { type: 'call', read: false },
+      { type: 'call', read: false },
+    ]),
   );
-  expect(heard()).toEqual([]);
+  expect(heard()).toEqual(['disconnect given up']); // only an offer rings
   vi.useRealTimers();
 });
 

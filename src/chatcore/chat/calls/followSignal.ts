@@ -55,6 +55,7 @@ export function followSignal(
   // A caller cannot decline their own call: then they have given up.
   const state = isCaller && (reason === reject || reason === inCalling) ? cancel : reason;
   // If the call was declined or could not begin, the person who was called was there.
-  const isMissed = call.state === offer && state !== reject && state !== disconnect;
+  const isUnanswered = call.state === offer || known.isMissed;
+  const isMissed = isUnanswered && state !== reject && state !== disconnect;
   return { call: { ...call, state }, isOver: true, isMissed };
 }
