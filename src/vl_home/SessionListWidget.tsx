@@ -1,4 +1,3 @@
-import { isPaidRelay } from '../chatcore/circle/hosted/isPaidRelay.ts';
 import { ValueNotifier } from '../platform/ValueNotifier.ts';
 import { KnButton } from '../vl_common/component/button/KnButton.tsx';
 import { CommonImage } from '../vl_common/component/image/CommonImage.tsx';
@@ -67,7 +66,7 @@ function EmptyState() {
   const { circle, tenant } = useCore();
   const [, during] = useOneAtATime();
   const tenantInfo = useNotifier(tenant.info);
-  const isHosted = isPaidRelay(circle.relay, circle.needs.operator);
+  const { isHosted } = circle;
   const { QRCodeDisplayPage } = modules.module('vl_usercenter') ?? {};
   const openNewMessage = modules.module('vl_chat')?.KnNewMessagePage;
 

@@ -12,6 +12,7 @@ import { EventCache } from '../common/network/EventCache.ts';
 import { RunningWork } from '../common/thread/RunningWork.ts';
 import { coreSchema } from '../coreSchema.ts';
 import type { CircleEntry } from './CircleEntry.ts';
+import { isPaidRelay } from './hosted/isPaidRelay.ts';
 
 const PATIENCE = 5000;
 const LONGEST_GOODBYE = 1000;
@@ -61,6 +62,11 @@ export class OpenCircle {
   /** Without a relay there are only people nearby: they take nothing but texts, and know nobody's key. */
   get hasRelay(): boolean {
     return this.relay !== '';
+  }
+
+  /** Whether the circle belongs to the operator's service. */
+  get isHosted(): boolean {
+    return isPaidRelay(this.relay, this.needs.operator);
   }
 
   /** Call it before the first relay is connected. */

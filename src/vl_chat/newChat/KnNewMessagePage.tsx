@@ -1,5 +1,4 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import type { DrawingName, IconName } from '../../vl_common/component/image/images.ts';
 import { KnSearch } from '../../vl_common/component/input/KnSearch.tsx';
 import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx';
@@ -83,7 +82,6 @@ function useMenu(): ListViewItem[] {
   useNotifier(tenant.info);
   const { modules, navigator, client } = app;
   const showCode = modules.module('vl_usercenter')?.QRCodeDisplayPage;
-  const isHosted = isPaidRelay(circle.relay, circle.needs.operator);
   const entry = (icon: IconName | DrawingName, title: string, open: () => Promise<unknown>) =>
     ({ kind: 'label', icon, title, onTap: () => during(open) }) as const;
 
@@ -100,7 +98,7 @@ function useMenu(): ListViewItem[] {
   const inviteToCircle = entry('share', text('vl_usercenter.invite_to_circle'), async () =>
     showCode?.(client.login.currentCircle),
   );
-  if (!isHosted) return [newGroup, addFriends, invite, notes];
+  if (!circle.isHosted) return [newGroup, addFriends, invite, notes];
   return tenant.isAdministrator ? [newGroup, inviteToCircle, notes] : [newGroup, notes];
 }
 

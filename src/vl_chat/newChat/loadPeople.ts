@@ -1,5 +1,4 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
-import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { MeshChatUserHelper } from '../../vl_common/search/MeshChatUserHelper.ts';
 import type { User, UserList } from '../../vl_common/search/UserList.ts';
@@ -24,7 +23,7 @@ export async function loadPeople(
     const users = MeshChatUserHelper.getCurrentUsers(core).map((user) => new ValueNotifier(user));
     return list.fill(users, excluded);
   }
-  if (!isPaidRelay(circle.relay, circle.needs.operator)) {
+  if (!circle.isHosted) {
     const { store } = groups.keyPackages;
     const showReachable = async () => show(await store.getAllUsersWithLocalKeyPackages());
     list.fillAgainWhen(store.newest, showReachable);

@@ -1,6 +1,5 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { CircleApi } from '../../chatcore/circle/hosted/CircleApi.ts';
-import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import type { S3Config } from '../../chatcore/circle/hosted/S3Config.ts';
 import { currentUnixTimestampSeconds } from '../../nostr/currentUnixTimestampSeconds.ts';
 
@@ -15,9 +14,7 @@ export class S3Credentials {
   /** Returns nothing when the circle has no storage of its own. */
   async current(): Promise<S3Config | undefined> {
     const stored = await this.core.accountCircle.loadS3ConfigFromCircleDB();
-    const { relay, needs } = this.core.circle;
-    if ((stored && !isS3ConfigExpired(stored)) || !isPaidRelay(relay, needs.operator))
-      return stored;
+    if ((stored && !isS3ConfigExpired(stored)) || !this.core.circle.isHosted) return stored;
     // Ten pictures that need new keys cause one request.
     this.renewal ??= this.renew().finally(() => {
       this.renewal = undefined;

@@ -1,4 +1,3 @@
-import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import { refusesDate } from '../../nostr/refusesDate.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
@@ -21,7 +20,7 @@ export function tellRefusal(
   state.subscribe(() => {
     leave();
     const { core } = state.value;
-    const isOwn = core && !isPaidRelay(core.circle.relay, core.circle.needs.operator);
+    const isOwn = core && !core.circle.isHosted;
     leave = isOwn ? follow(core.contacts.refusal) : () => {};
   });
 

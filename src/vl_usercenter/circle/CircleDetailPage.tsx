@@ -1,6 +1,5 @@
 import { useEffect } from 'react';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
-import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import {
   KnSectionListView,
@@ -32,7 +31,7 @@ export function CircleDetailPage({ circle: opened }: { circle: Circle }) {
   const members = useMembers(opened);
   const [, during] = useOneAtATime();
   const circle = account?.circles.find(({ id }) => id === opened.id) ?? opened;
-  const isHosted = isPaidRelay(circle.relayUrl, app.client.needs.operator);
+  const { hasRelay, isHosted } = core.circle;
   // Other circles have their name on this device only.
   const mayRename = !isHosted || tenant.isAdministrator;
 
@@ -42,7 +41,7 @@ export function CircleDetailPage({ circle: opened }: { circle: Circle }) {
   }, [tenant, isCurrent]);
 
   const sections: SectionListViewItem[] = [];
-  if (!isHosted && core.circle.hasRelay)
+  if (!isHosted && hasRelay)
     sections.push({
       items: [
         {

@@ -1,6 +1,5 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { Circle } from '../../chatcore/circle/Circle.ts';
-import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import { KnAlertDialog } from '../../vl_common/component/overlay/KnAlertDialog.tsx';
 import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
@@ -60,7 +59,7 @@ export async function leaveCircle(
 
 /** Returns the texts for the way in which a circle ends for the user. */
 function endingOf({ circle, tenant }: ChatCoreManager): typeof leaving {
-  if (!isPaidRelay(circle.relay, circle.needs.operator)) return leavingRelay;
+  if (!circle.isHosted) return leavingRelay;
   return tenant.info.value && !tenant.isAdministrator ? leaving : deleting;
 }
 

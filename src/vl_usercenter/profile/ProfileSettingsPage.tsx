@@ -1,4 +1,3 @@
-import { isPaidRelay } from '../../chatcore/circle/hosted/isPaidRelay.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
 import type { ListViewItem } from '../../vl_common/component/list/ListViewItem.ts';
@@ -22,15 +21,13 @@ export function ProfileSettingsPage() {
   const text = useText();
   const app = useApp();
   const { client, navigator } = app;
-  const { loginUser, login, needs } = client;
+  const { loginUser } = client;
   const user = useNotifier(loginUser.user);
   const [isBusy, during] = useOneAtATime();
   const { logout, deletion } = useWaysOut();
-  const { currentCircle } = login;
-  const { hasRelay } = useCore().circle;
+  const { hasRelay, isHosted } = useCore().circle;
   const openPhoto = (isForEditing: boolean) => () =>
     void navigator.pushPage(<AvatarDisplayPage isForEditing={isForEditing} />, 'opacity');
-  const isHosted = currentCircle && isPaidRelay(currentCircle.relayUrl, needs.operator);
   const refresh = hasRelay && !isHosted && (
     <KnButton.icon
       icon="refresh"

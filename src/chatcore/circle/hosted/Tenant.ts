@@ -12,7 +12,6 @@ import {
   UNTIL_BELIEVED,
 } from './CircleLoss.ts';
 import type { CircleMemberService } from './CircleMemberService.ts';
-import { isPaidRelay } from './isPaidRelay.ts';
 import type { TenantInfo } from './TenantInfo.ts';
 
 /** In milliseconds. The pause doubles each time there is a new reason to ask: some relays refuse everything. */
@@ -33,7 +32,6 @@ export interface TenantCallBacks {
  */
 export class Tenant {
   readonly info = new ValueNotifier<TenantInfo | undefined>(undefined);
-  private readonly isHosted: boolean;
   /** What the service has told during the last minute, and the answer before that. */
   private answers: { info: TenantInfo; time: number }[] = [];
   private readonly lossReports = new LossReports((pause) => this.askIn(pause));
@@ -46,8 +44,7 @@ export class Tenant {
     private readonly members: CircleMemberService,
     private readonly callBacks: TenantCallBacks,
   ) {
-    const { connect, needs, relay: ownRelay } = circle;
-    this.isHosted = isPaidRelay(ownRelay, needs.operator);
+    const { connect, relay: ownRelay } = circle;
     connect.relayOkErrorHandler = (_, relay) => {
       if (relay === ownRelay) this.makeSure();
     };
@@ -79,14 +76,14 @@ export class Tenant {
     if (stored) this.answers = [{ info: stored, time: Number.NEGATIVE_INFINITY }];
     const { signer, work } = this.circle;
     // Each question is signed. If the key is outside of the app, its owner may have to allow it each time.
-    if (!this.isHosted || !(signer instanceof KeySigner)) return;
+    if (!this.circle.isHosted || !(signer instanceof KeySigner)) return;
     const routine = setInterval(() => this.makeSure(), ROUTINE);
     work.hasLeft.then(() => clearInterval(routine));
   }
 
   /** Asks the service whether the user is still a member. Calls that come together are one question. */
   makeSure(): void {
-    this.isInDoubt = this.isHosted;
+    this.isInDoubt = this.circle.isHosted;
     if (!this.isInDoubt || this.isAsking) return;
     this.isAsking = true;
     this.circle.work.start('Making sure of the circle', this.askWhileInDoubt());
@@ -94,7 +91,7 @@ export class Tenant {
 
   /** Asks the service now. Fails when it does not answer. What was known before stays. */
   async refresh(): Promise<void> {
-    if (!this.isHosted) return;
+    if (!this.circle.isHosted) return;
     try {
       const info = await this.members.getTenantInfoForRelay();
       this.lossReports.take(undefined);

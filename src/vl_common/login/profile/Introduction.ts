@@ -2,7 +2,6 @@ import type { SaidElsewhere } from '../../../chatcore/account/PublishedProfile.t
 import { profileContent } from '../../../chatcore/account/profileContent.ts';
 import { shortEncodedPubkey } from '../../../chatcore/account/UserDBISAR.ts';
 import type { ChatCoreManager } from '../../../chatcore/ChatCoreManager.ts';
-import { isPaidRelay } from '../../../chatcore/circle/hosted/isPaidRelay.ts';
 import { ConnectStatus } from '../../../chatcore/common/network/ConnectStatus.ts';
 import { Turns } from '../../../chatcore/common/thread/Turns.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
@@ -120,8 +119,8 @@ export class Introduction {
 
   /** Whether the relay tells everybody. What people say about themselves in a hosted circle is for its members. */
   private get canAnybodyRead(): boolean {
-    const { hasRelay, needs, relay } = this.core.circle;
-    return hasRelay && !isPaidRelay(relay, needs.operator);
+    const { hasRelay, isHosted } = this.core.circle;
+    return hasRelay && !isHosted;
   }
 
   private inTurn(name: string, step: () => Promise<void>): void {

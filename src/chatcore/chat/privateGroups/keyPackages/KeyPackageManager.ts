@@ -9,7 +9,6 @@ import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimest
 import type { Event } from '../../../../nostr/Event.ts';
 import { expectSuccess } from '../../../../nostr/expectSuccess.ts';
 import { Unreadable } from '../../../../nostr/Unreadable.ts';
-import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { fetchEvents } from '../../../common/network/askRelays.ts';
 import { fromKeyPackageEvent, toKeyPackageEvent } from './KeyPackageDBISAR.ts';
@@ -50,7 +49,7 @@ export class KeyPackageManager {
   async recreatePermanentKeyPackage(relays: string[] = []): Promise<KeyPackageEvent> {
     const old = await this.store.getLocalKeyPackagesByType(this.circle.signer.publicKey);
     const made = await this.makeKeyPackage(relays);
-    const published = this.isHosted ? await this.publishKeyPackageEventToRelays(made) : made;
+    const published = this.circle.isHosted ? await this.publishKeyPackageEventToRelays(made) : made;
     await this.store.delete(old);
     const deletion = this.deleteFromRelays(old.map(({ eventId }) => eventId));
     this.circle.work.start('Deleting old key packages', deletion);
@@ -59,7 +58,7 @@ export class KeyPackageManager {
 
   /** Call it once the relay is connected. Only hosted circles keep key packages for everybody. */
   async ensurePermanentKeyPackageOnRelay(): Promise<void> {
-    if (!this.isHosted) return;
+    if (!this.circle.isHosted) return;
     const keyPackage = await this.createPermanentKeyPackage();
     const { connect, relay } = this.circle;
     const filter = { ids: [keyPackage.eventId], kinds: [REPLACEABLE_KEY_PACKAGE] };
@@ -128,10 +127,6 @@ export class KeyPackageManager {
         throw new Unreadable(error.message);
       });
     if (member_pubkey !== pubkey) throw new Unreadable('The key package invites somebody else');
-  }
-
-  private get isHosted(): boolean {
-    return isPaidRelay(this.circle.relay, this.circle.needs.operator);
   }
 
   private async makeKeyPackage(relays: string[]): Promise<KeyPackageEvent> {

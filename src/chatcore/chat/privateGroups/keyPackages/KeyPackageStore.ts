@@ -1,7 +1,6 @@
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Write } from '../../../../platform/SqlStore.ts';
 import { ValueNotifier } from '../../../../platform/ValueNotifier.ts';
-import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { Records } from '../../../common/database/Records.ts';
 import { remove, update } from '../../../common/database/recordType.ts';
@@ -76,8 +75,7 @@ export class KeyPackageStore {
   async findForNextChat(ownerPubkey: string): Promise<KeyPackageDBISAR | undefined> {
     const found = await this.find(`WHERE ownerPubkey = ? ${NEWEST_FIRST}`, ownerPubkey);
     const signed = found.filter(({ eventId }) => eventId);
-    const { needs, relay } = this.circle;
-    const counting = signed.length && isPaidRelay(relay, needs.operator) ? signed : found;
+    const counting = signed.length && this.circle.isHosted ? signed : found;
     return counting.find(({ isForNextChat }) => isForNextChat);
   }
 

@@ -3,7 +3,6 @@ import type { Event } from '../../../../nostr/Event.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import type { Account } from '../../../account/Account.ts';
 import { shortEncodedPubkey } from '../../../account/UserDBISAR.ts';
-import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import type { GroupRecords } from '../GroupRecords.ts';
 import { type KeyPackageDBISAR, KeyPackageType, toKeyPackageEvent } from './KeyPackageDBISAR.ts';
@@ -75,8 +74,7 @@ export class MemberKeyPackages {
    * phone publishes its key package, so no link is needed there.
    */
   private async refuseSilentPhone(pubKey: string): Promise<void> {
-    const { needs, relay } = this.circle;
-    if (isPaidRelay(relay, needs.operator)) return;
+    if (this.circle.isHosted) return;
     const [last, ...others] = (await this.lastHeardFirst(pubKey)).filter(isOurs);
     if (!last || last.eventId || !others.some(({ eventId }) => eventId)) return;
     const user = await this.account.getUserInfo(pubKey);

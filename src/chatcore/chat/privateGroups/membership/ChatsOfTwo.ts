@@ -1,5 +1,4 @@
 import { inTime } from '../../../../platform/threads/inTime.ts';
-import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import { type GroupDBISAR, otherPubkey } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import type { KeyPackageDBISAR } from '../keyPackages/KeyPackageDBISAR.ts';
@@ -80,7 +79,7 @@ export class ChatsOfTwo {
   /** Returns one with which the next chat begins. Only hosted circles keep key packages for everybody. */
   private async findNewKeyPackage(pubKey: string): Promise<KeyPackageDBISAR | undefined> {
     const { circle, keyPackages } = this.parts;
-    if (isPaidRelay(circle.relay, circle.needs.operator)) {
+    if (circle.isHosted) {
       const search = keyPackages.searchAndStoreKeyPackages(pubKey).catch(console.error);
       await inTime(search, LONGEST_SEARCH);
     }

@@ -3,7 +3,6 @@ import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
-import { isPaidRelay } from '../../../circle/hosted/isPaidRelay.ts';
 import { put } from '../../../common/database/recordType.ts';
 import { lateChange } from '../../../common/network/lateChange.ts';
 import { plainName } from '../../../common/plainName.ts';
@@ -221,7 +220,7 @@ export class MLSPrivateGroups {
     isChatOfTwo = false,
   ): Promise<KeyPackageEvent[] | undefined> {
     const { account, circle, keyPackages } = this.parts;
-    if (isPaidRelay(circle.relay, circle.needs.operator)) {
+    if (circle.isHosted) {
       const others = members.filter((member) => member !== account.currentPubKey);
       await Promise.all(others.map((member) => keyPackages.searchAndStoreKeyPackages(member)));
     }
