@@ -1,6 +1,6 @@
 import { ColorToken } from './ColorToken.ts';
 
-/** The numbered colours that some screens are designed with, as tokens. New screens use `ColorToken`. */
+/** Numbered colours, as tokens. For other modules: nobody here uses them, all screens have `ColorToken`. */
 export const ThemeColor = {
   color0: ColorToken.onSurface,
   color60: ColorToken.onSurface,
