@@ -21,11 +21,11 @@ export class ZapReceipts {
   async read(event: Event): Promise<ZapRecordsDBISAR | undefined> {
     const receipt = await Nip57.getZapReceipt(event, this.circle.needs.nostr);
     const { recipient, sender = '', zapper } = receipt;
-    const { currentPubKey, me } = this.account;
+    const { blockList, currentPubKey } = this.account;
     // Receipts of other people are dropped: with them anybody could make the app ask any server.
     const concernsUser = [recipient, sender].includes(currentPubKey);
     if (!concernsUser) trace('dropped', event, 'the money is not for the user, nor from them');
-    else if (me.blockedList.includes(sender)) trace('dropped', event, 'its payer is blocked');
+    else if (blockList.inBlockList(sender)) trace('dropped', event, 'its payer is blocked');
     else if (await this.services.speaksFor(recipient, zapper))
       return zapReceiptToZapRecordsDB(receipt);
     else trace('dropped', event, 'somebody else has signed the receipt');

@@ -24,5 +24,5 @@ export function whyReadOnly(
     if (groups.chatsOfTwo.findNewer(group)) return 'hasNewerChat';
   }
   const other = otherUserIn(session, core);
-  return other && account.me.blockedList.includes(other) ? 'blocked' : undefined;
+  return other && account.blockList.inBlockList(other) ? 'blocked' : undefined;
 }
