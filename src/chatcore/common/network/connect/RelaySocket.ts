@@ -115,7 +115,7 @@ export class RelaySocket implements ISocket {
     socket.onclose = () => {
       clearTimeout(limit);
       if (!isCurrent()) return;
-      if (this.status === ConnectStatus.open) this.dropped();
+      if (this.status === ConnectStatus.open) this.pause();
       else this.failed();
     };
   }
@@ -128,7 +128,8 @@ export class RelaySocket implements ISocket {
     this.owner.statusChanged(this.relay, this);
   }
 
-  private dropped(): void {
+  /** Leaves an open socket, and begins the next attempt later. */
+  pause(): void {
     this.leaveSocket(ConnectStatus.connecting);
     this.retryTimer = setTimeout(() => this.open(), RETRY_DELAY);
   }
