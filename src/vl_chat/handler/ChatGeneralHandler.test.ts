@@ -126,7 +126,7 @@ test('what comes while nobody sees the app is unread until they are back in the 
     (await hub.sessions?.getSessionModel(group.privateGroupId))?.unreadCount;
   await say(ann, group, 'Seen');
   await vi.waitFor(() => expect(textsIn(chat)).toEqual(['Seen']));
-  expect(await unread()).toBe(0);
+  await vi.waitFor(async () => expect(await unread()).toBe(0)); // it may still belong to what was missed
 
   vi.stubGlobal('document', { visibilityState: 'hidden' });
   onTestFinished(() => void vi.unstubAllGlobals());
