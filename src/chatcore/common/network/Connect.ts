@@ -60,7 +60,7 @@ export class Connect {
     this.conversation = new Conversation(lines, needs, {
       noticed: (notice, relay) => this.noticeCallBack?.(notice, relay),
       refused: (result, relay) => this.relayOkErrorHandler?.(result, relay),
-      missed: (relay) => lines.isOpen(relay) && this.sockets.get(relay)?.pause(),
+      missed: (relay) => lines.isOpen(relay) && this.resetConnection([relay]),
     });
     this.latencyHelper = new ConnectLatencyHelper(this.sockets, needs.openSocket);
     this.socketOwner = {

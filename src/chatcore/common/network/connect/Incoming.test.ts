@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { eventually } from '../../../../../tests/support/eventually.ts';
 import { newConnect } from '../../../../../tests/support/newConnect.ts';
 import { newSigner } from '../../../../../tests/support/newSigner.ts';
@@ -33,19 +33,4 @@ test('what a relay sends after it has said that this was all is heard, unless no
   await say(followed, 'Four');
   await say(question, 'Five');
   await eventually(() => expect(heard).toEqual(['One', 'Two', 'Three', 'Five']));
-});
-
-test('a relay that sends more than can be read is left for some seconds', async () => {
-  const relay = await ScriptedRelay.start((say, type, id) => {
-    if (type !== 'REQ') return;
-    const forged = { created_at: 1, content: 'x'.repeat(1_000_000) };
-    for (let i = 0; i < 40; i++) say('EVENT', id, { id: String(i).padStart(64, '0'), ...forged });
-  });
-  const readFrames = vi.fn(() => new Promise<never>(() => {}));
-  const connect = await newConnect({ readFrames });
-  await connect.connect(relay.url, RelayKind.circleRelay);
-  connect.addSubscriptions({ [relay.url]: [{ kinds: [9] }] }, () => {});
-  await eventually(() => expect(relay.callers.size).toBe(0));
-  expect(connect.relays([RelayKind.circleRelay])).toEqual([]);
-  await eventually(() => expect(connect.relays([RelayKind.circleRelay])).toEqual([relay.url]));
 });

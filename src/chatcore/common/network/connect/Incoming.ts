@@ -10,13 +10,11 @@ import type { Requests, Subscriptions } from './Subscriptions.ts';
 
 /** How many answered questions are remembered. */
 const MOST_ANSWERED = 50;
-/** In characters: what one relay may send before it is read. Forged events come faster than a phone can check them. */
-const MOST_UNREAD = 32_000_000;
 
 /** Gets all messages that are no events. */
 export interface Listener {
   heard(message: Exclude<Message, { type: 'EVENT' }>, relay: string): void;
-  /** Called when frames are lost: the worker that had to read them has failed, or there were too many. */
+  /** Called when the worker has failed: the frames that it had to read are lost. */
   missed(relay: string): void;
 }
 
@@ -33,8 +31,6 @@ export class Incoming {
   /** The questions that relays have answered last. Some say too early that this was all, and the rest follows. */
   private readonly answered = new Map<string, Requests>();
   private readonly busy = new Set<string>();
-  /** By relay, in characters. */
-  private readonly unread = new Map<string, number>();
 
   constructor(
     private readonly needs: ConnectNeeds,
@@ -61,18 +57,14 @@ export class Incoming {
 
   /** Frames of subscriptions are handed on in their order. All others don't wait for them. */
   receive(relay: string, frame: string): void {
-    if (this.unreadOf(relay) + frame.length > MOST_UNREAD) {
-      this.listener.missed(relay);
-      return;
-    }
     const { type, subscriptionId } = frameHead(frame);
     if (type === 'EVENT') {
       this.receiveEvent(relay, frame, subscriptionId);
     } else if (type === 'EOSE' || type === 'CLOSED') {
       if (type === 'EOSE') this.noteAnswer(relay, subscriptionId);
-      this.inTurn(relay, this.read(this.reader, relay, frame));
+      this.inTurn(relay, this.reader.read(frame));
     } else {
-      this.handle(relay, this.read(this.answers, relay, frame)).catch(console.error);
+      this.handle(relay, this.answers.read(frame)).catch(console.error);
     }
   }
 
@@ -108,12 +100,12 @@ export class Incoming {
     request.options.timeCallBack?.(event.createdAt);
     const isKnown = this.needs.eventCache.seenEventIds.has(event.id);
     if (isKnown) trace('dropped', frame, 'it has come before');
-    else this.inTurn(relay, this.check(event.id, relay, frame), event);
+    else this.inTurn(relay, this.check(event.id, frame), event);
   }
 
   /** A copy of an event shares the check of the first one, unless that turns out to be forged, or another event. */
-  private check(id: string, relay: string, frame: string): Reading {
-    const read = () => this.read(this.reader, relay, frame);
+  private check(id: string, frame: string): Reading {
+    const read = () => this.reader.read(frame);
     const isSame = (message?: Message) => message?.type === 'EVENT' && message.message.id === id;
     const earlier = this.checks.get(id);
     const check = earlier
@@ -121,17 +113,6 @@ export class Incoming {
       : read();
     this.checks.set(id, check);
     return check;
-  }
-
-  private async read(reader: FrameReader, relay: string, frame: string): Reading {
-    this.unread.set(relay, this.unreadOf(relay) + frame.length);
-    const message = await reader.read(frame);
-    this.unread.set(relay, this.unreadOf(relay) - frame.length);
-    return message;
-  }
-
-  private unreadOf(relay: string): number {
-    return this.unread.get(relay) ?? 0;
   }
 
   private inTurn(relay: string, reading: Reading, event?: EventHead): void {

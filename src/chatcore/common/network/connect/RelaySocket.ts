@@ -115,7 +115,7 @@ export class RelaySocket implements ISocket {
     socket.onclose = () => {
       clearTimeout(limit);
       if (!isCurrent()) return;
-      if (this.status === ConnectStatus.open) this.pause();
+      if (this.status === ConnectStatus.open) this.dropped();
       else this.failed();
     };
   }
@@ -128,8 +128,7 @@ export class RelaySocket implements ISocket {
     this.owner.statusChanged(this.relay, this);
   }
 
-  /** Leaves an open socket, and begins the next attempt later. */
-  pause(): void {
+  private dropped(): void {
     this.leaveSocket(ConnectStatus.connecting);
     this.retryTimer = setTimeout(() => this.open(), RETRY_DELAY);
   }
