@@ -1,5 +1,7 @@
-import { useSyncExternalStore } from 'react';
+import { useEffect, useSyncExternalStore } from 'react';
 import type { ChatHintParam } from '../../vl_chat_ui/chat/Chat.tsx';
+import { useIsCurrentPage } from '../../vl_common/navigator/NavigatorView.tsx';
+import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
@@ -23,11 +25,20 @@ export function useReadOnlyHint(chat: ChatGeneralHandler): ChatHintParam | undef
   const reason = useSyncExternalStore(core.groups.lastChanged.subscribe, () =>
     whyReadOnly(session, core),
   );
-  if (!reason) return undefined;
   const groupId = session.groupId || session.chatId;
+  const [, during] = useOneAtATime();
+  const goOnInNewer = () => void during(() => chat.goOnInNewer(groupId));
+  const isCurrent = useIsCurrentPage();
+  const { loaded } = chat.dataController;
+  const isEmpty = useSyncExternalStore(loaded.subscribe, () => chat.dataController.isEmpty);
+  // Two people who begin a chat at once have two. Whoever stands in the empty one finds nothing there to stay for.
+  useEffect(() => {
+    if (reason === 'hasNewerChat' && isCurrent && isEmpty) goOnInNewer();
+  }, [reason, isCurrent, isEmpty]);
+  if (!reason) return undefined;
   const taps: Partial<Record<ReadOnlyReason, () => void>> = {
     notJoined: () => void chat.joinGroup(groupId),
-    hasNewerChat: () => void chat.goOnInNewer(groupId),
+    hasNewerChat: goOnInNewer,
     blocked: () => void chat.unblockOtherUser(),
   };
   return { text: text(texts[reason]), onTap: taps[reason] };

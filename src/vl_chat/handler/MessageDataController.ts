@@ -77,6 +77,12 @@ export class MessageDataController implements VLChatObserver {
     this.expirations.dispose();
   }
 
+  /** Whether nobody has written here: there are only lines of the app itself. */
+  get isEmpty(): boolean {
+    const { hasMoreOldMessage, messages } = this.loaded.value;
+    return !hasMoreOldMessage && messages.every(({ type }) => type === 'system');
+  }
+
   readonly isInCurrentSession = (message: MessageDBISAR): boolean =>
     isInChat(this.chatTypeKey, message, this.core.account.currentPubKey);
 
