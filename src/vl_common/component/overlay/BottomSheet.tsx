@@ -19,7 +19,7 @@ export function BottomSheet(props: BottomSheetProps) {
     <Drawer.Root {...modal}>
       <Drawer.Portal>
         <Drawer.Backdrop className={styles.scrim} />
-        <Drawer.Viewport className={styles.viewport}>
+        <Drawer.Viewport data-acts className={styles.viewport}>
           <Drawer.Popup
             finalFocus={false}
             aria-label={label}

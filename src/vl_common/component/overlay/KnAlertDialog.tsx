@@ -69,7 +69,7 @@ function Alert<Value>(props: AlertProps<Value>) {
   return (
     <Dialog.Root {...modal} disablePointerDismissal={!barrierDismissible}>
       <Dialog.Portal>
-        <Dialog.Backdrop className={styles.scrim} />
+        <Dialog.Backdrop data-acts className={styles.scrim} />
         <Dialog.Popup
           role="alertdialog"
           aria-label={titleLine ? undefined : text('vl_common.alertDialogLabel')}

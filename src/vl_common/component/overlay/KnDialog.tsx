@@ -43,7 +43,7 @@ function Card({ label, children }: { label: string; children: ReactNode }) {
   return (
     <Dialog.Root {...modal}>
       <Dialog.Portal>
-        <Dialog.Backdrop className={styles.scrim} />
+        <Dialog.Backdrop data-acts className={styles.scrim} />
         <Dialog.Popup finalFocus={false} aria-label={label} className={styles.card}>
           {children}
         </Dialog.Popup>

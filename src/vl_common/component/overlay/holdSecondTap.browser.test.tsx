@@ -110,6 +110,26 @@ test.each([
   vi.useRealTimers();
 });
 
+test('a question stays open when the second tap comes late beside it', async () => {
+  const { overlays, draw } = await showWidget(null);
+  const ask = () => void KnAlertDialog.show(overlays, [KnAlertAction.ok]);
+  draw(<button type="button" style={everywhere} onClick={ask} />);
+  const ok = page.getByText('OK');
+  const place = { x: 20, y: 20 };
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await finger.tap(place);
+  await expect.element(ok).toBeVisible();
+  await nextFrame();
+  vi.advanceTimersByTime(1499);
+  await finger.tap(place);
+  await nextFrame();
+  expect(overlays.isAnyOpen).toBe(true);
+  vi.advanceTimersByTime(1);
+  await finger.tap(place);
+  await expect.poll(() => overlays.isAnyOpen).toBe(false);
+  vi.useRealTimers();
+});
+
 test('a finger that is down already presses nothing that opens below it', async () => {
   const { overlays, draw } = await showWidget(null);
   const onTap = vi.fn();
