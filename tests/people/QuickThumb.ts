@@ -6,9 +6,11 @@ import { isStill } from './isStill.ts';
 const PAUSES = [100, 300, 600, 900];
 /** In milliseconds: for so long after a tap another one may come by mistake. */
 const LATEST = 1500;
+/** In milliseconds: people don't wait any longer for what loads. */
+const PATIENCE = 10_000;
 
 /** What can be tapped. */
-interface Target {
+export interface Target {
   /** The page's title and the button's name. */
   key: string;
   x: number;
@@ -19,132 +21,142 @@ interface Target {
   isAnswer: boolean;
   /** It leads back, and comes after all others. */
   isWayOut: boolean;
-  /** Nothing else there is left to tap, but for the ways out. */
-  isLast: boolean;
+  /** What else is left to tap there, but for the ways out. */
+  others: string[];
+}
+
+/** A place, and what is tapped there. */
+export interface Step {
+  place: string;
+  /** Is missing where a way ends. */
+  key?: string;
+}
+
+export interface Person {
+  page: Page;
+  /** Leads to where they began. */
+  arrive: () => Promise<unknown>;
+  /** What they type into the fields with these names. */
+  words: Record<string, string>;
+  /** Closes their page, and those of their friends. */
+  leave: () => Promise<unknown>;
 }
 
 /** What a step back closes: pages that lie above others, and what lies above all pages. */
 const LAYERS = ['[data-below]', '[role$=dialog]:not([inert]), [role=menu]'];
 
-/**
- * Somebody who taps all that they find, and whose thumb comes down once more. `faults` says where a second tap would press
- * something that the first one has only just brought there.
- */
+/** Somebody whose thumb comes down once more after a tap. */
 export class QuickThumb {
-  readonly faults: string[] = [];
-  private readonly tapped = new Set<string>();
-  /** The ways to answers that may end what else there is to see: they come last. */
-  private readonly answers: string[][] = [];
+  private readonly page: Page;
+  private taps = 0;
 
-  /** `words` are what they type into the fields with these names. */
-  constructor(
-    private readonly page: Page,
-    private readonly words: Record<string, string>,
-  ) {}
-
-  /**
-   * Goes through all pages behind this one, and then to the end of what asks whether people are sure. `start` is the address
-   * from which these questions are reached.
-   */
-  async walk(start = '/'): Promise<void> {
-    await this.page.addInitScript(watchThumb);
-    await this.page.evaluate(watchThumb);
-    this.page.context().on('page', (other) => void other.close());
-    await this.explore([], []);
-    // The last ones first: the account is at the beginning, and with it the rest would go.
-    for (let way = this.answers.pop(); way; way = this.answers.pop()) {
-      await this.page.goto(start);
-      await this.page.getByRole('button').first().waitFor();
-      if (await this.follow(way)) await this.explore(way, []);
-    }
+  private constructor(readonly person: Person) {
+    this.page = person.page;
   }
 
-  /** Returns false if the way leads nowhere any more, as to a chat that has been deleted. */
-  private async follow(way: string[]): Promise<boolean> {
-    for (const key of way) {
-      const target = await this.find(key);
+  static async of(person: Person): Promise<QuickThumb> {
+    const { page } = person;
+    page.context().on('page', (other) => void other.close());
+    await page.addInitScript(watchThumb);
+    await page.evaluate(watchThumb);
+    return new QuickThumb(person);
+  }
+
+  /** Goes to the last place on this way, and returns false if nothing leads there any more, as to a deleted chat. */
+  async follow(way: readonly Step[]): Promise<boolean> {
+    const begins = [async () => {}, () => this.page.goto('/'), this.person.arrive];
+    for (const begin of begins) {
+      await begin();
+      await this.page.getByRole('button').filter({ visible: true }).first().waitFor();
+      if (await this.goOn(way)) return true;
+    }
+    return false;
+  }
+
+  /** Goes to the last place on this way from where they are, if that lies on it. */
+  async goOn(way: readonly Step[]): Promise<boolean> {
+    const here = await this.place();
+    const begin = way.findLastIndex(({ place }) => place === here);
+    if (begin < 0) return false;
+    for (const { place, key } of way.slice(begin, -1)) {
+      const target = await this.find(place, [], key);
       if (!target) return false;
       await this.tap(target);
+      await this.settle();
     }
-    return true;
+    return (await this.place()) === way.at(-1)?.place;
   }
 
-  /**
-   * Taps all that is on this page and behind it. `above` are the pages from which it was opened. Returns false if a button
-   * has led back there before the others were tapped.
-   */
-  private async explore(way: string[], above: string[]): Promise<boolean> {
-    let place = await this.place();
-    let last = '';
-    let isDone = true;
-    for (;;) {
-      const here = await this.place();
-      if (above.length && (!here || above.includes(here))) return isDone;
-      if (!here) [place, way] = ['', []]; // joining a circle leads to another first page
-      if (here !== place) {
-        const isAllDone = await this.explore([...way, last], [...above, place]);
-        if (!isAllDone) this.tapped.delete(last);
-        continue;
-      }
-      const target = await this.find();
-      if (!target || target.isWayOut) {
-        if (target) await this.tap(target);
-        else if (here) await this.page.goBack();
-        await this.settle();
-        if (here && !above.length) continue; // there is more on the first page
-        return true;
-      }
-      last = target.key;
-      this.tapped.add(last);
-      isDone = target.isLast;
-      if (target.isAnswer) this.answers.push([...way, last]);
-      else await this.tap(target);
-    }
-  }
-
-  /** Returns the button with this key, or one that has not been tapped, or else one that leads back. */
-  private async find(wanted?: string): Promise<Target | undefined> {
+  /** Returns the button with the wanted key, or one that has not been tapped, or else one that leads back. */
+  async find(place: string, tapped: string[], wanted?: string): Promise<Target | undefined> {
     let target: Target | undefined;
-    for (let patience = wanted ? 20 : 4; patience > 0; patience--) {
+    for (let patience = wanted ? 15 : 4; patience > 0; patience--) {
       await this.fillFields();
-      const place = await this.place();
-      const tapped = [...this.tapped];
       target = await this.page.evaluate(findTarget, { place, wanted, tapped });
-      if (target && !target.isWayOut) break;
+      if (target && (wanted || !target.isWayOut)) break;
+      await this.page.waitForFunction(() => !document.querySelector('body > div:empty[style]')); // taps are held there
       await setTimeout(100);
     }
     return target;
   }
 
   private async fillFields(): Promise<void> {
+    const { words } = this.person;
     const fields = this.page.locator('[data-field]');
     for (const name of await this.page.evaluate(markEmptyFields))
-      await fields.and(this.page.getByLabel(name)).fill(this.words[name] ?? 'Ada');
+      await fields.and(this.page.getByLabel(name)).fill(words[name] ?? 'Ben');
   }
 
-  private async tap({ key, x, y, isHeld }: Target): Promise<void> {
-    const { page } = this;
-    if (isHeld) {
-      await page.mouse.click(x, y, { button: 'right' });
-      return this.settle();
+  /** Taps once, and waits for what it opens or closes. */
+  async tap(target: Target): Promise<void> {
+    await this.move(() => this.touch(target));
+  }
+
+  async goBack(): Promise<void> {
+    await this.move(() => this.page.goBack());
+  }
+
+  private async move(act: () => Promise<unknown>): Promise<void> {
+    const before = await this.look();
+    await act();
+    for (let patience = 20; patience > 0 && (await this.look()) === before; patience--)
+      await setTimeout(50);
+  }
+
+  private async touch({ x, y, isHeld }: Target): Promise<void> {
+    if (isHeld) await this.page.mouse.click(x, y, { button: 'right' });
+    else await this.page.touchscreen.tap(x, y);
+  }
+
+  /** Returns what a second tap would press that the first one has only just brought there, or what it opens twice. */
+  async tapTwice(target: Target): Promise<string[]> {
+    if (target.isHeld) {
+      await this.tap(target);
+      return [];
     }
+    const { page } = this;
     const before = await this.countLayers();
-    const pause = PAUSES[this.tapped.size % PAUSES.length] ?? 0;
-    await page.touchscreen.tap(x, y);
+    const pause = PAUSES[this.taps++ % PAUSES.length] ?? 0;
+    await this.touch(target);
     await setTimeout(pause);
     const isStillThere = await page.evaluate(() => thumb.isStillThere()).catch(() => false);
-    if (isStillThere) await page.touchscreen.tap(x, y);
+    if (isStillThere) await this.touch(target);
     await setTimeout(LATEST - pause);
     const pressed = await page.evaluate(() => thumb.pressed()).catch(() => []); // a new page may have come
-    this.faults.push(...pressed.map((what) => `${key} → ${what}`));
     await this.settle();
     const after = await this.countLayers();
-    if (after.some((count, kind) => count - (before[kind] ?? 0) > 1))
-      this.faults.push(`${key} opens twice`);
+    const opensTwice = after.some((count, kind) => count - (before[kind] ?? 0) > 1);
+    return opensTwice ? [...pressed, 'the same once more'] : pressed;
   }
 
-  private place(): Promise<string> {
-    return this.page.evaluate(nameOfPlace, LAYERS.join());
+  /** Returns the title of what lies on top once nothing moves there, and how much is open. */
+  async place(): Promise<string> {
+    await this.settle();
+    return this.look();
+  }
+
+  look(): Promise<string> {
+    return this.page.evaluate(nameOfPlace, LAYERS.join()).catch(() => ''); // a new page may be coming
   }
 
   private countLayers(): Promise<number[]> {
@@ -153,8 +165,18 @@ export class QuickThumb {
 
   private async settle(): Promise<void> {
     await this.page.waitForLoadState();
+    await this.page.waitForFunction(isAtRest, undefined, { timeout: PATIENCE }).catch(() => {});
     await this.page.waitForFunction(isStill);
   }
+}
+
+/** Runs in a page. Returns whether nothing says that something loads. */
+function isAtRest(): boolean {
+  const signs = document.querySelectorAll('[role=progressbar], [role=status] [role=img]');
+  return ![...signs].some(
+    (sign) =>
+      sign.checkVisibility({ visibilityProperty: true }) && !sign.closest('[inert], [data-below]'),
+  );
 }
 
 /** What `watchThumb` adds to a page. */
@@ -172,6 +194,8 @@ function watchThumb(): void {
   /** In milliseconds, after the first tap: what acts at once has to wait for so long. */
   const MEANT = 1400;
   const BUTTON = ':is(button, a[href], label, [role=menuitem]):not([aria-disabled=true])';
+  /** A tap there closes a question. */
+  const BESIDE = 'div:is([class*=scrim], [class*=viewport])';
   const isPatch = (one: Element) => one.parentElement === document.body && !one.firstChild;
   let [x, y, tappedAt] = [0, 0, 0];
   let button: Element | null = null;
@@ -194,13 +218,15 @@ function watchThumb(): void {
     if (tap !== tappedAt || now - tap > 1500) return;
     const all = document.elementsFromPoint(x, y);
     const isHeld = all[0] !== undefined && isPatch(all[0]);
-    const there = all.find((one) => !isPatch(one))?.closest(BUTTON) ?? null;
+    const top = all.find((one) => !isPatch(one));
+    const isBeside = top?.matches(BESIDE) === true;
+    const there = (isBeside ? top : top?.closest(BUTTON)) ?? null;
     const cameAt = there === before ? since : now;
     if (there && there !== button && !isHeld && now - tap >= 100) {
       const acts = there.getAttribute('data-acts');
-      const isTooSoon = now - cameAt < UNSEEN || (acts === '' && now - tap < MEANT);
+      const isTooSoon = now - cameAt < UNSEEN || ((acts === '' || isBeside) && now - tap < MEANT);
       const name = there.getAttribute('aria-label') ?? there.textContent;
-      if (isTooSoon && acts !== 'back') pressed.add(name);
+      if (isTooSoon && acts !== 'back') pressed.add(isBeside ? 'beside it' : name);
     }
     requestAnimationFrame(() => follow(tap, there, cameAt));
   }
@@ -216,14 +242,19 @@ function watchThumb(): void {
   });
 }
 
-/** Runs in a page. Returns the title of what lies on top, and how much is open. For a first page it returns nothing. */
+/** Runs in a page. */
 function nameOfPlace(layers: string): string {
-  const open = [...document.querySelectorAll(layers)];
-  const titles = [...document.querySelectorAll('h1, h2')].filter(
-    (one) => one.checkVisibility() && !one.closest('[inert], [data-below]'),
+  const onTop = (within: ParentNode, kind: string) =>
+    [...within.querySelectorAll(kind)].filter(
+      (one) => one.checkVisibility() && !one.closest('[inert], [data-below]'),
+    );
+  const above = onTop(document, '[role$=dialog], [role=menu]').at(-1);
+  // Where there is no heading, the bar above says what it is, or the first thing that can be tapped.
+  const names = ['h1, h2', 'header', 'button'].flatMap((kind) =>
+    [above ?? document, document].flatMap((within) => onTop(within, kind)),
   );
-  const title = `${titles.at(-1)?.textContent ?? ''} ${open.at(-1)?.role ?? ''}`;
-  return open.length ? `${title}, ${open.length}` : '';
+  const name = names.map((one) => one.textContent.replace(/\d+/g, '').trim()).find(Boolean) ?? '';
+  return `${name}${above ? ` ${above.role}` : ''}, ${document.querySelectorAll(layers).length}`;
 }
 
 interface Wish {
@@ -244,26 +275,30 @@ function findTarget({ place, wanted, tapped }: Wish): Target | undefined {
     // Another choice would change what comes next.
     if (isChoice && !one.matches('[aria-checked=true], :checked')) return [];
     if (one.matches(':disabled, [aria-disabled=true]')) return [];
+    if (one.textContent === 'Copied') return []; // soon it is called “Copy key” again
     const isHeld = one.matches('[class*=anchor]');
     const words = one.getAttribute('aria-label') ?? one.textContent;
     // Times, addresses and last messages change.
     const name = isChoice ? 'a choice' : words.replace(/\d.*/s, '');
     const state = isHeld ? ', held' : one.matches('[aria-pressed=true]') ? ', pressed' : '';
-    const key = `${place.replace(/\d+/g, '')}: ${name}${state}`;
+    const title = place.replace(/, \d+$/, '').replace('Archived chats menu', 'Chats menu'); // the same one
+    const key = `${title}: ${name}${state}`;
     const order = ['Done', 'Back', 'Close', 'Cancel', 'OK'].indexOf(name); // all others come before
     const isWayOut = order > 0;
     const isAnswer = !isWayOut && one.closest('[role=alertdialog]') !== null;
-    const isWanted = wanted ? key === wanted : isWayOut || !tapped.includes(key);
+    const isSame = key === wanted || `${key}, pressed` === wanted;
+    const isWanted = wanted ? isSame : isWayOut || !tapped.includes(key);
     return isWanted ? [{ one, order, key, isHeld, isAnswer, isWayOut }] : [];
   });
-  const isLast = targets.filter(({ isWayOut }) => !isWayOut).length === 1;
+  const untapped = targets.filter(({ isWayOut }) => !isWayOut).map(({ key }) => key);
   targets.sort((a, b) => a.order - b.order);
   for (const { one, ...target } of targets) {
     one.scrollIntoView({ block: 'nearest', behavior: 'instant' });
     const { left, top, width, height } = one.getBoundingClientRect();
     const [x, y] = [left + width / 2, top + height / 2];
     const hit = document.elementFromPoint(x, y);
-    if (hit && (one.contains(hit) || hit.contains(one))) return { ...target, isLast, x, y };
+    if (hit && (one.contains(hit) || hit.contains(one)))
+      return { ...target, others: untapped.filter((key) => key !== target.key), x, y };
   }
   return undefined;
 }

@@ -23,6 +23,8 @@ declare module 'vitest' {
     firstInvitation: string;
     /** The invitation to another such circle, which a test ends. */
     invitationToEnd: string;
+    /** Invitations to more of them, for those who tap everything. */
+    invitationsToEnd: string[];
     /** The invitation to a circle where no other people can be chosen. */
     invitationToGroup: string;
   }
@@ -51,6 +53,8 @@ export default async function startWorld(project: TestProject) {
   project.provide('invitation', invitationTo(peers, 'family'));
   project.provide('firstInvitation', invitationTo(peers, 'choir'));
   project.provide('invitationToEnd', invitationTo(peers, 'band'));
+  const clubs = Array.from({ length: 30 }, (_, index) => invitationTo(peers, `club-${index}`));
+  project.provide('invitationsToEnd', clubs);
   project.provide('invitationToGroup', invitationTo(peers, 'trio'));
 
   return async () => {

@@ -1,0 +1,128 @@
+import { setTimeout } from 'node:timers/promises';
+import { type Person, QuickThumb, type Step, type Target } from './QuickThumb.ts';
+
+/** How many people look around side by side. */
+const PEOPLE = 3;
+
+/** Returns whether nothing lies below this place to which people could go back. */
+const isFirstPage = (place: string) => place.endsWith(', 0');
+
+const endOf = (way: Step[]): Step => way.at(-1) ?? { place: '' };
+
+/**
+ * Has people go through all pages and tap each button twice, whoever of them finds it first. `newPerson` brings somebody
+ * new to where they begin: what a way leads through may have been deleted by an earlier tap. What is in `tapped` is left
+ * out, and what they tap is added there. Returns what a second tap does wrong, and what nobody has found again.
+ */
+export async function tapEverything(newPerson: () => Promise<Person>, tapped: Set<string>) {
+  const faults: string[] = [];
+  const lost: string[] = [];
+  /** Where something was left to tap, and the ways to there. */
+  const places = new Map<string, { way: Step[]; left: string[] }>();
+  /** The ways to answers. They may end what else there is to see, so they come last. */
+  const answers: Step[][] = [];
+  let atWork = PEOPLE;
+  let arrival: Promise<unknown> = Promise.resolve();
+
+  /** They come one after the other, and get a second chance: a busy machine may be too slow for them. */
+  function welcome(): Promise<QuickThumb> {
+    const coming = arrival.then(async () => QuickThumb.of(await newPerson().catch(newPerson)));
+    arrival = coming;
+    return coming;
+  }
+
+  async function lookAround(): Promise<void> {
+    let thumb = await welcome();
+    await explore(thumb, []);
+    atWork--;
+    for (;;) {
+      const way = takeWay() ?? answers.shift();
+      if (!way && !atWork) return;
+      if (!way) {
+        await setTimeout(300); // somebody else may find more
+        continue;
+      }
+      atWork++;
+      let isThere = await thumb.follow(way);
+      if (!isThere) {
+        await thumb.person.leave();
+        thumb = await welcome();
+        isThere = await thumb.follow(way);
+      }
+      if (isThere) await finish(thumb, way);
+      else giveUp(way);
+      atWork--;
+    }
+  }
+
+  /** Returns a way on which nobody is, and which is wanted. */
+  function takeWay(isWanted: (way: Step[]) => boolean = () => true): Step[] | undefined {
+    for (const [place, { way, left }] of places) {
+      if (!isWanted(way) || left.every((key) => tapped.has(key))) continue;
+      places.delete(place);
+      return way;
+    }
+    return undefined;
+  }
+
+  /** Goes on at the end of a way. */
+  async function finish(thumb: QuickThumb, way: Step[]): Promise<void> {
+    const { place, key } = endOf(way);
+    if (!key) return explore(thumb, way.slice(0, -1));
+    const answer = await thumb.find(place, [], key);
+    if (!answer) return giveUp(way);
+    await tapTwice(thumb, answer);
+    await explore(thumb, way);
+  }
+
+  function giveUp(way: Step[]): void {
+    const { place, key } = endOf(way);
+    lost.push(key ?? place);
+  }
+
+  /** Taps all that is left here and on pages behind it, and goes back until a first page. `path` has led here. */
+  async function explore(thumb: QuickThumb, path: Step[]): Promise<void> {
+    for (;;) {
+      const place = await thumb.place();
+      // Behind another first page, as after leaving a circle, the same pages are others.
+      const first = path.findLastIndex((step) => isFirstPage(step.place));
+      const passed = path.findIndex((step, index) => index >= first && step.place === place);
+      const before = passed < 0 ? path : path.slice(0, passed);
+      const target = await thumb.find(place, [...tapped]);
+      if ((await thumb.look()) !== place) continue; // something has come late
+      if (!target || target.isWayOut) {
+        places.delete(place);
+        if (isFirstPage(place)) return;
+        // A menu closes with the first tap, and is opened once more for each of the others.
+        const onward = takeWay((way) => way.at(-2)?.place === place);
+        if (onward && (await thumb.goOn(onward))) {
+          path = onward.slice(0, -1);
+          continue;
+        }
+        if (onward) answers.push(onward); // somebody else finds it
+        if (!target) await thumb.goBack();
+        else if (tapped.has(target.key)) await thumb.tap(target);
+        else await tapTwice(thumb, target);
+        continue;
+      }
+      if (tapped.has(target.key)) continue; // somebody else was quicker
+      const way = [...before, { place, key: target.key }];
+      places.set(place, { way: [...before, { place }], left: target.others });
+      if (target.isAnswer) {
+        tapped.add(target.key);
+        answers.push(way);
+      } else {
+        await tapTwice(thumb, target);
+        path = way;
+      }
+    }
+  }
+
+  async function tapTwice(thumb: QuickThumb, target: Target): Promise<void> {
+    tapped.add(target.key);
+    for (const what of await thumb.tapTwice(target)) faults.push(`${target.key} → ${what}`);
+  }
+
+  await Promise.all(Array.from({ length: PEOPLE }, lookAround));
+  return { faults, lost };
+}
