@@ -130,18 +130,21 @@ function Address({ text }: { text: string }) {
   ));
 }
 
-/** Marks the circle that the user is in, and leads to its settings. */
+/** Marks the circle that the user is in, and leads to its settings once it is open. */
 function CurrentMark({ circle }: { circle: Circle }) {
   const text = useText();
-  const { navigator } = useApp();
+  const { client, navigator } = useApp();
+  const { core } = useNotifier(client.login.state);
   return (
     <>
       <KnIcon icon="check_circle" />
-      <KnButton.icon
-        icon="settings"
-        label={text('vl_usercenter.circle_settings')}
-        onTap={() => navigator.pushPage(<CircleDetailPage circle={circle} />)}
-      />
+      {core && (
+        <KnButton.icon
+          icon="settings"
+          label={text('vl_usercenter.circle_settings')}
+          onTap={() => navigator.pushPage(<CircleDetailPage circle={circle} />)}
+        />
+      )}
     </>
   );
 }
