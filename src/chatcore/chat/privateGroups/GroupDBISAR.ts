@@ -49,6 +49,8 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   owesKeyPackage: 'truth',
   /** The user wants to leave, and the relay doesn't know it yet. */
   isLeaving: 'truth',
+  /** What the user has deleted for all members, and the relay doesn't know yet: an event each, in JSON. */
+  deletions: 'texts',
   /** The user has just come in, and still has to read what the group has sent since this time. 0 when all is read. */
   askAgainSince: 'integer',
   /** When this device got an event that it can't read, if it has read nothing new there since. 0 otherwise. */

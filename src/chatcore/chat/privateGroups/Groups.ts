@@ -78,6 +78,7 @@ export class Groups {
     this.inbox = new GroupInbox(this.parts, journal, outbox, () => {
       this.mlsGroups.leaveLate();
       this.chat.unsent.sendSoon();
+      this.chat.deletions.tellLate();
       callBacks.groupsCaughtUpCallBack();
     });
     this.chat = new GroupChat(this.parts, this.inbox, outbox);

@@ -153,6 +153,73 @@ test('what waits is not for somebody who has joined since, nor is it told when i
   expect(envelopesOn(peers)).toBe(before + 1);
 });
 
+test.for([
+  ['is silent', false],
+  ['is gone', true],
+])(
+  'what is deleted for all while the relay %s goes here at once, and there later',
+  async ([, isGone], { ann, bob, relay }) => {
+    await ann.enterCircle(relay.url);
+    const chat = await startGroup(ann, [bob]);
+    await say(ann, chat, 'Oops');
+    await say(ann, chat, 'Hi');
+    await readsIn(bob, chat, ['Oops', 'Hi']);
+    const [, oops] = await ann.core.messages.loadMessagesFromDB({
+      groupId: chat.privateGroupId,
+      messageTypes: ['text'],
+    });
+    relay.toRelay = () => undefined;
+    if (isGone) relay.goAway();
+    await expect(
+      ann.core.groups.chat.deleteMLSGroupMessages([oops?.messageId ?? ''], chat, true),
+    ).rejects.toMatchObject({ name: 'LateChangeError' });
+    expect(await linesIn(ann, chat, 'text')).toEqual(['Hi']);
+    expect(await linesIn(bob, chat, 'text')).toEqual(['Oops', 'Hi']);
+
+    await ann.restartApp();
+    relay.comeBack();
+    relay.be('calm');
+    await ann.enterCircle(relay.url);
+    await readsIn(bob, chat, ['Hi']);
+    const { groups } = ann.core;
+    const record = groups.getPrivateGroupNotifier(chat.privateGroupId);
+    await vi.waitFor(() => expect(record.value.deletions).toEqual([]));
+  },
+);
+
+test('whoever deletes something right after the start waits for the relay', async ({
+  ann,
+  bob,
+  relay,
+}) => {
+  await ann.enterCircle(relay.url);
+  const chat = await startGroup(ann, [bob]);
+  const { eventId } = await say(ann, chat, 'Oops');
+  await readsIn(bob, chat, ['Oops']);
+  await ann.restartApp();
+  const { groups } = ann.core;
+  expect(groups.hasCaughtUp(chat)).toBe(false);
+  const deleting = groups.chat.deleteMLSGroupMessages([eventId], chat, true);
+  expect(await deleting).toMatchObject({ status: true });
+  await readsIn(bob, chat, []);
+});
+
+test('what the relay refuses to delete stays here, too', async ({ ann, bob, relay }) => {
+  await ann.enterCircle(relay.url);
+  const chat = await startGroup(ann, [bob]);
+  const { eventId } = await say(ann, chat, 'Hi');
+  relay.toRelay = (frame, answer) => {
+    if (!isGroupEvent(frame)) return frame;
+    answer('OK', frame[1].id, false, 'blocked: not you');
+    return undefined;
+  };
+  const { groups } = ann.core;
+  const deleting = groups.chat.deleteMLSGroupMessages([eventId], chat, true);
+  expect(await deleting).toMatchObject({ status: false, message: 'blocked: not you' });
+  expect(await linesIn(ann, chat, 'text')).toEqual(['Hi']);
+  expect(groups.getPrivateGroupNotifier(chat.privateGroupId).value.deletions).toEqual([]);
+});
+
 test('a message that cannot be encrypted has failed', async ({ ann, bob }) => {
   const chat = await startGroup(ann, [bob]);
   const told = vi.spyOn(ann.callBacks.groups, 'groupMessageUpdateCallBack');

@@ -6,6 +6,7 @@ import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
+import { lateChange } from '../../../common/network/lateChange.ts';
 import { Strangers } from '../../contacts/Strangers.ts';
 import { ChatType, type MessageDBISAR, MessageStatus } from '../../messages/MessageDBISAR.ts';
 import { getContent, getSubContent } from '../../messages/messageContent.ts';
@@ -22,10 +23,13 @@ import { WritingTimes } from '../../messages/WritingTimes.ts';
 import { type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import type { GroupOutbox } from '../membership/GroupOutbox.ts';
+import { Deletions } from './Deletions.ts';
 import type { GroupInbox } from './GroupInbox.ts';
 
 /** In milliseconds. What is sent to a group waits this long for a connection that was lost for a moment. */
 const LONGEST_RECONNECT = 10_000;
+/** In milliseconds. Then people read that their deletion goes later. */
+const LONGEST_DELETION = 3000;
 
 export interface GroupMessage extends OutgoingMessage {
   privateGroupId: string;
@@ -34,6 +38,7 @@ export interface GroupMessage extends OutgoingMessage {
 /** What the user writes to groups. */
 export class GroupChat {
   readonly unsent: UnsentMessages;
+  readonly deletions: Deletions;
   private readonly strangers: Strangers;
   private readonly times: WritingTimes;
 
@@ -45,6 +50,7 @@ export class GroupChat {
     const { account, callBacks, circle, messages } = parts;
     this.strangers = new Strangers(circle, account);
     this.times = new WritingTimes(messages);
+    this.deletions = new Deletions(parts, inbox, outbox);
     const way: Way = {
       chatType: ChatType.privateGroup,
       isOpen: (message) => inbox.hasCaughtUp(this.groupOf(message)),
@@ -115,25 +121,29 @@ export class GroupChat {
   }
 
   /**
-   * Deletes messages here, and with `alsoForOthers` for all members. If the others cannot be told, the messages stay here,
-   * too. Messages that have never left this device need no word to the others.
+   * Deletes messages here, and with `alsoForOthers` for all members. If the relay refuses that, the messages stay here, too.
+   * If it does not answer, they are gone here, and this fails with `lateChange`: they go later for the others. Messages that
+   * have never left this device need no word to the others.
    */
   async deleteMLSGroupMessages(
     messageIds: readonly string[],
-    group: GroupDBISAR,
+    { privateGroupId }: GroupDBISAR,
     alsoForOthers: boolean,
   ): Promise<OKEvent> {
+    const { circle, messages } = this.parts;
     const known = alsoForOthers ? await this.findSent(messageIds) : [];
+    let answer: OKEvent | undefined = { eventId: '', status: true, message: '' };
     if (known.length) {
-      const { signer } = this.parts.circle;
-      const tags = Nip9.toTags(known);
-      const createdAt = await this.nextTime(group.privateGroupId);
-      const draft = { kind: DELETION, tags, createdAt };
-      const result = await this.sendMessageToMLSGroup(group, await Event.from(draft, signer));
-      if (!result.status) return result;
+      const createdAt = await this.nextTime(privateGroupId);
+      const draft = { kind: DELETION, tags: Nip9.toTags(known), createdAt };
+      const deletion = await Event.from(draft, circle.signer);
+      const telling = circle.work.track(this.deletions.tell(privateGroupId, deletion));
+      answer = await inTime(telling, LONGEST_DELETION);
     }
-    await this.parts.messages.deleteMessagesFromDB(messageIds);
-    return { eventId: '', status: true, message: '' };
+    if (answer && !answer.status) return answer;
+    await messages.deleteMessagesFromDB(messageIds);
+    if (!answer) throw lateChange();
+    return answer;
   }
 
   /** Returns which of these messages have left the device. Without an answer, some may still have got to the others. */

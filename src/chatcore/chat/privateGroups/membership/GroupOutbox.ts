@@ -116,6 +116,15 @@ export class GroupOutbox {
     this.journal.addNotice(privateGroupId, { kind: 'notInvited', people: members });
   }
 
+  /** Waits until this device has read all that was missed. Fails with `lateChange` when that takes long. */
+  async catchUp(): Promise<void> {
+    const { connect, relay } = this.parts.circle;
+    const catchingUp = new Promise<boolean>((resolve) => this.waiting.add(resolve));
+    const isOpen = connect.relays([RelayKind.circleRelay]).includes(relay);
+    const patience = isOpen ? LONGEST_CATCH_UP : LONGEST_CONNECTING;
+    if (!(await inTime(catchingUp, patience))) throw lateChange();
+  }
+
   private changeSoon(privateGroupIds: string[], prepare: Preparation): void {
     const { work } = this.parts.circle;
     const sendAll = async () => {
@@ -180,6 +189,7 @@ export class GroupOutbox {
       const next = welcomes.filter(({ member_pubkey }) => !isRefused(member_pubkey));
       refused.push(...(await this.sendWelcomes(privateGroupId, mlsGroupId, next)));
       if (!commit) return refused;
+      // A change that was made without knowing the last ones of others could undo them. It waits, and is made anew.
       if (!this.isUpToDate) {
         await this.catchUp();
         continue;
@@ -193,15 +203,6 @@ export class GroupOutbox {
       );
       if (refusal) throw refusal;
     }
-  }
-
-  /** A change that was made without knowing the last ones of others could undo them. It waits, and is made anew. */
-  private async catchUp(): Promise<void> {
-    const { connect, relay } = this.parts.circle;
-    const catchingUp = new Promise<boolean>((resolve) => this.waiting.add(resolve));
-    const isOpen = connect.relays([RelayKind.circleRelay]).includes(relay);
-    const patience = isOpen ? LONGEST_CATCH_UP : LONGEST_CONNECTING;
-    if (!(await inTime(catchingUp, patience))) throw lateChange();
   }
 
   private async sendWelcomes(
