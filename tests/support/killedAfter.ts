@@ -1,8 +1,14 @@
 import type { Host } from '../../src/app/Host.ts';
 import { withResolvers } from '../../src/platform/threads/withResolvers.ts';
 
-/** The same device for an app whose process ends after so many steps: nothing that it begins then has an effect. */
-export function killedAfter(steps: number, device: Host): { host: Host; isDead: Promise<void> } {
+/**
+ * The same device for an app whose process ends after so many steps, or with `kill`: nothing that it begins then has an
+ * effect.
+ */
+export function killedAfter(
+  steps: number,
+  device: Host,
+): { host: Host; isDead: Promise<void>; kill: () => void } {
   let left = steps;
   const { promise: isDead, resolve: die } = withResolvers();
   const mortal = <Part extends object>(part: Part): Part =>
@@ -27,5 +33,8 @@ export function killedAfter(steps: number, device: Host): { host: Host; isDead: 
     secureStore: mortal(secureStore),
     preferences: { ...preferences, set: mortal(preferences).set },
   };
-  return { host, isDead };
+  const kill = () => {
+    left = 0;
+  };
+  return { host, isDead, kill };
 }

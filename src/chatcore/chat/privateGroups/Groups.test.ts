@@ -18,15 +18,18 @@ import {
   sees,
   startGroup,
 } from '../../../../tests/clients/groups.ts';
-import type { Person } from '../../../../tests/clients/Person.ts';
+import { newDevice } from '../../../../tests/clients/newDevice.ts';
+import { Person } from '../../../../tests/clients/Person.ts';
+import { killedAfter } from '../../../../tests/support/killedAfter.ts';
 import { isGroupEvent } from '../../../../tests/support/MoodyRelay.ts';
+import { Client } from '../../../app/Client.ts';
 import type { MlsEngine } from '../../../mls/MlsEngine.ts';
 import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../nostr/Event.ts';
 import type { Write } from '../../../platform/SqlStore.ts';
 import { withResolvers } from '../../../platform/threads/withResolvers.ts';
 import type { Notice } from '../messages/noticeContent.ts';
-import { newGroup } from './GroupDBISAR.ts';
+import { type GroupDBISAR, newGroup } from './GroupDBISAR.ts';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -290,6 +293,38 @@ describe('a new name', () => {
     for (const person of [ann, bob, cid]) await isNamed(person, group, 'Picnic');
   });
 });
+
+test.for([
+  ['leaves', ({ core }: Person, chat: GroupDBISAR) => core.groups.leaveGroup(chat.privateGroupId)],
+  [
+    'deletes a text for both',
+    ({ core }: Person, chat: GroupDBISAR, messageId: string) =>
+      core.groups.chat.deleteMLSGroupMessages([messageId], chat, true),
+  ],
+] as const)(
+  'whoever %s and closes the app has done it on both phones',
+  async ([, act], { bob, operator, relay }) => {
+    const device = newDevice();
+    const { host, kill } = killedAfter(Number.POSITIVE_INFINITY, device);
+    const ann = await Person.signUp(operator, undefined, host);
+    await ann.enterCircle(relay.url);
+    const chat = await startGroup(ann, [bob]);
+    const { eventId } = await say(ann, chat, 'Hi');
+    await readsIn(bob, chat, ['Hi']);
+    relay.toRelay = (frame) => {
+      if (isGroupEvent(frame)) kill();
+      return frame;
+    };
+    void act(ann, chat, eventId);
+    await readsIn(bob, chat, []);
+    ann.core.circle.connect.closeAllConnects();
+
+    ann.client = new Client(device, operator);
+    await ann.client.login.autoLogin();
+    await readsIn(ann, chat, []);
+    await ann.leaveCircle();
+  },
+);
 
 describe('leaving', () => {
   test('is done later without an answer, and the group stays until then', async ({

@@ -132,6 +132,8 @@ export class MLSPrivateGroups {
       const { secret, serialized_leave } = await engine.leaveGroup(mlsGroupId);
       const { event } = await engine.createCommitMessageForGroup(groupId, secret, serialized_leave);
       records.syncGroupToDB(privateGroupId, { isLeaving: true });
+      // If the app is closed now, the group has to go from here all the same.
+      await circle.database.flush();
       const result = await circle.connect.sendEvent(event, { toRelays: [circle.relay] });
       // The relay may have sent the event back, which deletes the group, and its answer was lost.
       const isStillIn = !result.status && isIn();
