@@ -10,11 +10,13 @@ import {
   noticesIn,
   readsIn,
   say,
+  startChat,
   startGroup,
 } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { newSigner } from '../../../../../tests/support/newSigner.ts';
 import { GIFT_WRAP } from '../../../../nostr/codecs/chats/Nip59.ts';
+import { inTime } from '../../../../platform/threads/inTime.ts';
 
 /** In milliseconds: a machine may have more to do than this test. */
 const PATIENCE = 20_000;
@@ -57,6 +59,22 @@ test('a busy relay gets a few invitations, and all of them soon after', async ({
   relay.toRelay = (frame) => frame;
   const wraps = () => peers.relay.events().filter(({ kind }) => kind === GIFT_WRAP);
   await vi.waitFor(() => expect(wraps()).toHaveLength(12), PATIENCE);
+});
+
+test('a new chat opens soon also where the relay is silent, and the invitation goes later', async ({
+  ann,
+  bob,
+  relay,
+}) => {
+  await ann.enterCircle(relay.url);
+  await meet(ann, bob);
+  relay.toRelay = () => undefined;
+  const chat = await inTime(startChat(ann, bob), 10_000);
+  if (!chat) throw new Error('The chat does not open');
+  expect(bob.core.groups.groups.size).toBe(0);
+  relay.be('calm');
+  await join(bob, chat);
+  await areTogether(chat, ann, bob);
 });
 
 test('whoever is added while the relay is busy is invited soon after', async ({

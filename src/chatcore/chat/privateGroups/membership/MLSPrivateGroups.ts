@@ -3,6 +3,7 @@ import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
+import { inTime } from '../../../../platform/threads/inTime.ts';
 import { put } from '../../../common/database/recordType.ts';
 import { lateChange } from '../../../common/network/lateChange.ts';
 import { plainName } from '../../../common/plainName.ts';
@@ -16,6 +17,9 @@ import type { GroupParts } from '../GroupParts.ts';
 import { KeyPackageError } from '../keyPackages/KeyPackageError.ts';
 import type { KeyPackageSelection } from '../keyPackages/MemberKeyPackages.ts';
 import { FOR_THE_MOMENT, type GroupOutbox, type RefusedWelcome } from './GroupOutbox.ts';
+
+/** In milliseconds. Then people can write in their new chat, and invitations go on by themselves. */
+const LONGEST_INVITING = 5000;
 
 /** Nobody could be invited, so there is no new group. */
 export class InviteSendFailureException extends Error {
@@ -68,7 +72,9 @@ export class MLSPrivateGroups {
     await records.enter(group);
     callBacks.groupMessageCallBack(firstLine);
     const id = group.privateGroupId;
-    const refused = await this.outbox.change(id, async () => {});
+    const inviting = this.parts.circle.work.track(this.outbox.change(id, async () => {}));
+    // Later refusals are heard when `sendSoon` sends the rest.
+    const refused = (await inTime(inviting, LONGEST_INVITING)) ?? [];
     if (others.length && refused.length === others.length) {
       await this.journal.deleteMLSGroup(id);
       if (forThisChat) await store.keepForNextChat(forThisChat);
