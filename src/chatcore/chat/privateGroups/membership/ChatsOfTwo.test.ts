@@ -146,6 +146,28 @@ test('whoever is invited from a new phone is led there by the old chat, too', as
   expect(await wayTo(ann, bob, old)).toEqual([recent.privateGroupId, undefined]);
 });
 
+test('a new chat with somebody can be written in, though their clock was ahead at the last one', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const newBob = await onNewPhone(bob);
+  await meet(ann, bob);
+  await ann.leaveCircle();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  const old = await startChat(bob, ann);
+  vi.useRealTimers();
+  await ann.enterCircle(peers.relayUrl);
+  await vi.waitUntil(() => ann.core.groups.groups.has(old.privateGroupId), 20_000);
+  await join(ann, old);
+
+  waitFiveSeconds();
+  await meet(ann, newBob);
+  const recent = await startChat(ann, newBob);
+  expect(ann.core.groups.chatsOfTwo.findNewer(recordOf(ann, recent))).toBeUndefined();
+});
+
 test('two who begin a chat at once end up in the same one, without being asked', async ({
   ann,
   bob,

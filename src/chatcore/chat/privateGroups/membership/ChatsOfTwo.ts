@@ -59,8 +59,11 @@ export class ChatsOfTwo {
     const other = otherPubkey(group, this.parts.account.currentPubKey);
     const newest = newestOnLastPhone(this.joinedWith(other));
     if (!newest || newest.privateGroupId === group.privateGroupId) return undefined;
+    // By this device's clock, since the other one's may have been ahead when they began that chat.
+    const isBegunSince = group.updateTime > newest.updateTime;
     // The other one may have a new phone, and has not joined this chat there yet.
-    return group.isUnanswered && isLater(group, newest) ? undefined : newest;
+    const isNext = group.isUnanswered && (isBegunSince || isLater(group, newest));
+    return isNext ? undefined : newest;
   }
 
   /** Returns the chats that both have joined. */
