@@ -163,6 +163,39 @@ test('the newest messages come also where each connection is lost before the las
   await eventually(() => expect(heard).toEqual(['Hello', 'News', 'From a slow clock']));
 });
 
+test('what was missed before the newest messages comes also if the app ends while it is on its way', async ({
+  ann,
+  bob,
+}) => {
+  const now = currentUnixTimestampSeconds();
+  let isCut = false;
+  const { relay, relayUrl } = await startRelay(({ since = 0 }) => {
+    if (isCut && since < now - 600) relay.drop();
+  });
+  await bob.enterCircle(relayUrl);
+  await ann.enterCircle(relayUrl);
+  const overlap = { entering: DAY, returning: HOUR, urgent: 300 };
+  const before = follow(ann, ['one'], { overlap });
+  await write(bob, 'one', 'Hello');
+  await eventually(() => expect(before.heard).toEqual(['Hello']));
+  await ann.leaveCircle();
+
+  await write(bob, 'one', 'From a slow clock', now - 1800);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * DAY * 1000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await write(bob, 'one', 'News');
+  isCut = true;
+  await ann.enterCircle(relayUrl);
+  const { heard } = follow(ann, ['one'], { overlap });
+  await eventually(() => expect(heard).toEqual(['News']));
+  await ann.leaveCircle();
+
+  isCut = false;
+  await ann.enterCircle(relayUrl);
+  const after = follow(ann, ['one'], { overlap });
+  await eventually(() => expect(after.heard).toEqual(['From a slow clock']));
+});
+
 test('each chat has its own mark on each relay, and it follows what comes', async ({
   ann,
   bob,

@@ -211,11 +211,12 @@ export class Followed {
     const isKnown = !this.renewalTimer;
     const complete = rounds.filter(([, { state }]) => isKnown && state === 'complete');
     for (const [relay, { sources, newest }] of complete) {
+      const mayMissOlder = this.unfinished.has(relay);
       for (const source of sources) {
         const name = this.nameOf(relay, source);
         const failed = oldestFailed.get(source);
-        this.marks.move(name, Math.min(newest, failed ?? newest));
-        if (failed !== undefined) this.marks.saveAgain(name);
+        this.marks.move(name, Math.min(newest, failed ?? newest), { mayMissOlder });
+        if (failed !== undefined && !mayMissOlder) this.marks.saveAgain(name);
       }
     }
     if (oldestFailed.size) this.repetition.soon();

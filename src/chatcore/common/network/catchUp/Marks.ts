@@ -12,6 +12,7 @@ const DAY = 86_400;
  */
 export class Marks {
   private readonly marks = new Map<string, number>();
+  private readonly unsaved = new Set<string>();
 
   constructor(private readonly database: DBISAR) {}
 
@@ -38,11 +39,16 @@ export class Marks {
     return this.marks.get(name) ?? 0;
   }
 
-  move(source: string, until: number): void {
+  /** While older events may be missing, the mark is not saved: if the app ends, the next start asks for them. */
+  move(source: string, until: number, { mayMissOlder }: { mayMissOlder: boolean }): void {
     const time = notInFuture(until);
     const minute = time - (time % MINUTE);
     const mark = this.marks.get(source) ?? 0;
-    if (minute > mark || mark > notInFuture(mark)) this.set(source, minute);
+    if (minute > mark || mark > notInFuture(mark)) {
+      this.marks.set(source, minute);
+      this.unsaved.add(source);
+    }
+    if (!mayMissOlder && this.unsaved.delete(source)) this.saveAgain(source);
   }
 
   moveBack(source: string, until: number): void {
