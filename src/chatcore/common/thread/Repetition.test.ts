@@ -22,10 +22,10 @@ test('what a server does not do is tried again, less and less often', async () =
   work.hurry();
   expect(triedAfter()).toEqual([220]);
 
-  vi.advanceTimersByTime(80_000);
+  vi.advanceTimersByTime(40_000);
   repetition.soon();
   vi.advanceTimersByTime(80_000);
-  expect(triedAfter()).toEqual([303]);
+  expect(triedAfter()).toEqual([263]);
   repetition.soon();
   await work.end(0);
   vi.advanceTimersByTime(80_000);
