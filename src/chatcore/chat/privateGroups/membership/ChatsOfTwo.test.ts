@@ -168,6 +168,19 @@ test('a new chat with somebody can be written in, though their clock was ahead a
   expect(ann.core.groups.chatsOfTwo.findNewer(recordOf(ann, recent))).toBeUndefined();
 });
 
+test('nobody is led into a chat that they are leaving', async ({ ann, bob, relay }) => {
+  await ann.enterCircle(relay.url);
+  const [one, two] = [await startGroup(ann, [bob]), await startGroup(bob, [ann])];
+  const { chatsOfTwo } = ann.core.groups;
+  const [old, newer] = chatsOfTwo.findNewer(recordOf(ann, one)) ? [one, two] : [two, one];
+  const { privateGroupId } = newer;
+  expect(await wayTo(ann, bob, old)).toEqual([privateGroupId, privateGroupId]);
+  relay.toRelay = () => undefined;
+  ann.core.groups.leaveGroup(privateGroupId).catch(() => {});
+  await vi.waitUntil(() => recordOf(ann, newer).isLeaving);
+  expect(await wayTo(ann, bob, old)).toEqual([old.privateGroupId, undefined]);
+});
+
 test('two who begin a chat at once end up in the same one, without being asked', async ({
   ann,
   bob,

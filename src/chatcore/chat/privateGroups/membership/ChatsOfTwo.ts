@@ -89,14 +89,14 @@ export class ChatsOfTwo {
     return keyPackages.store.findForNextChat(pubKey);
   }
 
-  /** Returns also chats that the user is only invited to. */
+  /** Returns also chats that the user is only invited to, but none that they are leaving. */
   private chatsWith(pubKey: string): GroupDBISAR[] {
     const { account, records } = this.parts;
     const me = account.currentPubKey;
     if (pubKey === me) return [];
     return [...records.groups.values()]
       .map(({ value }) => value)
-      .filter(({ isDirectMessage }) => isDirectMessage)
+      .filter(({ isDirectMessage, isLeaving }) => isDirectMessage && !isLeaving)
       .filter(({ members }) => members.includes(pubKey) && members.includes(me));
   }
 }
