@@ -9,6 +9,10 @@ const LATEST = 1500;
 /** In milliseconds: people don't wait any longer for what loads. */
 const PATIENCE = 10_000;
 
+/** The microphone in the field for messages. */
+const VOICE = 'Record a voice message';
+const isVoice = (key: string) => key.includes(`: ${VOICE}`);
+
 /** What can be tapped. */
 export interface Target {
   /** The page's title and the button's name. */
@@ -45,6 +49,9 @@ export interface Person {
 /** What a step back closes: pages that lie above others, and what lies above all pages. */
 const LAYERS = ['[data-below]', '[role$=dialog]:not([inert]), [role=menu]'];
 
+/** Returns whether nothing lies below this place to which people could go back. */
+export const isFirstPage = (place: string) => place.endsWith(', 0');
+
 /** Somebody whose thumb comes down once more after a tap. */
 export class QuickThumb {
   private readonly page: Page;
@@ -64,34 +71,42 @@ export class QuickThumb {
 
   /** Goes to the last place on this way, and returns false if nothing leads there any more, as to a deleted chat. */
   async follow(way: readonly Step[]): Promise<boolean> {
-    const begins = [async () => {}, () => this.page.goto('/'), this.person.arrive];
-    for (const begin of begins) {
-      await begin();
+    if (await this.goOn(way)) return true;
+    try {
+      await this.person.arrive();
       await this.page.getByRole('button').filter({ visible: true }).first().waitFor();
-      if (await this.goOn(way)) return true;
+    } catch {
+      return false; // without an account nobody comes there any more
     }
-    return false;
+    return this.goOn(way);
   }
 
-  /** Goes to the last place on this way from where they are, if that lies on it. */
+  /** Goes to the last place on this way, if they are on it, or come back to it. */
   async goOn(way: readonly Step[]): Promise<boolean> {
-    const here = await this.place();
-    const begin = way.findLastIndex(({ place }) => place === here);
-    if (begin < 0) return false;
-    for (const { place, key } of way.slice(begin, -1)) {
-      const target = await this.find(place, [], key);
-      if (!target) return false;
-      await this.tap(target);
-      await this.settle();
+    // Some steps are taken twice: a card is chosen with the first tap, and a question may come by itself.
+    for (let steps = 2 * way.length + 3; steps > 0; steps--) {
+      const here = await this.place();
+      const index = way.findLastIndex(({ place }) => place === here);
+      if (index === way.length - 1) return true;
+      if (index < 0 && isFirstPage(here)) {
+        await setTimeout(1000); // a question may come by itself
+        if ((await this.look()) === here) return false;
+        continue;
+      }
+      const key = way[index]?.key;
+      const target = key && (await this.find(here, [], key));
+      if (target) await this.tap(target);
+      else if (index < 0) await this.goBack();
+      else if ((await this.look()) === here) return false;
     }
-    return (await this.place()) === way.at(-1)?.place;
+    return false;
   }
 
   /** Returns the button with the wanted key, or one that has not been tapped, or else one that leads back. */
   async find(place: string, tapped: string[], wanted?: string): Promise<Target | undefined> {
     let target: Target | undefined;
     for (let patience = wanted ? 15 : 4; patience > 0; patience--) {
-      await this.fillFields();
+      await this.fillFields(wanted === undefined ? tapped.some(isVoice) : !isVoice(wanted));
       target = await this.page.evaluate(findTarget, { place, wanted, tapped });
       if (target && (wanted || !target.isWayOut)) break;
       await this.page.waitForFunction(() => !document.querySelector('body > div:empty[style]')); // taps are held there
@@ -100,11 +115,13 @@ export class QuickThumb {
     return target;
   }
 
-  private async fillFields(): Promise<void> {
+  /** A field in which there is a microphone stays empty until that was tapped: with a text it is gone. */
+  private async fillFields(isVoiceTapped: boolean): Promise<void> {
     const { words } = this.person;
     const fields = this.page.locator('[data-field]');
-    for (const name of await this.page.evaluate(markEmptyFields))
+    for (const name of await this.page.evaluate(markEmptyFields, isVoiceTapped ? '' : VOICE))
       await fields.and(this.page.getByLabel(name)).fill(words[name] ?? 'Ben');
+    await this.page.evaluate(chooseSomebody);
   }
 
   /** Taps once, and waits for what it opens or closes. */
@@ -200,6 +217,7 @@ function watchThumb(): void {
   let [x, y, tappedAt] = [0, 0, 0];
   let button: Element | null = null;
   let pressed = new Set<string>();
+  let hasOpened = false;
 
   addEventListener(
     'click',
@@ -233,11 +251,18 @@ function watchThumb(): void {
 
   Object.assign(globalThis, {
     thumb: {
-      isStillThere: () =>
-        button !== null &&
-        !button.matches('[aria-pressed], [data-acts=back], :has(input)') &&
-        document.elementFromPoint(x, y)?.closest(BUTTON) === button,
-      pressed: () => [...pressed],
+      isStillThere() {
+        const isThere =
+          button !== null &&
+          !button.matches('[aria-pressed], [data-acts=back], :has(input)') &&
+          document.elementFromPoint(x, y)?.closest(BUTTON) === button;
+        hasOpened = isThere && button?.ariaExpanded === 'true';
+        return isThere;
+      },
+      pressed() {
+        const closes = hasOpened && button?.ariaExpanded === 'false';
+        return closes ? [...pressed, 'closes what it has opened'] : [...pressed];
+      },
     },
   });
 }
@@ -253,7 +278,8 @@ function nameOfPlace(layers: string): string {
   const names = ['h1, h2', 'header', 'button'].flatMap((kind) =>
     [above ?? document, document].flatMap((within) => onTop(within, kind)),
   );
-  const name = names.map((one) => one.textContent.replace(/\d+/g, '').trim()).find(Boolean) ?? '';
+  const titles = names.map(({ textContent }) => textContent.replace(/npub.*|\d+/g, '').trim());
+  const name = titles.find(Boolean) ?? '';
   return `${name}${above ? ` ${above.role}` : ''}, ${document.querySelectorAll(layers).length}`;
 }
 
@@ -270,6 +296,11 @@ function findTarget({ place, wanted, tapped }: Wish): Target | undefined {
   const all = document.querySelectorAll(
     'button, [role=menuitem], input[type=radio], main [class*=anchor]',
   );
+  const fields = [...document.querySelectorAll('textarea[aria-label=Message]')];
+  const isChat = !place.includes('dialog') && fields.some((one) => !one.closest('[data-below]'));
+  const name = place.replace(/( menu)?, \d+$/, '');
+  const kind = isChat ? 'A chat' : name.replace('Archived chats', 'Chats'); // they have the same buttons
+  const title = place.includes(' menu,') ? `${kind} menu` : kind;
   const targets = [...all].filter(isOnTop).flatMap((one) => {
     const isChoice = one.matches('[role=radio], [type=radio]');
     // Another choice would change what comes next.
@@ -278,10 +309,11 @@ function findTarget({ place, wanted, tapped }: Wish): Target | undefined {
     if (one.textContent === 'Copied') return []; // soon it is called “Copy key” again
     const isHeld = one.matches('[class*=anchor]');
     const words = one.getAttribute('aria-label') ?? one.textContent;
-    // Times, addresses and last messages change.
-    const name = isChoice ? 'a choice' : words.replace(/\d.*/s, '');
+    // Times, addresses and last messages change. People are their avatar's letter and their name, which may change, too.
+    const name = isChoice
+      ? 'a choice'
+      : words.replace(/^(\p{L})\1.*/isu, 'somebody').replace(/\d.*/s, '');
     const state = isHeld ? ', held' : one.matches('[aria-pressed=true]') ? ', pressed' : '';
-    const title = place.replace(/, \d+$/, '').replace('Archived chats menu', 'Chats menu'); // the same one
     const key = `${title}: ${name}${state}`;
     const order = ['Done', 'Back', 'Close', 'Cancel', 'OK'].indexOf(name); // all others come before
     const isWayOut = order > 0;
@@ -303,8 +335,15 @@ function findTarget({ place, wanted, tapped }: Wish): Target | undefined {
   return undefined;
 }
 
+/** Runs in a page. Where people are chosen, as for a group, nothing leads on without somebody. */
+function chooseSomebody(): void {
+  const all = document.querySelectorAll<HTMLElement>('[class*=tappable][aria-pressed]');
+  const people = [...all].filter((one) => !one.closest('[inert], [data-below]'));
+  if (people.every(({ ariaPressed }) => ariaPressed === 'false')) people[0]?.click();
+}
+
 /** Runs in a page. Marks what nobody has filled yet, and returns the names of these fields. */
-function markEmptyFields(): string[] {
+function markEmptyFields(buttonInside: string): string[] {
   const names: string[] = [];
   for (const field of document.querySelectorAll<HTMLInputElement>('input, textarea')) {
     field.removeAttribute('data-field');
@@ -315,6 +354,8 @@ function markEmptyFields(): string[] {
     const name =
       field.getAttribute('aria-label') ?? field.labels?.[0]?.textContent ?? field.placeholder;
     if (!name || !field.checkVisibility()) continue;
+    if (buttonInside && field.parentElement?.querySelector(`[aria-label="${buttonInside}"]`))
+      continue;
     field.setAttribute('data-field', '');
     names.push(name);
   }

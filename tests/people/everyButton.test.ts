@@ -22,6 +22,7 @@ const beginnings: Record<string, (newPage: NewPage) => Promise<Scene>> = {
   async 'shares something'(newPage) {
     const [ada, ben] = await Promise.all([newPage(), newPage()]);
     await meet(ada, ben, 'Hello');
+    await write(ada, 'Hello Ben');
     await ada.evaluate(() => navigator.serviceWorker.ready);
     const share = async () => {
       await handOver(ada, { text: 'Look at this' });
@@ -57,7 +58,7 @@ const beginnings: Record<string, (newPage: NewPage) => Promise<Scene>> = {
     const old = await newPage();
     await logIn(old, key);
     await expect(old.getByRole('heading', { name: 'Join a circle', exact: true })).toBeVisible();
-    await old.goto(linkTo(inject('invitation')));
+    await old.goto(linkTo(circles.pop() ?? ''));
     await old.getByRole('button', { name: 'Join circle' }).click();
     await home(old);
     await old.close();
@@ -88,6 +89,8 @@ const alike = [
   ['comes back with a key', 'is new'],
   ['has a group in a circle of their own'],
 ].map((names) => ({ names, tapped: new Set<string>() }));
+// Somebody new has no chats. Whoever has a friend looks at what can be done with them.
+alike[1]?.tapped.add('Note to self alertdialog: Continue');
 
 /** `THUMB=1 npx vitest run --project people everyButton`: each of the six takes some minutes. */
 describe.runIf(process.env.THUMB)('a thumb that taps everything twice', () => {
@@ -109,7 +112,7 @@ describe.runIf(process.env.THUMB)('a thumb that taps everything twice', () => {
         const words = {
           Address: inject('relayUrl').replace('ws', 'http'),
           'nsec… or bunker://…': newKey(),
-          'Paste an invitation link': `sovna://invite?${inject('invitation')}`,
+          'Paste an invitation link': `sovna://invite?${circles.pop()}`,
         };
         const leave = () => Promise.all(pages.map((one) => one.context().close()));
         return { page, arrive, words, leave };

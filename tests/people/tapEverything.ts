@@ -1,11 +1,8 @@
 import { setTimeout } from 'node:timers/promises';
-import { type Person, QuickThumb, type Step, type Target } from './QuickThumb.ts';
+import { isFirstPage, type Person, QuickThumb, type Step, type Target } from './QuickThumb.ts';
 
 /** How many people look around side by side. */
 const PEOPLE = 3;
-
-/** Returns whether nothing lies below this place to which people could go back. */
-const isFirstPage = (place: string) => place.endsWith(', 0');
 
 const endOf = (way: Step[]): Step => way.at(-1) ?? { place: '' };
 
@@ -22,18 +19,24 @@ export async function tapEverything(newPerson: () => Promise<Person>, tapped: Se
   /** The ways to answers. They may end what else there is to see, so they come last. */
   const answers: Step[][] = [];
   let atWork = PEOPLE;
-  let arrival: Promise<unknown> = Promise.resolve();
+  /** People come one after the other, and the next one before somebody is missing. */
+  let next = arrive();
 
-  /** They come one after the other, and get a second chance: a busy machine may be too slow for them. */
+  /** A busy machine may be too slow for them, so they get a second chance. */
+  async function arrive(): Promise<QuickThumb> {
+    return QuickThumb.of(await newPerson().catch(newPerson));
+  }
+
   function welcome(): Promise<QuickThumb> {
-    const coming = arrival.then(async () => QuickThumb.of(await newPerson().catch(newPerson)));
-    arrival = coming;
+    const coming = next;
+    next = coming.then(arrive);
     return coming;
   }
 
   async function lookAround(): Promise<void> {
     let thumb = await welcome();
-    await explore(thumb, []);
+    /** What has led them to their first page. */
+    let past = await explore(thumb, []);
     atWork--;
     for (;;) {
       const way = takeWay() ?? answers.shift();
@@ -47,9 +50,10 @@ export async function tapEverything(newPerson: () => Promise<Person>, tapped: Se
       if (!isThere) {
         await thumb.person.leave();
         thumb = await welcome();
+        past = [];
         isThere = await thumb.follow(way);
       }
-      if (isThere) await finish(thumb, way);
+      if (isThere) past = await finish(thumb, past, way);
       else giveUp(way);
       atWork--;
     }
@@ -65,14 +69,16 @@ export async function tapEverything(newPerson: () => Promise<Person>, tapped: Se
     return undefined;
   }
 
-  /** Goes on at the end of a way. */
-  async function finish(thumb: QuickThumb, way: Step[]): Promise<void> {
+  /** Goes on at the end of a way. Whoever has a past came to its last first page on another one. */
+  async function finish(thumb: QuickThumb, past: Step[], way: Step[]): Promise<Step[]> {
+    const first = way.findLastIndex((step) => isFirstPage(step.place));
+    const path = past.length && first >= 0 ? [...past, ...way.slice(first)] : way;
     const { place, key } = endOf(way);
-    if (!key) return explore(thumb, way.slice(0, -1));
+    if (!key) return explore(thumb, path.slice(0, -1));
     const answer = await thumb.find(place, [], key);
-    if (!answer) return giveUp(way);
-    await tapTwice(thumb, answer);
-    await explore(thumb, way);
+    if (answer) await tapTwice(thumb, answer);
+    else giveUp(way);
+    return explore(thumb, path);
   }
 
   function giveUp(way: Step[]): void {
@@ -80,8 +86,11 @@ export async function tapEverything(newPerson: () => Promise<Person>, tapped: Se
     lost.push(key ?? place);
   }
 
-  /** Taps all that is left here and on pages behind it, and goes back until a first page. `path` has led here. */
-  async function explore(thumb: QuickThumb, path: Step[]): Promise<void> {
+  /**
+   * Taps all that is left here and on pages behind it, and goes back until a first page. `path` has led here. Returns what
+   * has led to the first page.
+   */
+  async function explore(thumb: QuickThumb, path: Step[]): Promise<Step[]> {
     for (;;) {
       const place = await thumb.place();
       // Behind another first page, as after leaving a circle, the same pages are others.
@@ -92,11 +101,11 @@ export async function tapEverything(newPerson: () => Promise<Person>, tapped: Se
       if ((await thumb.look()) !== place) continue; // something has come late
       if (!target || target.isWayOut) {
         places.delete(place);
-        if (isFirstPage(place)) return;
+        if (isFirstPage(place)) return before;
         // A menu closes with the first tap, and is opened once more for each of the others.
         const onward = takeWay((way) => way.at(-2)?.place === place);
         if (onward && (await thumb.goOn(onward))) {
-          path = onward.slice(0, -1);
+          path = [...before, ...onward.slice(-2, -1)];
           continue;
         }
         if (onward) answers.push(onward); // somebody else finds it
@@ -120,9 +129,12 @@ export async function tapEverything(newPerson: () => Promise<Person>, tapped: Se
 
   async function tapTwice(thumb: QuickThumb, target: Target): Promise<void> {
     tapped.add(target.key);
-    for (const what of await thumb.tapTwice(target)) faults.push(`${target.key} → ${what}`);
+    for (const what of await thumb.tapTwice(target)) {
+      faults.push(`${target.key} → ${what}`);
+    }
   }
 
   await Promise.all(Array.from({ length: PEOPLE }, lookAround));
+  await (await next).person.leave();
   return { faults, lost };
 }

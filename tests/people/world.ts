@@ -53,7 +53,7 @@ export default async function startWorld(project: TestProject) {
   project.provide('invitation', invitationTo(peers, 'family'));
   project.provide('firstInvitation', invitationTo(peers, 'choir'));
   project.provide('invitationToEnd', invitationTo(peers, 'band'));
-  const clubs = Array.from({ length: 30 }, (_, index) => invitationTo(peers, `club-${index}`));
+  const clubs = Array.from({ length: 100 }, (_, index) => invitationTo(peers, `club-${index}`));
   project.provide('invitationsToEnd', clubs);
   project.provide('invitationToGroup', invitationTo(peers, 'trio'));
 
