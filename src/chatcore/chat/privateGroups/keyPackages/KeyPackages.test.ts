@@ -79,6 +79,26 @@ test('without a key package there is no chat', async ({ ann, bob }) => {
   expect(ann.core.groups.myGroups.size).toBe(0);
 });
 
+test('a friend can still be added to groups when the app ends just as their key package comes', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const [annsKey = '', bobsKey = ''] = keysOf([ann, bob]);
+  const { encodedKeyPackage } = await ownOf(ann);
+  await bob.core.groups.inviteLinks.handleOneTimeInviteLink(encodedKeyPackage, [], annsKey);
+  const chat = await startChat(bob, ann);
+  if (!chat) throw new Error('There is no key package');
+  const keeping = vi.spyOn(keyPackagesOf(ann), 'handleKeyPackageEvent');
+  keeping.mockReturnValue(new Promise(() => {}));
+  await join(ann, chat);
+  await expect.poll(() => keeping.mock.calls.length).toBe(1);
+  await ann.restartApp();
+  await ann.enterCircle(peers.relayUrl);
+  const reachable = () => keyPackagesOf(ann).store.getAllUsersWithLocalKeyPackages();
+  await expect.poll(reachable).toContain(bobsKey);
+});
+
 test('nobody fills the memory of others with key packages', async ({ ann, bob }) => {
   await startGroup(ann, [bob]);
   const { publicKey } = bob.signer;
