@@ -6,6 +6,7 @@ import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { explainFailure } from '../vl_common/utils/explainFailure.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
+import { askForDatabases } from './giveWay.ts';
 import styles from './LaunchFailure.module.css';
 import { areDatabasesFree } from './workers/databasesLock.ts';
 
@@ -33,6 +34,10 @@ export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
     const timer = setInterval(() => void goOn().catch(console.error), PAUSE);
     return () => clearInterval(timer);
   }, [isInOtherTab]);
+  const tryAgain = () => {
+    if (isInOtherTab) askForDatabases();
+    location.reload();
+  };
   const canLogIn = !FOR_EVERYBODY.includes(failure.name);
   return (
     <KnScaffold>
@@ -40,7 +45,7 @@ export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
         <KnText.bodyMedium textAlign="center" colorToken={ColorToken.onSurfaceVariant}>
           {reason}
         </KnText.bodyMedium>
-        <FilledButton onTap={() => location.reload()}>{text('vl_common.try_again')}</FilledButton>
+        <FilledButton onTap={tryAgain}>{text('vl_common.try_again')}</FilledButton>
         {canLogIn && <TextButton onTap={onLogin}>{text('vl_login.login_button')}</TextButton>}
       </div>
     </KnScaffold>

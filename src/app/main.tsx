@@ -19,6 +19,7 @@ import { Client } from './Client.ts';
 import { followKeyboard } from './followKeyboard.ts';
 import { followOpeningLink, somebodySignedIn } from './followOpeningLink.ts';
 import { followReturns } from './followReturns.ts';
+import { giveWay, untilWanted } from './giveWay.ts';
 import { HomePage } from './HomePage.tsx';
 import { refuseDroppedFiles } from './refuseDroppedFiles.ts';
 import { startInterface } from './startInterface.ts';
@@ -29,6 +30,7 @@ const operator: Operator = {
   webOrigin: location.origin,
   ...JSON.parse(import.meta.env.VITE_OPERATOR),
 };
+await untilWanted();
 // Made here and not in a component, which may be made twice: a second client would find the databases in use.
 const client = new Client(browserHost(), operator);
 if (client.login.remembersAccount) {
@@ -73,6 +75,7 @@ followBackButton(app.navigator);
 followKeyboard();
 refuseDroppedFiles();
 followReturns(client);
+giveWay(client.mediaTurn);
 
 // Firefox asks people for permission. Before they have an account, they would not know why.
 somebodySignedIn(client.login)

@@ -9,6 +9,7 @@ import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { qrCode } from '../support/qrCode.ts';
 import { chooseLook } from './chooseLook.ts';
 import { holdBeforeCamera } from './holdBeforeCamera.ts';
+import { setVisibility } from './notices.ts';
 import { button, expect, tap, test } from './people.ts';
 import { choosePhoto, createAccount, joinRelay, signUp } from './signUp.ts';
 import { untilStored } from './untilStored.ts';
@@ -404,6 +405,26 @@ test('a second tab says where the app is open, and goes on by itself once that o
   await expect(second.getByRole('alertdialog')).toContainText('Join circle');
   await second.getByRole('button', { name: 'Cancel' }).click();
   await expect(home(second)).toBeVisible();
+});
+
+test('whoever opens a link anew each day goes on in its tab, though the last one is still open somewhere', async ({
+  person,
+}) => {
+  const first = await person();
+  await signUp(first, 'Ida');
+  // Also after its next start.
+  await first.addInitScript(() => {
+    Object.defineProperty(document, 'visibilityState', { configurable: true, value: 'hidden' });
+  });
+  const second = await first.context().newPage();
+  await second.goto('/');
+  const isElsewhere = 'Sovna is open in another tab';
+  await expect(second.getByText(isElsewhere)).toBeVisible();
+  await setVisibility(first, 'hidden');
+  await second.getByRole('button', { name: 'Try again' }).click();
+  await expect(home(second)).toBeVisible();
+  await setVisibility(first, 'visible');
+  await expect(first.getByText(isElsewhere)).toBeVisible();
 });
 
 test('a page that Safari keeps when people go on in its tab does not hold the databases', async ({
