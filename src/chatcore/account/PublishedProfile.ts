@@ -15,8 +15,8 @@ import type { Repetition } from '../common/thread/Repetition.ts';
 import type { Account } from './Account.ts';
 import { type Profile, profileContent, type WrittenProfile } from './profileContent.ts';
 
-/** In milliseconds. */
-const LONGEST_WAIT = 10_000;
+/** In milliseconds. Then people hear that their change goes later. */
+const LONGEST_WAIT = 5000;
 /** In seconds: two years. Many relays take nothing that is older than three. */
 const OLDEST = 63_072_000;
 
@@ -54,7 +54,8 @@ export class PublishedProfile {
     await this.account.syncMe({ ...changes, unpublishedFields: [...changed] });
     const isConnected = await inTime(connect.waitForRelayConnection({ relay }), LONGEST_WAIT);
     if (!isConnected) throw lateChange();
-    await this.publishRest();
+    const publishing = this.circle.work.track(this.publishRest().then(() => true));
+    if (!(await inTime(publishing, LONGEST_WAIT))) throw lateChange();
   }
 
   /** Adds the link of the photo, once the app has brought it to this circle: for the user's other apps it is no news. */

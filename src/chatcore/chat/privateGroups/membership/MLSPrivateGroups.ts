@@ -18,8 +18,8 @@ import { KeyPackageError } from '../keyPackages/KeyPackageError.ts';
 import type { KeyPackageSelection } from '../keyPackages/MemberKeyPackages.ts';
 import { FOR_THE_MOMENT, type GroupOutbox, type RefusedWelcome } from './GroupOutbox.ts';
 
-/** In milliseconds. Then people can write in their new chat, and invitations go on by themselves. */
-const LONGEST_INVITING = 5000;
+/** In milliseconds. Where the relay takes longer, people can go on, and the rest happens by itself. */
+const LONGEST_WAIT = 5000;
 
 /** Nobody could be invited, so there is no new group. */
 export class InviteSendFailureException extends Error {
@@ -74,7 +74,7 @@ export class MLSPrivateGroups {
     const id = group.privateGroupId;
     const inviting = this.parts.circle.work.track(this.outbox.change(id, async () => {}));
     // Later refusals are heard when `sendSoon` sends the rest.
-    const refused = (await inTime(inviting, LONGEST_INVITING)) ?? [];
+    const refused = (await inTime(inviting, LONGEST_WAIT)) ?? [];
     if (others.length && refused.length === others.length) {
       await this.journal.deleteMLSGroup(id);
       if (forThisChat) await store.keepForNextChat(forThisChat);
@@ -140,14 +140,15 @@ export class MLSPrivateGroups {
       records.syncGroupToDB(privateGroupId, { isLeaving: true });
       // If the app is closed now, the group has to go from here all the same.
       await circle.database.flush();
-      const result = await circle.connect.sendEvent(event, { toRelays: [circle.relay] });
+      const sending = circle.connect.sendEvent(event, { toRelays: [circle.relay] });
+      const result = await inTime(sending, LONGEST_WAIT);
       // The relay may have sent the event back, which deletes the group, and its answer was lost.
-      const isStillIn = !result.status && isIn();
-      if (isStillIn && (result.isUnanswered || FOR_THE_MOMENT.test(result.message))) {
+      const hasLeft = result?.status || !isIn();
+      if (!hasLeft && (!result || result.isUnanswered || FOR_THE_MOMENT.test(result.message))) {
         this.leavingAgain.soon();
         throw lateChange();
       }
-      if (isStillIn) {
+      if (!hasLeft && result) {
         records.syncGroupToDB(privateGroupId, { isLeaving: false });
         return result;
       }
