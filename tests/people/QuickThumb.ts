@@ -297,10 +297,11 @@ function findTarget({ place, wanted, tapped }: Wish): Target | undefined {
     'button, [role=menuitem], input[type=radio], main [class*=anchor]',
   );
   const fields = [...document.querySelectorAll('textarea[aria-label=Message]')];
-  const isChat = !place.includes('dialog') && fields.some((one) => !one.closest('[data-below]'));
-  const name = place.replace(/( menu)?, \d+$/, '');
-  const kind = isChat ? 'A chat' : name.replace('Archived chats', 'Chats'); // they have the same buttons
-  const title = place.includes(' menu,') ? `${kind} menu` : kind;
+  const isConversation =
+    !place.includes('dialog') && fields.some((one) => !one.closest('[data-below]'));
+  // Pages of one kind have the same buttons.
+  const page = isConversation ? 'A chat' : place.replace(/( menu)?, \d+$/, '');
+  const title = page.replace('Archived chats', 'Chats') + (place.includes(' menu,') ? ' menu' : '');
   const targets = [...all].filter(isOnTop).flatMap((one) => {
     const isChoice = one.matches('[role=radio], [type=radio]');
     // Another choice would change what comes next.
@@ -309,12 +310,13 @@ function findTarget({ place, wanted, tapped }: Wish): Target | undefined {
     if (one.textContent === 'Copied') return []; // soon it is called “Copy key” again
     const isHeld = one.matches('[class*=anchor]');
     const words = one.getAttribute('aria-label') ?? one.textContent;
-    // Times, addresses and last messages change. People are their avatar's letter and their name, which may change, too.
-    const name = isChoice
-      ? 'a choice'
-      : words.replace(/^(\p{L})\1.*/isu, 'somebody').replace(/\d.*/s, '');
+    const isChat = /^(Chats|Choose a chat)$/.test(title) && one.closest('li');
+    const kind = isChoice ? 'a choice' : isChat && 'a chat';
+    // Times and addresses change, and so may names: people are their avatar's letter and their name.
+    const name = kind || words.replace(/^(\p{L})\1.*/isu, 'somebody').replace(/\d.*/s, '');
     const state = isHeld ? ', held' : one.matches('[aria-pressed=true]') ? ', pressed' : '';
-    const key = `${title}: ${name}${state}`;
+    const isCall = words.endsWith('Ringing…'); // it stands above all pages
+    const key = isCall ? 'The bar of a call' : `${title}: ${name}${state}`;
     const order = ['Done', 'Back', 'Close', 'Cancel', 'OK'].indexOf(name); // all others come before
     const isWayOut = order > 0;
     const isAnswer = !isWayOut && one.closest('[role=alertdialog]') !== null;

@@ -61,9 +61,9 @@ export async function tapEverything(newPerson: () => Promise<Person>, tapped: Se
 
   /** Returns a way on which nobody is, and which is wanted. */
   function takeWay(isWanted: (way: Step[]) => boolean = () => true): Step[] | undefined {
-    for (const [place, { way, left }] of places) {
+    for (const [id, { way, left }] of places) {
       if (!isWanted(way) || left.every((key) => tapped.has(key))) continue;
-      places.delete(place);
+      places.delete(id);
       return way;
     }
     return undefined;
@@ -97,10 +97,11 @@ export async function tapEverything(newPerson: () => Promise<Person>, tapped: Se
       const first = path.findLastIndex((step) => isFirstPage(step.place));
       const passed = path.findIndex((step, index) => index >= first && step.place === place);
       const before = passed < 0 ? path : path.slice(0, passed);
+      const id = `${endOf(before).key}: ${place}`; // a chat has two kinds of menus
       const target = await thumb.find(place, [...tapped]);
       if ((await thumb.look()) !== place) continue; // something has come late
       if (!target || target.isWayOut) {
-        places.delete(place);
+        places.delete(id);
         if (isFirstPage(place)) return before;
         // A menu closes with the first tap, and is opened once more for each of the others.
         const onward = takeWay((way) => way.at(-2)?.place === place);
@@ -116,7 +117,7 @@ export async function tapEverything(newPerson: () => Promise<Person>, tapped: Se
       }
       if (tapped.has(target.key)) continue; // somebody else was quicker
       const way = [...before, { place, key: target.key }];
-      places.set(place, { way: [...before, { place }], left: target.others });
+      places.set(id, { way: [...before, { place }], left: target.others });
       if (target.isAnswer) {
         tapped.add(target.key);
         answers.push(way);
