@@ -121,7 +121,7 @@ export class QuickThumb {
     const fields = this.page.locator('[data-field]');
     for (const name of await this.page.evaluate(markEmptyFields, isVoiceTapped ? '' : VOICE))
       await fields.and(this.page.getByLabel(name)).fill(words[name] ?? 'Ben');
-    await this.page.evaluate(chooseSomebody);
+    await this.page.evaluate(takeFirstSteps);
   }
 
   /** Taps once, and waits for what it opens or closes. */
@@ -337,11 +337,17 @@ function findTarget({ place, wanted, tapped }: Wish): Target | undefined {
   return undefined;
 }
 
-/** Runs in a page. Where people are chosen, as for a group, nothing leads on without somebody. */
-function chooseSomebody(): void {
-  const all = document.querySelectorAll<HTMLElement>('[class*=tappable][aria-pressed]');
-  const people = [...all].filter((one) => !one.closest('[inert], [data-below]'));
+/** Runs in a page. Chooses somebody where people are chosen, and sends a text where the user has none: both lead on. */
+function takeFirstSteps(): void {
+  const findAll = (selector: string) =>
+    [...document.querySelectorAll<HTMLElement>(selector)].filter(
+      (one) => !one.closest('[inert], [data-below]'),
+    );
+  const people = findAll('[class*=tappable][aria-pressed]');
   if (people.every(({ ariaPressed }) => ariaPressed === 'false')) people[0]?.click();
+  const texts = findAll('main [class*=anchor]');
+  const isOwn = (text: Element) => (text.ariaLabel ?? text.textContent).startsWith('You');
+  if (!texts.some(isOwn)) findAll('[aria-label=Send]:enabled')[0]?.click();
 }
 
 /** Runs in a page. Marks what nobody has filled yet, and returns the names of these fields. */

@@ -110,6 +110,7 @@ describe.runIf(process.env.THUMB)('a thumb that taps everything twice', () => {
         const [page, arrive = () => page.goto('/')] = await begin(newPage);
         await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
         const words = {
+          'Group name': 'Trip',
           Address: inject('relayUrl').replace('ws', 'http'),
           'nsec… or bunker://…': newKey(),
           'Paste an invitation link': `sovna://invite?${circles.pop()}`,
