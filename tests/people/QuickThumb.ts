@@ -96,7 +96,7 @@ export class QuickThumb {
       const key = way[index]?.key;
       const target = key && (await this.find(here, [], key));
       if (target) await this.tap(target);
-      else if (index < 0) await this.goBack();
+      else if (!key) await this.goBack();
       else if ((await this.look()) === here) return false;
     }
     return false;

@@ -113,6 +113,7 @@ export async function tapEverything(newPerson: () => Promise<Person>, tapped: Se
         if (!target) await thumb.goBack();
         else if (tapped.has(target.key)) await thumb.tap(target);
         else await tapTwice(thumb, target);
+        path = [...before, target ? { place, key: target.key } : { place }];
         continue;
       }
       if (tapped.has(target.key)) continue; // somebody else was quicker
