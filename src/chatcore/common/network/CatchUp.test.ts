@@ -163,37 +163,41 @@ test('the newest messages come also where each connection is lost before the las
   await eventually(() => expect(heard).toEqual(['Hello', 'News', 'From a slow clock']));
 });
 
-test('what was missed before the newest messages comes also if the app ends while it is on its way', async ({
+test('each start of the app begins with the newest messages until what is older has come, too', async ({
   ann,
   bob,
 }) => {
-  const now = currentUnixTimestampSeconds();
+  const start = Date.now();
   let isCut = false;
-  const { relay, relayUrl } = await startRelay(({ since = 0 }) => {
-    if (isCut && since < now - 600) relay.drop();
+  const { relay, relayUrl, asked } = await startRelay(({ since = 0 }) => {
+    if (isCut && since < start / 1000 - 600) relay.drop();
   });
-  await bob.enterCircle(relayUrl);
-  await ann.enterCircle(relayUrl);
   const overlap = { entering: DAY, returning: HOUR, urgent: 300 };
-  const before = follow(ann, ['one'], { overlap });
+  const followAgain = async () => {
+    await ann.enterCircle(relayUrl);
+    return follow(ann, ['one'], { overlap }).heard;
+  };
+  await bob.enterCircle(relayUrl);
+  const first = await followAgain();
   await write(bob, 'one', 'Hello');
-  await eventually(() => expect(before.heard).toEqual(['Hello']));
+  await eventually(() => expect(first).toEqual(['Hello']));
   await ann.leaveCircle();
 
-  await write(bob, 'one', 'From a slow clock', now - 1800);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * DAY * 1000 });
+  await write(bob, 'one', 'From a slow clock', Math.floor(start / 1000) - 1800);
+  vi.useFakeTimers({ toFake: ['Date'], now: start + 3 * DAY * 1000 });
   onTestFinished(() => void vi.useRealTimers());
-  await write(bob, 'one', 'News');
   isCut = true;
-  await ann.enterCircle(relayUrl);
-  const { heard } = follow(ann, ['one'], { overlap });
-  await eventually(() => expect(heard).toEqual(['News']));
-  await ann.leaveCircle();
-
+  for (const text of ['News', 'More']) {
+    await write(bob, 'one', text);
+    asked.length = 0;
+    const heard = await followAgain();
+    await eventually(() => expect(heard).toEqual([text]));
+    await ann.leaveCircle();
+  }
+  expect(asked[0]?.since).toBeGreaterThan(Date.now() / 1000 - 600);
   isCut = false;
-  await ann.enterCircle(relayUrl);
-  const after = follow(ann, ['one'], { overlap });
-  await eventually(() => expect(after.heard).toEqual(['From a slow clock']));
+  const last = await followAgain();
+  await eventually(() => expect(last).toEqual(['From a slow clock']));
 });
 
 test('each chat has its own mark on each relay, and it follows what comes', async ({

@@ -31,8 +31,6 @@ export class Followed {
   /** By open relay: the sources from which nothing is missing. */
   private readonly upToDate = new Map<string, Set<string>>();
   private readonly cutAnswers = new Map<string, CutAnswer>();
-  /** By relay that has not given everything: for each source, the time from which on something may be missing. */
-  private readonly unfinished = new Map<string, ReadonlyMap<string, number>>();
   private readonly deliveries: Deliveries;
   private readonly connect: Connect;
   private readonly marks: Marks;
@@ -165,18 +163,18 @@ export class Followed {
     const isReturning = isTrusted && !failed.length;
     const { overlap, since: earliest = 0 } = this.feed;
     const { urgent } = overlap;
-    const unfinished = this.unfinished.get(relay);
     const handledUntil = (source: string) => this.marks.get(this.nameOf(relay, source));
+    const gapSince = (source: string) => this.marks.getGap(this.nameOf(relay, source));
     const since = timesOf(round, (source) => {
       // Since it was entered, the relay was asked with the smaller overlap only: that time is not complete.
       const completeUntil = Math.min(handledUntil(source), enteredAt ?? handledUntil(source));
       const time = isReturning
         ? handledUntil(source) - overlap.returning
         : completeUntil - overlap.entering;
-      return Math.max(earliest, Math.min(time, unfinished?.get(source) ?? time));
+      return Math.max(earliest, Math.min(time, gapSince(source) || time));
     });
     try {
-      if (unfinished && urgent) {
+      if (urgent && round.sources.some(gapSince)) {
         const newest = timesOf(round, (source) =>
           Math.max(earliest, handledUntil(source) - urgent),
         );
@@ -186,11 +184,14 @@ export class Followed {
       } else {
         await round.catchUp(since);
       }
-      this.unfinished.delete(relay);
+      for (const source of round.sources) this.marks.setGap(this.nameOf(relay, source), 0);
       if (!isReturning) this.enteredAt.set(relay, now);
       this.deliveries.forget(failed);
     } catch {
-      this.unfinished.set(relay, since);
+      if (this.work.signal.aborted) return;
+      // The newest events may move the marks before older ones are here. The next start of the app goes on with those.
+      for (const [source, time] of since)
+        this.marks.setGap(this.nameOf(relay, source), Math.max(1, time)); // 0 means that there is none
       this.incomplete(relay, round);
     }
     this.goOn(relay, round);
@@ -211,12 +212,11 @@ export class Followed {
     const isKnown = !this.renewalTimer;
     const complete = rounds.filter(([, { state }]) => isKnown && state === 'complete');
     for (const [relay, { sources, newest }] of complete) {
-      const mayMissOlder = this.unfinished.has(relay);
       for (const source of sources) {
         const name = this.nameOf(relay, source);
         const failed = oldestFailed.get(source);
-        this.marks.move(name, Math.min(newest, failed ?? newest), { mayMissOlder });
-        if (failed !== undefined && !mayMissOlder) this.marks.saveAgain(name);
+        this.marks.move(name, Math.min(newest, failed ?? newest));
+        if (failed !== undefined) this.marks.saveAgain(name);
       }
     }
     if (oldestFailed.size) this.repetition.soon();

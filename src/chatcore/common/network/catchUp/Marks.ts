@@ -12,7 +12,6 @@ const DAY = 86_400;
  */
 export class Marks {
   private readonly marks = new Map<string, number>();
-  private readonly unsaved = new Set<string>();
 
   constructor(private readonly database: DBISAR) {}
 
@@ -39,16 +38,11 @@ export class Marks {
     return this.marks.get(name) ?? 0;
   }
 
-  /** While older events may be missing, the mark is not saved: if the app ends, the next start asks for them. */
-  move(source: string, until: number, { mayMissOlder }: { mayMissOlder: boolean }): void {
+  move(source: string, until: number): void {
     const time = notInFuture(until);
     const minute = time - (time % MINUTE);
     const mark = this.marks.get(source) ?? 0;
-    if (minute > mark || mark > notInFuture(mark)) {
-      this.marks.set(source, minute);
-      this.unsaved.add(source);
-    }
-    if (!mayMissOlder && this.unsaved.delete(source)) this.saveAgain(source);
+    if (minute > mark || mark > notInFuture(mark)) this.set(source, minute);
   }
 
   moveBack(source: string, until: number): void {
@@ -62,6 +56,15 @@ export class Marks {
 
   setStart(source: string, start: number): void {
     this.set(startOf(source), start);
+  }
+
+  /** Returns the time since when events may be missing although the mark is later, or 0 if all are here. */
+  getGap(source: string): number {
+    return this.marks.get(gapOf(source)) ?? 0;
+  }
+
+  setGap(source: string, since: number): void {
+    if (since !== this.getGap(source)) this.set(gapOf(source), since);
   }
 
   /** Called after an event could not be handled: if the disk is full, this write shows it, and later when it is not. */
@@ -84,4 +87,8 @@ export class Marks {
 
 function startOf(source: string): string {
   return `${source} start`;
+}
+
+function gapOf(source: string): string {
+  return `${source} gap`;
 }
