@@ -88,11 +88,7 @@ export class QuickThumb {
       const here = await this.place();
       const index = way.findLastIndex(({ place }) => place === here);
       if (index === way.length - 1) return true;
-      if (index < 0 && isFirstPage(here)) {
-        await setTimeout(1000); // a question may come by itself
-        if ((await this.look()) === here) return false;
-        continue;
-      }
+      if (index < 0 && isFirstPage(here)) return false;
       const key = way[index]?.key;
       const target = key && (await this.find(here, [], key));
       if (target) await this.tap(target);
@@ -169,6 +165,9 @@ export class QuickThumb {
   /** Returns the title of what lies on top once nothing moves there, and how much is open. */
   async place(): Promise<string> {
     await this.settle();
+    const place = await this.look();
+    if (!isFirstPage(place)) return place;
+    await setTimeout(600); // a question may come by itself
     return this.look();
   }
 
@@ -216,7 +215,7 @@ function watchThumb(): void {
   const isPatch = (one: Element) => one.parentElement === document.body && !one.firstChild;
   let [x, y, tappedAt] = [0, 0, 0];
   let button: Element | null = null;
-  let pressed = new Set<string>();
+  let pressed = new Map<string, Element>();
   let hasOpened = false;
 
   addEventListener(
@@ -225,7 +224,7 @@ function watchThumb(): void {
       if (!isTrusted || !detail || !(target instanceof Element) || isPatch(target)) return;
       [x, y, tappedAt] = [clientX, clientY, performance.now()];
       button = target.closest(BUTTON);
-      pressed = new Set();
+      pressed = new Map();
       follow(tappedAt, button, tappedAt);
     },
     true,
@@ -244,7 +243,7 @@ function watchThumb(): void {
       const acts = there.getAttribute('data-acts');
       const isTooSoon = now - cameAt < UNSEEN || ((acts === '' || isBeside) && now - tap < MEANT);
       const name = there.getAttribute('aria-label') ?? there.textContent;
-      if (isTooSoon && acts !== 'back') pressed.add(isBeside ? 'beside it' : name);
+      if (isTooSoon && acts !== 'back') pressed.set(isBeside ? 'beside it' : name, there);
     }
     requestAnimationFrame(() => follow(tap, there, cameAt));
   }
@@ -261,7 +260,9 @@ function watchThumb(): void {
       },
       pressed() {
         const closes = hasOpened && button?.ariaExpanded === 'false';
-        return closes ? [...pressed, 'closes what it has opened'] : [...pressed];
+        // A page that slides away brings its rows under the thumb, and they do nothing any more.
+        const names = [...pressed].flatMap(([name, one]) => (one.isConnected ? name : []));
+        return closes ? [...names, 'closes what it has opened'] : names;
       },
     },
   });
