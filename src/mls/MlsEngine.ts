@@ -175,7 +175,7 @@ export interface MlsEngine {
 
 /**
  * Returns the caller's own writes for the outcome of an operation. They reach the disk in one transaction with the
- * engine's state. The function must not call the engine, which waits for it.
+ * engine's state. The function may ask the engine about key packages, but not about groups: there it waits for itself.
  */
 export type Alongside<Outcome> = (outcome: Outcome) => Write[] | Promise<Write[]>;
 

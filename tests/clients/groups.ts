@@ -44,12 +44,19 @@ export async function startGroup(
   );
   if (!group) throw new Error('There is no key package');
   for (const other of others) await join(other, group);
-  // A test may count what else comes to the relay.
-  for (const { core } of [creator, ...others]) {
-    const record = core.groups.getPrivateGroupNotifier(group.privateGroupId);
+  await haveSentKeys(group, creator, ...others);
+  return group;
+}
+
+/** Waits until they have sent their key packages, for tests that count what else comes to the relay. */
+export async function haveSentKeys(
+  { privateGroupId }: GroupDBISAR,
+  ...people: Person[]
+): Promise<void> {
+  for (const { core } of people) {
+    const record = core.groups.getPrivateGroupNotifier(privateGroupId);
     await vi.waitUntil(() => !record.value.owesKeyPackage, PATIENCE);
   }
-  return group;
 }
 
 export async function add(

@@ -7,6 +7,7 @@ import type { MessageDBISAR } from '../messages/MessageDBISAR.ts';
 import type { Messages } from '../messages/Messages.ts';
 import type { GroupDBISAR } from './GroupDBISAR.ts';
 import type { GroupRecords } from './GroupRecords.ts';
+import type { GroupKeyPackages } from './keyPackages/GroupKeyPackages.ts';
 import type { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
 import type { MemberKeyPackages } from './keyPackages/MemberKeyPackages.ts';
 
@@ -49,6 +50,7 @@ export interface GroupParts {
   readonly records: GroupRecords;
   readonly keyPackages: KeyPackageManager;
   readonly memberKeyPackages: MemberKeyPackages;
+  readonly groupKeyPackages: GroupKeyPackages;
   readonly callBacks: GroupsCallBacks;
   readonly handlers: readonly GroupEventHandler[];
 }

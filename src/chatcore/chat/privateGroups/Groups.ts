@@ -13,10 +13,11 @@ import type { Messages } from '../messages/Messages.ts';
 import { GroupChat } from './conversation/GroupChat.ts';
 import { GroupInbox } from './conversation/GroupInbox.ts';
 import { GroupJournal } from './conversation/GroupJournal.ts';
-import { adminsFirst, adminsOf, type GroupDBISAR, otherPubkey } from './GroupDBISAR.ts';
+import { adminsFirst, adminsOf, type GroupDBISAR } from './GroupDBISAR.ts';
 import type { GroupEventHandler, GroupParts, GroupsCallBacks } from './GroupParts.ts';
 import { GroupRecords } from './GroupRecords.ts';
 import { GroupRole } from './GroupRole.ts';
+import { GroupKeyPackages } from './keyPackages/GroupKeyPackages.ts';
 import { InviteLinks } from './keyPackages/InviteLinks.ts';
 import { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
 import { type KeyPackageSelection, MemberKeyPackages } from './keyPackages/MemberKeyPackages.ts';
@@ -67,6 +68,7 @@ export class Groups {
       records,
       keyPackages: this.keyPackages,
       memberKeyPackages: new MemberKeyPackages(circle, account, this.keyPackages, records),
+      groupKeyPackages: new GroupKeyPackages(circle, this.keyPackages),
       callBacks,
       handlers: this.handlers,
     };
@@ -74,7 +76,7 @@ export class Groups {
     this.journal = new GroupJournal(this.parts);
     this.older = new OlderGroups(this.parts, this.journal);
     const { journal } = this;
-    const outbox = new GroupOutbox(this.parts, journal);
+    const outbox = new GroupOutbox(this.parts, journal, (group) => this.hasCaughtUp(group));
     this.inbox = new GroupInbox(this.parts, journal, outbox, () => {
       this.mlsGroups.leaveLate();
       this.chat.unsent.sendSoon();
@@ -113,26 +115,6 @@ export class Groups {
       renewProfiles();
     };
     account.whenMineChanges(['strangers'], this.peopleChanged);
-    const { work } = this.parts.circle;
-    work.start('Looking for lost key packages', this.findLostKeyPackages());
-  }
-
-  /**
-   * Stores the key packages that were read in chats of two just before the app ended. They don't come again, and without
-   * them the other one could not be added to any group.
-   */
-  private async findLostKeyPackages(): Promise<void> {
-    const { account, circle } = this.parts;
-    const { store } = this.keyPackages;
-    const reachable = new Set(await store.getAllUsersWithLocalKeyPackages());
-    for (const { value } of this.myGroups.values()) {
-      const { isDirectMessage, otherPhone } = value;
-      const other = otherPubkey(value, account.currentPubKey);
-      if (!isDirectMessage || !otherPhone || reachable.has(other)) continue;
-      const storing = this.inviteLinks.handleOneTimeInviteLink(otherPhone, [], other);
-      const keeping = storing.then(() => store.chatHasBegun(other));
-      circle.work.start('Keeping a lost key package', keeping);
-    }
   }
 
   /** All known groups, also those that the user has not joined. */

@@ -4,6 +4,7 @@
  */
 
 import { bytesToHex } from '@noble/hashes/utils.js';
+import { asList, parseJson } from '../../checked.ts';
 import { Event } from '../../Event.ts';
 import type { Signer } from '../../Signer.ts';
 import * as signedKinds from '../../signedKinds.ts';
@@ -58,6 +59,8 @@ export const KEY_PACKAGE = signedKinds.KEY_PACKAGE;
 export const REPLACEABLE_KEY_PACKAGE = signedKinds.REPLACEABLE_KEY_PACKAGE;
 export const WELCOME = 444;
 export const GROUP_EVENT = 445;
+/** Key packages of several members, which one of them passes on. It goes only inside a group. */
+export const MEMBERS_KEY_PACKAGES = 1443;
 
 export const Nip104 = {
   /** The tags come from the engine, together with the key package. */
@@ -87,6 +90,18 @@ export const Nip104 = {
       encodedKeyPackage: event.content,
       eventId: event.id,
     };
+  },
+
+  /** Each key package is signed by its owner, so nobody has to sign them all together. */
+  encodeMembersKeyPackages(keyPackages: Event[], { publicKey }: Pick<Signer, 'publicKey'>): Event {
+    const content = JSON.stringify(keyPackages.map(Event.toJson));
+    return Event.unsigned({ kind: MEMBERS_KEY_PACKAGES, content }, publicKey);
+  },
+
+  /** The caller has to check the signatures. */
+  decodeMembersKeyPackages(event: Event): Event[] {
+    expectKind(event, 'nip104', MEMBERS_KEY_PACKAGES);
+    return asList(parseJson(event.content)).map(Event.fromJson);
   },
 
   /** A welcome is not signed. It is only sent inside a gift wrap. */

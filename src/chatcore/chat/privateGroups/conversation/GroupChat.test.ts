@@ -3,6 +3,7 @@ import type { Peers } from '../../../../../dev/startPeers.ts';
 import { test } from '../../../../../tests/clients/clients.ts';
 import {
   add,
+  haveSentKeys,
   join,
   keysOf,
   linesIn,
@@ -143,6 +144,7 @@ test('what waits is not for somebody who has joined since, nor is it told when i
 
   await add(bob, chat, cid);
   await join(cid, chat);
+  await haveSentKeys(chat, bob, cid);
   const before = envelopesOn(peers);
   relay.comeBack();
   await eventually(async () =>
@@ -150,7 +152,8 @@ test('what waits is not for somebody who has joined since, nor is it told when i
   );
   await say(ann, chat, 'Hello, Cid');
   for (const person of [bob, cid]) await readsIn(person, chat, ['Hello, Cid']);
-  expect(envelopesOn(peers)).toBe(before + 1);
+  // Beside what she says, Ann sends her key package, and passes on Bob's.
+  expect(envelopesOn(peers)).toBe(before + 3);
 });
 
 test.for([

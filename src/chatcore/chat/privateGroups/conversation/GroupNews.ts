@@ -1,5 +1,5 @@
 import type { GroupAnswer, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
-import { KEY_PACKAGE } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { KEY_PACKAGE, MEMBERS_KEY_PACKAGES } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { DELETION } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../../nostr/Event.ts';
@@ -54,6 +54,7 @@ export class GroupNews {
     this.noteUnreadable(answers);
     await this.findOwn(answers);
     await this.handleOthers();
+    await this.keepKeyPackages();
     return this.parts.circle.database.alongside(...this.writes());
   }
 
@@ -66,9 +67,8 @@ export class GroupNews {
   }
 
   tell(): void {
-    const { callBacks, circle, keyPackages, messages, records } = this.parts;
+    const { callBacks, messages, records } = this.parts;
     const { privateGroupId } = this;
-    const { isDirectMessage } = this.group;
     if (Object.keys(this.changes).length) records.syncGroupToDB(privateGroupId, this.changes);
     const tellUpdate = (message: MessageDBISAR) =>
       callBacks.groupMessageUpdateCallBack(message, message.messageId);
@@ -76,10 +76,6 @@ export class GroupNews {
     for (const message of this.added.values()) callBacks.groupMessageCallBack(message);
     for (const message of this.arrived) tellUpdate(message);
     for (const { tell } of this.handled) tell();
-    for (const event of this.keyPackages) {
-      const keeping = keyPackages.handleKeyPackageEvent(event, isDirectMessage);
-      circle.work.start('Keeping a key package', keeping);
-    }
   }
 
   private get group(): GroupDBISAR {
@@ -101,11 +97,12 @@ export class GroupNews {
     const { account, circle } = this.parts;
     // A blocked person has answered, too, though the user does not hear them.
     if (event.pubkey !== account.currentPubKey) this.hear(event);
+    // A key package comes only once, and the user may forgive its sender.
+    if ([KEY_PACKAGE, MEMBERS_KEY_PACKAGES].includes(event.kind)) this.keyPackages.push(event);
     if (account.blockList.inBlockList(event.pubkey))
       return trace('dropped', event, 'its sender is blocked');
     trace('received', event, 'in a group');
     this.delete(event, known);
-    if (event.kind === KEY_PACKAGE && event.sig) this.keyPackages.push(event);
     this.others.push(event);
     // The other one has chosen the id of a call's line. It may be this message's, which has to come all the same.
     if (known.has(event.id) && known.get(event.id)?.type !== MessageType.call) return;
@@ -134,6 +131,12 @@ export class GroupNews {
       return events.length ? [handler.read(events, privateGroupId)] : [];
     });
     this.handled = await Promise.all(handling);
+  }
+
+  private async keepKeyPackages(): Promise<void> {
+    if (!this.keyPackages.length) return;
+    const { groupKeyPackages } = this.parts;
+    this.handled.push(await groupKeyPackages.read(this.keyPackages, this.group));
   }
 
   /**
@@ -187,6 +190,9 @@ export class GroupNews {
     if (invited_by) add({ kind: invitation, people: [invited_by] });
     const newcomers = added.filter((member) => member !== me);
     if (newcomers.length) add({ kind: 'joined', people: newcomers });
+    // What was sent before is passed on by an admin. In a chat of two, the other one may have sent it just now.
+    if (newcomers.length && (wasOfTwo || adminPubkeys.includes(me)))
+      this.changes = { ...this.changes, owesKeyPackage: true };
     // This is set with each change, since a later one may replace the one that ended the group.
     const gone = [...removed, ...leaving];
     const isOver = !removed.includes(me) && (wasOfTwo || !hasAdmin);

@@ -1,6 +1,7 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import type { KeyPackageEvent } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
-import { generate64RandomHexChars } from '../../../../nostr/Keychain.ts';
 import { newRecord, type RecordWith, recordType } from '../../../common/database/recordType.ts';
 
 export const KeyPackageType = { oneTime: 'one_time', permanent: 'permanent' } as const;
@@ -11,7 +12,7 @@ export const KeyPackageDBISAR = recordType(
   'KeyPackageDBISAR',
   'keyPackageId',
   {
-    /** Drawn here: the event's id changes whenever its owner publishes the package anew. */
+    /** The package's fingerprint: the event's id changes whenever its owner publishes the package anew. */
     keyPackageId: 'text',
     ownerPubkey: 'text',
     /** A `KeyPackageType`. */
@@ -22,6 +23,8 @@ export const KeyPackageDBISAR = recordType(
     encodedKeyPackage: 'text',
     /** Empty when the package came in a link. */
     eventId: 'text',
+    /** The signed event, in JSON, with which groups are told of the package. Empty where it is not known. */
+    event: 'text',
     createTime: 'integer',
     mlsProtocolVersion: 'text',
     ciphersuite: 'text',
@@ -35,6 +38,11 @@ export const KeyPackageDBISAR = recordType(
     isPublished: 'truth',
     /** The key package was new when a link brought it, and no chat of two with its owner has begun since. */
     isForNextChat: 'truth',
+    /**
+     * Only a group has brought it so far. Its owner may have several phones, and have chats with the user on another one, so
+     * it is no sign of a new phone.
+     */
+    isFromGroup: 'truth',
   },
   { indexes: [['ownerPubkey', 'createTime']] },
 );
@@ -46,7 +54,7 @@ export function fromKeyPackageEvent(
 ): KeyPackageDBISAR {
   return newRecord(KeyPackageDBISAR, {
     ...event,
-    keyPackageId: generate64RandomHexChars(),
+    keyPackageId: bytesToHex(sha256(utf8ToBytes(event.encodedKeyPackage))),
     ownerPubkey: pubkey,
     type: KeyPackageType.permanent,
     status: 'available',

@@ -6,12 +6,16 @@ import {
 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
-import type { Event } from '../../../../nostr/Event.ts';
+import { Event } from '../../../../nostr/Event.ts';
 import { expectSuccess } from '../../../../nostr/expectSuccess.ts';
 import { Unreadable } from '../../../../nostr/Unreadable.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { fetchEvents } from '../../../common/network/askRelays.ts';
-import { fromKeyPackageEvent, toKeyPackageEvent } from './KeyPackageDBISAR.ts';
+import {
+  fromKeyPackageEvent,
+  type KeyPackageDBISAR,
+  toKeyPackageEvent,
+} from './KeyPackageDBISAR.ts';
 import { KeyPackageStore } from './KeyPackageStore.ts';
 
 /** Written into each package: of somebody's packages those of this app are preferred. */
@@ -86,14 +90,22 @@ export class KeyPackageManager {
     return found.filter((keyPackage) => keyPackage !== undefined);
   }
 
-  /** Takes a key package that its owner has published, or sent into a group, which may be their chat with the user. */
-  async handleKeyPackageEvent(event: Event, isFromChatOfTwo = false): Promise<void> {
+  /** Takes a key package that its owner has published, or sent to the user alone. */
+  async handleKeyPackageEvent(event: Event): Promise<void> {
+    const keyPackage = await this.read(event);
+    // Somebody with a newer key package may have a new phone, on which there is no chat with them.
+    const isForNextChat = await this.store.hasOlder(keyPackage);
+    await this.store.saveKeyPackage({ ...keyPackage, isForNextChat });
+    if (event.pubkey !== this.circle.signer.publicKey) await this.store.makeRoom(event.pubkey);
+  }
+
+  /** Returns the record of somebody else's key package. Fails as `Unreadable` when it cannot be used. */
+  async read(event: Event): Promise<KeyPackageDBISAR> {
+    if (JSON.stringify(event).length > LONGEST_KEY_PACKAGE)
+      throw new Unreadable('The key package is too long');
     const keyPackage = Nip104.decodeKeyPackageEvent(event);
     await this.checkValidKeypackage(keyPackage);
-    // Somebody with a newer key package may have a new phone, on which there is no chat with them.
-    const isForNextChat = !isFromChatOfTwo && (await this.store.hasOlder(keyPackage));
-    await this.store.saveKeyPackage(fromKeyPackageEvent(keyPackage, { isForNextChat }));
-    if (event.pubkey !== this.circle.signer.publicKey) await this.store.makeRoom(event.pubkey);
+    return fromKeyPackageEvent(keyPackage, { event: JSON.stringify(Event.toJson(event)) });
   }
 
   /** Returns the event for the members of a group. */
@@ -103,8 +115,6 @@ export class KeyPackageManager {
 
   /** Fails as `Unreadable` when it does not suit this app, or is not for inviting its author. */
   async checkValidKeypackage(keyPackage: KeyPackageEvent): Promise<void> {
-    if (JSON.stringify(keyPackage).length > LONGEST_KEY_PACKAGE)
-      throw new Unreadable('The key package is too long');
     const { engine } = this.circle;
     const { extensions } = await engine.getExtensions();
     const { ciphersuite } = await engine.getCiphersuite();

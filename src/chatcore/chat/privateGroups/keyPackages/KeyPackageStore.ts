@@ -1,9 +1,10 @@
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
+import type { Event } from '../../../../nostr/Event.ts';
 import type { Write } from '../../../../platform/SqlStore.ts';
 import { ValueNotifier } from '../../../../platform/ValueNotifier.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { Records } from '../../../common/database/Records.ts';
-import { remove, update } from '../../../common/database/recordType.ts';
+import { put, remove, update } from '../../../common/database/recordType.ts';
 import { KeyPackageDBISAR, KeyPackageType } from './KeyPackageDBISAR.ts';
 import { KeyPackageError } from './KeyPackageError.ts';
 
@@ -28,22 +29,25 @@ export class KeyPackageStore {
 
   /** Each package has one record, which follows it when its owner publishes it anew. */
   async saveKeyPackage(record: KeyPackageDBISAR): Promise<KeyPackageDBISAR> {
-    const { ownerPubkey, encodedKeyPackage, eventId, createTime } = record;
+    const { saved, write } = await this.prepare(record);
+    await this.circle.database.write(write);
+    this.newest.value = saved;
+    return saved;
+  }
+
+  /** Returns what `saveKeyPackage` writes, for callers that store other things with it. They set `newest` afterwards. */
+  async prepare(record: KeyPackageDBISAR): Promise<{ saved: KeyPackageDBISAR; write: Write }> {
+    const { ownerPubkey, encodedKeyPackage } = record;
     const [known] = await this.find(
       'WHERE ownerPubkey = ? AND encodedKeyPackage = ?',
       ownerPubkey,
       encodedKeyPackage,
     );
-    if (!known) {
-      await this.records.add(record);
-      this.newest.value = record;
-      return record;
-    }
-    // What came in a link has the time at which it came.
-    if (!eventId || (known.eventId && createTime < known.createTime)) return known;
-    const isPublished = known.isPublished || record.isPublished;
-    const changes = { eventId, createTime, isPublished };
-    return (await this.records.change(known.keyPackageId, changes)) ?? record;
+    if (!known) return { saved: record, write: put(KeyPackageDBISAR, record) };
+    const changes = changesOf(known, record);
+    const isThis = 'WHERE keyPackageId = ?';
+    const write = update(KeyPackageDBISAR, changes, isThis, [known.keyPackageId]);
+    return { saved: { ...known, ...changes }, write };
   }
 
   /** Returns the newest first, and the user's own only if the engine can use them. */
@@ -79,9 +83,21 @@ export class KeyPackageStore {
     return counting.find(({ isForNextChat }) => isForNextChat);
   }
 
-  async hasOlder({ pubkey, createTime }: { pubkey: string; createTime: number }): Promise<boolean> {
-    const isOlder = 'WHERE ownerPubkey = ? AND createTime < ? LIMIT 1';
-    const found = await this.circle.database.find(KeyPackageDBISAR, isOlder, [pubkey, createTime]);
+  /** Returns the events whose key package is new here, or was not signed until now. */
+  async findNew(events: Event[]): Promise<Event[]> {
+    const contents = JSON.stringify(events.map(({ content }) => content));
+    const isOneOf = 'encodedKeyPackage IN (SELECT value FROM json_each(?))';
+    const found = await this.find(`WHERE event <> '' AND ${isOneOf}`, contents);
+    const known = new Set(found.map(({ encodedKeyPackage }) => encodedKeyPackage));
+    return events.filter(({ content }) => !known.has(content));
+  }
+
+  async hasOlder({ ownerPubkey, createTime }: KeyPackageDBISAR): Promise<boolean> {
+    const isOlder = 'WHERE ownerPubkey = ? AND createTime < ? AND NOT isFromGroup LIMIT 1';
+    const found = await this.circle.database.find(KeyPackageDBISAR, isOlder, [
+      ownerPubkey,
+      createTime,
+    ]);
     return found.length > 0;
   }
 
@@ -94,6 +110,12 @@ export class KeyPackageStore {
   writeForBeginning(ownerPubkey: string): Write {
     const isTheirs = 'WHERE ownerPubkey = ? AND isForNextChat';
     return update(KeyPackageDBISAR, { isForNextChat: false }, isTheirs, [ownerPubkey]);
+  }
+
+  /** For the transaction in which the user begins a chat of two with this key package. */
+  writeForUse({ encodedKeyPackage }: { encodedKeyPackage: string }): Write {
+    const isThis = 'WHERE encodedKeyPackage = ?';
+    return update(KeyPackageDBISAR, { isFromGroup: false }, isThis, [encodedKeyPackage]);
   }
 
   /** Call it when the chat that began with this key package is gone again. */
@@ -146,6 +168,21 @@ export class KeyPackageStore {
   private find(clauses: string, ...parameters: string[]): Promise<KeyPackageDBISAR[]> {
     return this.circle.database.find(KeyPackageDBISAR, clauses, parameters);
   }
+}
+
+/** Returns what is new about a key package that is known already. */
+function changesOf(known: KeyPackageDBISAR, record: KeyPackageDBISAR): Partial<KeyPackageDBISAR> {
+  const { createTime, event, eventId, isForNextChat, isFromGroup } = record;
+  const isPublished = known.isPublished || record.isPublished;
+  const signed = eventId ? { event, eventId } : {};
+  // Only now it comes in a way that may tell of a new phone.
+  if (known.isFromGroup && !isFromGroup)
+    return { ...signed, createTime, isForNextChat, isFromGroup, isPublished };
+  // It is signed now, but not newer than before.
+  if (isFromGroup && !known.isFromGroup) return { ...(known.event ? {} : signed), isPublished };
+  // What came in a link has the time at which it came.
+  const isRenewed = eventId && (!known.eventId || createTime >= known.createTime);
+  return isRenewed ? { ...signed, createTime, isPublished } : { isPublished };
 }
 
 function isFreeFor({ type, usedByPubkey }: KeyPackageDBISAR, pubKey: string): boolean {

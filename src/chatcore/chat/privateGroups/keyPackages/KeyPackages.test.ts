@@ -89,10 +89,15 @@ test('a friend can still be added to groups when the app ends just as their key 
   await bob.core.groups.inviteLinks.handleOneTimeInviteLink(encodedKeyPackage, [], annsKey);
   const chat = await startChat(bob, ann);
   if (!chat) throw new Error('There is no key package');
-  const keeping = vi.spyOn(keyPackagesOf(ann), 'handleKeyPackageEvent');
-  keeping.mockReturnValue(new Promise(() => {}));
   await join(ann, chat);
-  await expect.poll(() => keeping.mock.calls.length).toBe(1);
+  const { database } = ann.core.circle;
+  const write = database.write.bind(database);
+  // Nothing more is written of key packages once Bob's has been read.
+  vi.spyOn(database, 'write').mockImplementation(async (...writes) => {
+    if (writes.every(({ table }) => table !== 'KeyPackageDBISAR')) await write(...writes);
+  });
+  const record = ann.core.groups.getPrivateGroupNotifier(chat.privateGroupId);
+  await expect.poll(() => record.value.otherPhone).not.toBe('');
   await ann.restartApp();
   await ann.enterCircle(peers.relayUrl);
   const reachable = () => keyPackagesOf(ann).store.getAllUsersWithLocalKeyPackages();

@@ -81,7 +81,10 @@ export class MemberKeyPackages {
     throw new Failure('NewPhoneError', user?.nickName || user?.name || shortEncodedPubkey(pubKey));
   }
 
-  /** Returns the usable key packages, first the one of the phone on which their owner was last heard of. */
+  /**
+   * Returns the usable key packages, first the one of the phone on which their owner was last heard of. What only a group has
+   * brought counts while nothing newer is known.
+   */
   private async lastHeardFirst(pubKey: string): Promise<KeyPackageDBISAR[]> {
     const records = await this.keyPackages.store.getAvailableLocalKeyPackages(pubKey);
     const groups = [...this.records.groups.values()];
@@ -91,7 +94,9 @@ export class MemberKeyPackages {
       );
       return Math.max(createTime, ...heard);
     };
-    return records.sort((one, other) => lastHeard(other) - lastHeard(one));
+    return records
+      .sort((one, other) => lastHeard(other) - lastHeard(one))
+      .filter(({ isFromGroup }, i) => i === 0 || !isFromGroup);
   }
 
   private async getBestKeyPackageForUser(

@@ -311,7 +311,7 @@ export class GroupInvitations {
     const { circle, records } = this.parts;
     const values = {
       updateTime: currentUnixTimestampSeconds(),
-      owesKeyPackage: invitation.isDirectMessage,
+      owesKeyPackage: true,
       askAgainSince: invitation.welcomeTime - ONE_HOUR,
     };
     const joined: GroupDBISAR[] = [];
@@ -354,8 +354,7 @@ export class GroupInvitations {
     });
     const group = records.get(privateGroupId);
     if (!group) return;
-    if (changes.length)
-      records.syncGroupToDB(privateGroupId, { owesKeyPackage: group.isDirectMessage });
+    if (changes.length) records.syncGroupToDB(privateGroupId, { owesKeyPackage: true });
     // Also when the user cannot come in yet: what is said there can be read.
     await this.inbox.enteredAgain(group, since);
   }

@@ -14,6 +14,7 @@ import { RelayKind } from '../../../common/network/RelayKind.ts';
 import type { Repetition } from '../../../common/thread/Repetition.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
 import type { GroupJournal } from '../conversation/GroupJournal.ts';
+import type { GroupDBISAR } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 
 const LONGEST_CATCH_UP = 10_000;
@@ -48,6 +49,7 @@ export class GroupOutbox {
   constructor(
     private readonly parts: GroupParts,
     private readonly journal: GroupJournal,
+    private readonly hasCaughtUp: (group: GroupDBISAR) => boolean,
   ) {
     const { connect, relay, work } = parts.circle;
     work.signal.addEventListener('abort', () => {
@@ -131,8 +133,7 @@ export class GroupOutbox {
       for (const id of privateGroupIds) {
         if (work.signal.aborted) return;
         await this.tryToChange(id, prepare);
-        const sendKeyPackage = () => this.sendKeyPackageEventToMLSGroup(id);
-        await this.turns.run(id, sendKeyPackage).catch(this.report);
+        await this.sendKeyPackages(id);
       }
     };
     work.start('Sending changes of groups', sendAll());
@@ -150,18 +151,29 @@ export class GroupOutbox {
     if (!this.parts.circle.work.signal.aborted) console.error(error);
   };
 
+  /** Call it after adding somebody: see `GroupKeyPackages`. */
+  async sendKeyPackages(privateGroupId: string): Promise<void> {
+    const sending = () => this.sendKeyPackageEventToMLSGroup(privateGroupId);
+    await this.turns.run(privateGroupId, sending).catch(this.report);
+  }
+
   /** Sends the user's key package to the group. If the relay refuses it, it goes out again with the next connection. */
   private async sendKeyPackageEventToMLSGroup(privateGroupId: string): Promise<void> {
-    const { circle, keyPackages, records } = this.parts;
-    const { mlsGroupId, owesKeyPackage } = records.get(privateGroupId) ?? {};
-    if (!mlsGroupId || !owesKeyPackage) return;
-    const keyPackage = await keyPackages.getKeyPackageEventForGroup();
-    const { event } = await circle.engine.createMessageForGroup(mlsGroupId, keyPackage);
-    const refusal = await this.publish(event).catch(() => {
-      this.repeatLater(privateGroupId);
-      return 'without an answer';
-    });
-    if (!refusal) records.syncGroupToDB(privateGroupId, { owesKeyPackage: false });
+    const { circle, groupKeyPackages, records } = this.parts;
+    const group = records.get(privateGroupId);
+    if (!group?.mlsGroupId || !group.owesKeyPackage) return;
+    // Whoever was added since the user's invitation can read only what is written after that change.
+    if (!group.isDirectMessage && !this.hasCaughtUp(group)) return;
+    for (const keyPackages of await groupKeyPackages.eventsFor(group)) {
+      const { event } = await circle.engine.createMessageForGroup(group.mlsGroupId, keyPackages);
+      const refusal = await this.publish(event).catch(() => {
+        this.repeatLater(privateGroupId);
+        return 'without an answer';
+      });
+      if (refusal) return;
+    }
+    if (records.get(privateGroupId)?.epoch === group.epoch)
+      records.syncGroupToDB(privateGroupId, { owesKeyPackage: false });
   }
 
   /** Returns why the relay refuses the event, or nothing when the relay has it. Fails without an answer. */

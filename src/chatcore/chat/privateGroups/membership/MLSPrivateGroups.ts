@@ -103,6 +103,8 @@ export class MLSPrivateGroups {
       explained(engine.addMembers(mlsGroupId, encoded, [...members], ownersOfLinks(keyPackages))),
     );
     await this.outbox.takeOut(privateGroupId, refused);
+    const { work } = this.parts.circle;
+    work.start('Sending key packages', this.outbox.sendKeyPackages(privateGroupId));
     await this.parts.memberKeyPackages.trackOneTimeKeyPackageUsage(keyPackages);
     return this.without(refused, group);
   }
@@ -215,7 +217,8 @@ export class MLSPrivateGroups {
       (answer) => {
         const { group, firstLine } = describe(answer);
         const writes = [...records.writesForEntering(group), put(MessageDBISAR, firstLine)];
-        if (isDirectMessage && invited) writes.push(store.writeForBeginning(invited.pubkey));
+        if (isDirectMessage && invited)
+          writes.push(store.writeForBeginning(invited.pubkey), store.writeForUse(invited));
         return circle.database.alongside(...writes);
       },
     );
