@@ -47,9 +47,9 @@ export class GroupKeyPackages {
   async read(received: Event[], group: GroupDBISAR): Promise<HandledEvents> {
     const { signer, work } = this.circle;
     const { store } = this.keyPackages;
-    const signed = (await Promise.all(received.map((event) => this.open(event)))).flat();
-    const members = group.members.filter((member) => member !== signer.publicKey);
-    const newest = newestOf(signed).filter(({ pubkey }) => members.includes(pubkey));
+    const others = group.members.filter((member) => member !== signer.publicKey);
+    const signed = await Promise.all(received.map((event) => this.open(event, others)));
+    const newest = newestOf(signed.flat());
     const isFromGroup = !group.isDirectMessage;
     const writes: Write[] = [];
     let last: KeyPackageDBISAR | undefined;
@@ -74,12 +74,14 @@ export class GroupKeyPackages {
     };
   }
 
-  /** Returns the signed key packages in an event: one, or those that somebody passes on. */
-  private async open(event: Event): Promise<Event[]> {
-    if (event.kind !== MEMBERS_KEY_PACKAGES) return event.sig ? [event] : [];
+  /** Returns the signed key packages of these people in an event: one, or those that somebody passes on. */
+  private async open(event: Event, people: string[]): Promise<Event[]> {
+    const isTheirs = ({ pubkey }: Event) => people.includes(pubkey);
+    if (event.kind !== MEMBERS_KEY_PACKAGES) return event.sig && isTheirs(event) ? [event] : [];
     try {
-      // To check all of a large group would take a slow phone seconds.
-      const passedOn = await this.keyPackages.store.findNew(Nip104.decodeMembersKeyPackages(event));
+      const together = Nip104.decodeMembersKeyPackages(event).filter(isTheirs);
+      // To check all of a large group, or more than anybody sends together, would take a slow phone seconds.
+      const passedOn = await this.keyPackages.store.findNew(together.slice(0, MOST_TOGETHER));
       const { isValid } = this.circle.needs.nostr;
       const checks = await Promise.all(passedOn.map((one) => isValid(one)));
       return passedOn.filter((_, i) => checks[i]);
