@@ -64,6 +64,7 @@ export class ChatCoreManager {
   private readonly config: Config;
   private nearby: MeshChatService | undefined;
   private readonly badges: BadgesHelper;
+  private followNewcomers = () => {};
 
   /** Returns a core that runs. When this fails, nothing stays open. */
   static async initChatCoreWithConfig(config: ChatCoreInitConfig): Promise<ChatCoreManager> {
@@ -142,9 +143,14 @@ export class ChatCoreManager {
 
   /** Reads who is in a hosted circle: without a network people would else have to choose among keys. */
   private learnNames(): void {
-    const members = this.tenant.info.value?.members ?? [];
-    const reading = this.account.getUserInfos(members.map(({ pubkey }) => pubkey));
-    this.circle.work.start('Reading the members', reading);
+    const reading = this.account.getUserInfos(this.members);
+    const following = reading.then(() => this.followNewcomers());
+    this.circle.work.start('Reading the members', following);
+  }
+
+  /** Of a hosted circle. */
+  private get members(): string[] {
+    return this.tenant.info.value?.members.map(({ pubkey }) => pubkey) ?? [];
   }
 
   /** A message to several people belongs to a group. */
@@ -156,10 +162,14 @@ export class ChatCoreManager {
 
   /** Connects last, so that all services are ready when the first event arrives. */
   private async start(): Promise<void> {
+    const { account } = this;
     const { connect, needs, relay, work } = this.circle;
     await this.circle.load();
     await this.config.initConfig();
-    await work.track(this.account.init());
+    await work.track(account.init());
+    // Somebody new is a member a moment before they can publish their name.
+    const isNameless = (pubkey: string) => !account.getUserNotifier(pubkey).value.lastUpdatedTime;
+    this.followNewcomers = account.profile.follow(() => this.members.filter(isNameless), 'members');
     const services: Starting[] = [
       this.circleConfig,
       this.tenant,

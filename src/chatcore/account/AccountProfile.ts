@@ -50,10 +50,14 @@ export class AccountProfile {
     if (!lastUpdatedTime && pubKey !== this.account.currentPubKey) this.queue.add(pubKey);
   }
 
-  /** Keeps the profiles of these people up to date. Call the returned function when `people` may have changed. */
-  follow(people: () => string[]): () => void {
+  /**
+   * Keeps the profiles of these people up to date. Call the returned function when `people` may have changed. Of two feeds
+   * the second one needs a name.
+   */
+  follow(people: () => string[], name?: string): () => void {
     const sources = () => people().slice(-MOST_ASKED);
     const feed = this.circle.catchUp.follow({
+      name,
       kinds: [0],
       by: 'authors',
       sources,

@@ -35,6 +35,30 @@ test('the names of a hosted circle’s members are known before anybody opens th
   await expect.poll(known).toContain('Ann');
 });
 
+test('somebody new gets their name in the list as soon as they have published it', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  await enterHosted(peers, ann, bob);
+  const [bobsKey = ''] = keysOf([bob]);
+  const { account, circle } = ann.core;
+  const asking = vi.spyOn(circle.connect, 'addSubscription');
+  const list = new UserList(ann.core);
+  await loadPeople(list, ann.core, keysOf([ann]));
+  const isAsked = () =>
+    asking.mock.calls.some(([filters]) =>
+      filters.some(({ authors }) => authors?.includes(bobsKey)),
+    );
+  await vi.waitUntil(isAsked);
+  await account.profile.reloadProfileFromRelay(bobsKey); // the relay answers in turn
+  expect(list.users.value.map(({ value }) => value.name)).toEqual([expect.stringMatching('npub1')]);
+
+  await bob.core.account.profile.updateProfile({ name: 'Bob' });
+  await expect.poll(() => list.users.value.map(({ value }) => value.name)).toEqual(['Bob']);
+  list.dispose();
+});
+
 test('whoever has joined a hosted circle since the last time is there without a network, too', async ({
   ann,
   bob,
