@@ -3,6 +3,7 @@ import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { KnSearch } from '../component/input/KnSearch.tsx';
 import { LoseFocusWrap } from '../component/input/LoseFocusWrap.tsx';
+import { KnDescription } from '../component/KnDescription.tsx';
 import { KnIcon } from '../component/KnIcon.tsx';
 import { KnSectionListView } from '../component/list/KnSectionListView.tsx';
 import { KnAppBar } from '../component/page/KnAppBar.tsx';
@@ -40,6 +41,8 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
   const users = useNotifier(list.users);
   const query = useNotifier(list.query);
   const selected = useNotifier(selected$);
+  // Whoever has sent an invitation seems to have a chat with the user, but can't be chosen before they are in it.
+  const areSomeWaiting = useNotifier(core.groups.strangers).size > 0 && !core.circle.isHosted;
   const [isFilled, setFilled] = useState(false);
 
   useEffect(() => {
@@ -66,9 +69,18 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
 
   const isNobodyThere = isFilled && !users.length;
   const everybody = isNobodyThere ? (
-    <EmptyList icon="icon_new_group">{text('vl_chat.no_contacts_added')}</EmptyList>
+    <EmptyList icon="icon_new_group">
+      {text(areSomeWaiting ? 'vl_chat.join_before_adding' : 'vl_chat.no_contacts_added')}
+    </EmptyList>
   ) : (
-    <KnSectionListView items={peopleSections(users, toRow, locale)} />
+    <KnSectionListView
+      items={peopleSections(users, toRow, locale)}
+      footerWidget={
+        areSomeWaiting && (
+          <KnDescription.forSectionFooter text={text('vl_chat.join_before_adding')} />
+        )
+      }
+    />
   );
 
   return (
