@@ -3,6 +3,7 @@ import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { CallButtons } from './CallButtons.tsx';
 import { CommonChatWidget } from './CommonChatWidget.tsx';
+import { useAdminsNewPhone } from './useAdminsNewPhone.ts';
 import { useFormerMember } from './useFormerMember.ts';
 import { useNewPhone } from './useNewPhone.ts';
 import { useReadOnlyHint } from './useReadOnlyHint.ts';
@@ -21,8 +22,10 @@ export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProp
   const state =
     (isUnanswered && 'vl_chat.waiting_for_answer') || (isLeftBehind && 'vl_chat.left_behind');
   const newPhone = useNewPhone(chat, groupId);
+  const adminsNewPhone = useAdminsNewPhone(chat, groupId);
   const formerMember = useFormerMember(chat, groupId);
-  const status = formerMember ?? newPhone ?? (state && { statusText: text(state) });
+  const status =
+    formerMember ?? newPhone ?? adminsNewPhone ?? (state && { statusText: text(state) });
   const canCall = chat.otherUser !== undefined && !hint && !isUnanswered && !formerMember;
   return (
     <CommonChatWidget

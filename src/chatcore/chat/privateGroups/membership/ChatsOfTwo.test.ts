@@ -146,6 +146,31 @@ test('whoever is invited from a new phone is led there by the old chat, too', as
   expect(await wayTo(ann, bob, old)).toEqual([recent.privateGroupId, undefined]);
 });
 
+test('members learn that a group is not on its admin’s new phone, until they hear from the old one there', async ({
+  ann,
+  bob,
+  cid,
+}) => {
+  const newAnn = await onNewPhone(ann);
+  await areTogether(await startGroup(bob, [ann]), ann, bob);
+  const group = await startGroup(ann, [bob, cid]);
+  await areTogether(group, ann, bob, cid);
+  const { chatsOfTwo } = bob.core.groups;
+  const missing = (one: GroupDBISAR) => chatsOfTwo.findAdminOnNewPhone(recordOf(bob, one));
+  expect(await missing(group)).toBeUndefined();
+  waitFiveSeconds();
+
+  const chat = await startGroup(bob, [newAnn]);
+  await areTogether(chat, newAnn, bob);
+  expect(await missing(group)).toBe(ann.signer.publicKey);
+  waitFiveSeconds();
+  const next = await startGroup(newAnn, [bob, cid]);
+  expect(await missing(next)).toBeUndefined();
+
+  await say(ann, group, 'I have found it again');
+  await vi.waitFor(async () => expect(await missing(group)).toBeUndefined());
+});
+
 test('a new chat with somebody can be written in, though their clock was ahead at the last one', async ({
   ann,
   bob,

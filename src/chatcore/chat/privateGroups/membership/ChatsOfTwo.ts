@@ -1,5 +1,6 @@
 import { inTime } from '../../../../platform/threads/inTime.ts';
-import { type GroupDBISAR, otherPubkey } from '../GroupDBISAR.ts';
+import { MessageDBISAR } from '../../messages/MessageDBISAR.ts';
+import { adminsOf, type GroupDBISAR, otherPubkey } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import type { KeyPackageDBISAR } from '../keyPackages/KeyPackageDBISAR.ts';
 
@@ -48,6 +49,24 @@ export class ChatsOfTwo {
     // The user may have written to the new phone already, and waits for an answer. Or it has invited the user.
     const hasJoined = this.parts.records.checkInMyGroupList(next.privateGroupId);
     return next.isUnanswered || (!hasJoined && !group.isUnanswered);
+  }
+
+  /**
+   * Returns the admin of a group if they seem to have a new phone: since they were last heard of in the group, they have
+   * begun a chat with the user there. The group is not on that phone.
+   */
+  async findAdminOnNewPhone(group: GroupDBISAR): Promise<string | undefined> {
+    const [admin = ''] = adminsOf(group);
+    const chats = this.joinedWith(admin);
+    const newest = newestOnLastPhone(chats);
+    if (!newest || chats.every(({ otherPhone }) => otherPhone === newest.otherPhone)) return;
+    const [last] = await this.parts.circle.database.find(
+      MessageDBISAR,
+      'WHERE groupId = ? AND sender = ? ORDER BY createTime DESC LIMIT 1',
+      [group.privateGroupId, admin],
+    );
+    const heardTime = Math.max(group.welcomeTime, last?.createTime ?? 0);
+    return beginningOf(newest) > heardTime ? admin : undefined;
   }
 
   /**
