@@ -65,7 +65,6 @@ function Alert<Value>(props: AlertProps<Value>) {
   const focused = useRef<HTMLButtonElement>(null);
   // Before the first touch the browser would draw a frame around the button, as if it were the right answer.
   const focusUnseen = () => focused.current?.focus({ focusVisible: false });
-  const focus = defaultAction >= 0 ? focused : undefined;
   return (
     <Dialog.Root {...modal} disablePointerDismissal={!barrierDismissible}>
       <Dialog.Portal>
@@ -74,7 +73,7 @@ function Alert<Value>(props: AlertProps<Value>) {
           role="alertdialog"
           aria-label={titleLine ? undefined : text('vl_common.alertDialogLabel')}
           className={styles.dialog}
-          initialFocus={navigator.userActivation.hasBeenActive ? focus : focusUnseen}
+          initialFocus={navigator.userActivation.hasBeenActive ? focused : focusUnseen}
           finalFocus={false}
         >
           {titleLine && <Dialog.Title className={styles.title}>{titleLine}</Dialog.Title>}

@@ -44,6 +44,19 @@ test('an alert answers with the chosen action, or with nothing', async () => {
   expect(await answerAfter(() => overlays.closeTop())).toBeUndefined();
 });
 
+test('an alert begins with its first words, whatever can be tapped below them', async () => {
+  const overlays = await showPage();
+  const content = [
+    <p key="text">{'All chats are deleted. '.repeat(100)}</p>,
+    <button key="copy" type="button" />,
+  ];
+  void KnAlertDialog.show(overlays, [KnAlertAction.cancel, KnAlertAction.ok], { content });
+  await expect.element(page.getByRole('button', { name: 'Cancel' })).toHaveFocus();
+  const words = page.getByText('All chats').element().parentElement;
+  expect(words?.scrollHeight).toBeGreaterThan(words?.clientHeight ?? 0);
+  expect(words?.scrollTop).toBe(0);
+});
+
 test('an alert that must be answered stays when people tap beside it', async () => {
   const overlays = await showPage();
   const answer = KnAlertDialog.show(overlays, [KnAlertAction.ok], {
