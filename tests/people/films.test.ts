@@ -107,7 +107,11 @@ test('a film stands still without a network, and goes on from there', async ({ p
   await untilStored(ada);
   const film = await takeFilm(ada, { seconds: 40, bitrate: 8e6 });
   await sendFilm(Uint8Array.from(film.buffer));
+  await expect(stillsIn(ada)).toBeVisible();
+  await ada.context().setOffline(true);
   await stillsIn(ada).tap();
+  await expect(ada.getByText('Couldn’t load the video')).toBeVisible();
+  await ada.context().setOffline(false);
   await expect.poll(() => placeIn(ada)).toBeGreaterThan(0.5);
   await ada.context().setOffline(true);
   await ada.getByRole('slider').fill('30');

@@ -1,4 +1,5 @@
 import { Failure } from '../../platform/Failure.ts';
+import { nameOfError } from '../../platform/nameOfError.ts';
 import type { ServedFile } from '../../platform/PartedFile.ts';
 import type { CircleFiles } from '../files/CircleFiles.ts';
 import type { FilmSource, Films } from '../files/Films.ts';
@@ -44,8 +45,16 @@ export function playFilm(
       play();
     } catch (error) {
       console.warn('A film cannot be fetched:', error);
-      if (!signal.aborted) tell('lost', error);
+      if (signal.aborted) return;
+      tell('lost', error);
+      const isNetworkLost = nameOfError(error) === 'TypeError'; // as `fetch` calls it
+      if (isNetworkLost) timer = setTimeout(begin, REPETITION_DELAY);
     }
+  }
+
+  function begin(): void {
+    isWhole = false;
+    void open((films) => films.open(source));
   }
 
   function play(): void {
@@ -90,7 +99,7 @@ export function playFilm(
       void open((films) => films.openWhole(source));
     }
   });
-  void open((films) => films.open(source));
+  begin();
 
   return () => {
     ending.abort();
