@@ -30,6 +30,8 @@ interface FollowedCall extends HandledEvents {
 export class CallJournal {
   /** In milliseconds, by a clock that nobody can set. */
   private readonly connectedSince = new Map<string, number>();
+  /** In milliseconds: how long the calls were that are over. */
+  private readonly durations = new Map<string, number>();
   /** The lines that the screens have heard of. */
   private readonly told = new Set<string>();
 
@@ -101,8 +103,11 @@ export class CallJournal {
         : put(CallMessage, next.call);
       return { isNew: !known, writes: [write], tell: () => {} };
     }
+    const { durations } = this;
+    if (duration) durations.set(offerId, Math.min(duration, durations.get(offerId) ?? duration));
+    // When both hang up at once, the other one's time may come while this line is on its way.
     const time = await this.timeOf(signals);
-    const { decryptContent, ...others } = this.newLine(next, time, duration);
+    const { decryptContent, ...others } = this.newLine(next, time, durations.get(offerId));
     const ended = { ...others, ...line, decryptContent };
     const forget = remove(CallMessage, IS_THIS, [offerId]);
     if (!line && !this.messages.hasRoomFor(ended))
