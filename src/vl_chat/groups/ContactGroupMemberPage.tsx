@@ -8,6 +8,7 @@ import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
 import { isFoundBy } from '../../vl_common/search/isFoundBy.ts';
+import { searchable } from '../../vl_common/search/searchable.ts';
 import type { User } from '../../vl_common/search/UserList.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
@@ -32,7 +33,7 @@ export function ContactGroupMemberPage({ groupId }: { groupId: string }) {
     [account, members],
   );
   const [query$] = useState(() => new ValueNotifier(''));
-  const query = useNotifier(query$).trim().toLowerCase();
+  const query = searchable(useNotifier(query$).trim());
   useLateNames(users);
 
   useEffect(() => {

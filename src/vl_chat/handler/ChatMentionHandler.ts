@@ -3,6 +3,7 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { Nip27 } from '../../nostr/codecs/identifiers/Nip27.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import type { TextField } from '../../vl_chat_ui/input/TextField.ts';
+import { searchable } from '../../vl_common/search/searchable.ts';
 import { mentionText, nameMentions } from '../../vl_common/utils/nameMentions.ts';
 import { encodeMentions, MentionedText } from './MentionedText.ts';
 
@@ -93,9 +94,9 @@ export class ChatMentionHandler {
     const { account, groups } = this.core;
     const { members } = groups.getPrivateGroupNotifier(this.groupId).value;
     this.readMembers(members);
-    const keyword = this.typed.text.slice(place.at + 1, place.cursor).toLowerCase();
+    const keyword = searchable(this.typed.text.slice(place.at + 1, place.cursor));
     const placeIn = ({ name, dns, nickName }: UserDBISAR) => {
-      const places = [name, dns, nickName].map((one) => one.toLowerCase().indexOf(keyword));
+      const places = [name, dns, nickName].map((one) => searchable(one).indexOf(keyword));
       return Math.min(...places.map((place) => (place < 0 ? Infinity : place)));
     };
     // Names that begin with the typed letters are meant most often.

@@ -13,6 +13,7 @@ import { type ChatSessionModelISAR, isSelfChat } from '../../vl_common/hub/ChatS
 import { ChatSessionUtils } from '../../vl_common/hub/ChatSessionUtils.ts';
 import { type ChatEntity, kindOf } from '../../vl_common/hub/chatKinds.ts';
 import { useOneAtATime } from '../../vl_common/page/useOneAtATime.ts';
+import { searchable } from '../../vl_common/search/searchable.ts';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
@@ -54,7 +55,7 @@ function ChooseSharePage({ shared, onChosen, onStored }: ChooseSharePageProps) {
   const nameOf = useNameOf();
   const [, during] = useOneAtATime();
   const [query$] = useState(() => new ValueNotifier(''));
-  const query = useNotifier(query$).toLowerCase();
+  const query = searchable(useNotifier(query$).trim());
   const chats = useWritableChats();
 
   async function share(chat: ChatSessionModelISAR): Promise<void> {
@@ -82,7 +83,7 @@ function ChooseSharePage({ shared, onChosen, onStored }: ChooseSharePageProps) {
   const searched = (isSingleChat: boolean) =>
     (chats ?? [])
       .filter((chat) => chat.isSingleChat === isSingleChat)
-      .filter((chat) => nameOf(chat).toLowerCase().includes(query));
+      .filter((chat) => searchable(nameOf(chat)).includes(query));
   const sections = query
     ? [
         section('vl_common.str_title_contacts', searched(true)),

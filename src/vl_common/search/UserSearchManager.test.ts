@@ -22,6 +22,7 @@ test('people are found by any of their names, and strangers by their npub', asyn
     return search.resultNotifier.value.results.map((user) => user.value.pubKey);
   };
   expect(await find(' ZO ')).toEqual([friends[0]?.pubKey]);
+  expect(await find('emile')).toEqual([friends[1]?.pubKey]);
   expect(await find(Nip19.encodePubkey(friends[1]?.pubKey ?? '').slice(0, 20))).toEqual([
     friends[1]?.pubKey,
   ]);

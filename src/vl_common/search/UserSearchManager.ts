@@ -8,6 +8,7 @@ import { nextTask } from '../../platform/threads/nextTask.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { isFoundBy } from './isFoundBy.ts';
 import { SearchManager } from './SearchManager.ts';
+import { searchable } from './searchable.ts';
 
 const SLICE = 200;
 
@@ -45,7 +46,7 @@ export class UserSearchManager extends SearchManager<User> {
   }
 
   protected searchLocally(query: string): readonly User[] {
-    const wanted = query.toLowerCase();
+    const wanted = searchable(query);
     return this.users.filter((user) => isFoundBy(wanted, user.value, this.npubOf(user)));
   }
 
