@@ -82,7 +82,7 @@ function EmptyState() {
         <KnText.headlineSmall textAlign="center" headingLevel={2}>
           {text('vl_chat.welcome_to_sovna')}
         </KnText.headlineSmall>
-        <KnText.bodyMedium textAlign="center" maxLines={3} colorToken={ColorToken.onSurfaceVariant}>
+        <KnText.bodyMedium textAlign="center" colorToken={ColorToken.onSurfaceVariant}>
           {text('vl_chat.welcome_description')}
         </KnText.bodyMedium>
       </div>

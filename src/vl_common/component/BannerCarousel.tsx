@@ -54,7 +54,7 @@ export function BannerCarousel({ items, period, height, padding }: BannerCarouse
             >
               <div className={styles.image}>{(index === 0 || hasAllImages) && image}</div>
               <div className={styles.words}>
-                <KnText.titleLarge isBold textAlign="center" maxLines={1} headingLevel={1}>
+                <KnText.titleLarge isBold textAlign="center" maxLines={2} headingLevel={1}>
                   {title}
                 </KnText.titleLarge>
                 <KnText.bodyLarge textAlign="center" maxLines={4}>
