@@ -10,13 +10,11 @@ import { isPublicRelay } from '../circle/isPublicRelay.ts';
 import type { OpenCircle } from '../circle/OpenCircle.ts';
 import { isSameRelay } from '../circle/relayUrls.ts';
 import { fetchEvents, isWithoutAnswer } from '../common/network/askRelays.ts';
-import { lateChange } from '../common/network/lateChange.ts';
+import { LONGEST_CHANGE, lateChange } from '../common/network/lateChange.ts';
 import type { Repetition } from '../common/thread/Repetition.ts';
 import type { Account } from './Account.ts';
 import { type Profile, profileContent, type WrittenProfile } from './profileContent.ts';
 
-/** In milliseconds. Then people hear that their change goes later. */
-const LONGEST_WAIT = 5000;
 /** In seconds: two years. Many relays take nothing that is older than three. */
 const OLDEST = 63_072_000;
 
@@ -52,10 +50,10 @@ export class PublishedProfile {
     const { connect, relay } = this.circle;
     const changed = new Set([...this.account.me.unpublishedFields, ...Object.keys(changes)]);
     await this.account.syncMe({ ...changes, unpublishedFields: [...changed] });
-    const isConnected = await inTime(connect.waitForRelayConnection({ relay }), LONGEST_WAIT);
+    const isConnected = await inTime(connect.waitForRelayConnection({ relay }), LONGEST_CHANGE);
     if (!isConnected) throw lateChange();
     const publishing = this.circle.work.track(this.publishRest().then(() => true));
-    if (!(await inTime(publishing, LONGEST_WAIT))) throw lateChange();
+    if (!(await inTime(publishing, LONGEST_CHANGE))) throw lateChange();
   }
 
   /** Adds the link of the photo, once the app has brought it to this circle: for the user's other apps it is no news. */

@@ -15,6 +15,8 @@ const texts: Record<NoticeKind, string> = {
   gone: 'vl_chat.user_is_gone',
   removed: 'vl_chat.removed_from_group',
   notInvited: 'vl_chat.user_not_invited',
+  notChanged: 'vl_chat.group_not_changed',
+  notDeleted: 'vl_chat.message_not_deleted',
   renamed: 'vl_chat.user_renamed_group',
   everybodyNearby: 'vl_chat.mesh_everybody_reads',
   newKeys: 'vl_chat.mesh_new_keys',

@@ -11,6 +11,9 @@ export type NoticeKind =
   | 'gone'
   | 'removed'
   | 'notInvited'
+  /** The relay has refused what people had read would go later. */
+  | 'notChanged'
+  | 'notDeleted'
   | 'renamed'
   | 'everybodyNearby'
   | 'newKeys'

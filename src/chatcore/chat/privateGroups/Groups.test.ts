@@ -294,6 +294,59 @@ describe('a new name', () => {
   });
 });
 
+describe('on a relay that answers after seven seconds', () => {
+  const SEVEN_SECONDS = 7000;
+
+  test('people soon hear that a change goes later, and it is made once', async ({
+    ann,
+    bob,
+    cid,
+    relay,
+  }) => {
+    await ann.enterCircle(relay.url);
+    const group = await startGroup(ann, [bob]);
+    await meet(ann, cid);
+    relay.toRelay = (frame) =>
+      new Promise((resolve) => setTimeout(() => resolve(frame), SEVEN_SECONDS));
+    const begin = performance.now();
+    await expect(add(ann, group, cid)).rejects.toMatchObject({ name: 'LateChangeError' });
+    expect(performance.now() - begin).toBeLessThan(SEVEN_SECONDS);
+    relay.be('calm');
+    await join(cid, group);
+    await areTogether(group, ann, bob, cid);
+    const joined = (await noticesIn(bob, group)).filter(({ kind }) => kind === 'joined');
+    expect(joined).toHaveLength(1);
+  });
+
+  test('the second of two changes is not promised for later', async ({ ann, bob, relay }) => {
+    await ann.enterCircle(relay.url);
+    const group = await startGroup(ann, [bob]);
+    relay.toRelay = () => undefined;
+    await expect(rename(ann, group, 'Picnic')).rejects.toMatchObject({ name: 'LateChangeError' });
+    await expect(rename(ann, group, 'Rome')).rejects.toMatchObject({ name: 'BusyGroupError' });
+    relay.be('calm');
+    relay.goAway();
+    relay.comeBack();
+    for (const person of [ann, bob]) await isNamed(person, group, 'Picnic');
+  });
+
+  test('people learn that it has refused their change', async ({ ann, bob, relay }) => {
+    await ann.enterCircle(relay.url);
+    const group = await startGroup(ann, [bob]);
+    relay.toRelay = (frame, answer) => {
+      if (!isGroupEvent(frame)) return frame;
+      setTimeout(() => answer('OK', frame[1].id, false, 'blocked: not you'), SEVEN_SECONDS);
+      return undefined;
+    };
+    await expect(rename(ann, group, 'Picnic')).rejects.toMatchObject({ name: 'LateChangeError' });
+    await vi.waitFor(
+      async () => expect(await noticesIn(ann, group)).toContainEqual({ kind: 'notChanged' }),
+      20_000,
+    );
+    await isNamed(ann, group, 'Trip');
+  });
+});
+
 test.for([
   ['leaves', ({ core }: Person, chat: GroupDBISAR) => core.groups.leaveGroup(chat.privateGroupId)],
   [

@@ -83,7 +83,7 @@ export class Groups {
       this.chat.deletions.tellLate();
       callBacks.groupsCaughtUpCallBack();
     });
-    this.chat = new GroupChat(this.parts, this.inbox, outbox);
+    this.chat = new GroupChat(this.parts, journal, this.inbox, outbox);
     this.invitations = new GroupInvitations(this.parts, journal, this.inbox, askForInvitations);
     this.mlsGroups = new MLSPrivateGroups(this.parts, journal, outbox);
     account.whenMineChanges(['groupsList'], () => {

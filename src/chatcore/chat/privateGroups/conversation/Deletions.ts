@@ -1,11 +1,16 @@
 import { Nip9 } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { inTime } from '../../../../platform/threads/inTime.ts';
 import type { Repetition } from '../../../common/thread/Repetition.ts';
 import type { GroupDBISAR } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import { FOR_THE_MOMENT, type GroupOutbox } from '../membership/GroupOutbox.ts';
 import type { GroupInbox } from './GroupInbox.ts';
+import type { GroupJournal } from './GroupJournal.ts';
+
+/** In milliseconds. Then people read that their deletion goes later. */
+const LONGEST_WAIT = 3000;
 
 /** Tells groups which messages the user has deleted for all members. Each deletion is kept until the relay has answered. */
 export class Deletions {
@@ -15,6 +20,7 @@ export class Deletions {
 
   constructor(
     private readonly parts: GroupParts,
+    private readonly journal: GroupJournal,
     private readonly inbox: GroupInbox,
     private readonly outbox: GroupOutbox,
   ) {
@@ -23,6 +29,30 @@ export class Deletions {
 
   /** Returns what the relay says, or nothing when the deletion has to wait: then it goes later by itself. */
   async tell(privateGroupId: string, deletion: Event): Promise<OKEvent | undefined> {
+    const { work } = this.parts.circle;
+    const telling = work.track(this.tryToTell(privateGroupId, deletion));
+    const answer = await inTime(telling, LONGEST_WAIT);
+    if (!answer) work.start('Deleting for others', this.followLate(privateGroupId, telling));
+    return answer;
+  }
+
+  /** Call it when all that was missed has been read. */
+  tellLate(): void {
+    const { circle, records } = this.parts;
+    for (const { value: group } of records.myGroups.values())
+      if (group.deletions.length) circle.work.start('Deleting for others', this.tellAll(group));
+  }
+
+  /** The messages are gone here. If the relay refuses to delete them for others, the chat says so. */
+  private async followLate(
+    privateGroupId: string,
+    telling: Promise<OKEvent | undefined>,
+  ): Promise<void> {
+    const answer = await telling;
+    if (answer && !answer.status) this.journal.addNotice(privateGroupId, { kind: 'notDeleted' });
+  }
+
+  private async tryToTell(privateGroupId: string, deletion: Event): Promise<OKEvent | undefined> {
     const json = JSON.stringify(Event.toJson(deletion));
     this.underWay.add(json);
     try {
@@ -37,20 +67,13 @@ export class Deletions {
     }
   }
 
-  /** Call it when all that was missed has been read. */
-  tellLate(): void {
-    const { circle, records } = this.parts;
-    for (const { value: group } of records.myGroups.values())
-      if (group.deletions.length) circle.work.start('Deleting for others', this.tellAll(group));
-  }
-
   private async tellAll({ deletions, privateGroupId }: GroupDBISAR): Promise<void> {
     for (const json of deletions) {
       if (this.underWay.has(json)) continue;
       const deletion = Event.fromJson(JSON.parse(json));
       // The messages are still here if the app was closed right after the tap.
       await this.parts.messages.deleteMessagesFromDB(Nip9.tagsToList(deletion.tags));
-      await this.tell(privateGroupId, deletion);
+      await this.followLate(privateGroupId, this.tryToTell(privateGroupId, deletion));
     }
   }
 

@@ -8,6 +8,7 @@ import {
   keysOf,
   linesIn,
   meet,
+  noticesIn,
   readsIn,
   say,
   sees,
@@ -221,6 +222,29 @@ test('what the relay refuses to delete stays here, too', async ({ ann, bob, rela
   expect(await deleting).toMatchObject({ status: false, message: 'blocked: not you' });
   expect(await linesIn(ann, chat, 'text')).toEqual(['Hi']);
   expect(groups.getPrivateGroupNotifier(chat.privateGroupId).value.deletions).toEqual([]);
+});
+
+test('whoever thinks that something is gone for all learns that the relay has refused it later', async ({
+  ann,
+  bob,
+  relay,
+}) => {
+  await ann.enterCircle(relay.url);
+  const chat = await startGroup(ann, [bob]);
+  const { eventId } = await say(ann, chat, 'Hi');
+  await readsIn(bob, chat, ['Hi']);
+  relay.toRelay = (frame, answer) => {
+    if (!isGroupEvent(frame)) return frame;
+    setTimeout(() => answer('OK', frame[1].id, false, 'blocked: not you'), 4000);
+    return undefined;
+  };
+  const deleting = ann.core.groups.chat.deleteMLSGroupMessages([eventId], chat, true);
+  await expect(deleting).rejects.toMatchObject({ name: 'LateChangeError' });
+  expect(await noticesIn(ann, chat)).not.toContainEqual({ kind: 'notDeleted' });
+  await vi.waitFor(
+    async () => expect(await noticesIn(ann, chat)).toContainEqual({ kind: 'notDeleted' }),
+    5000,
+  );
 });
 
 test('a message that cannot be encrypted has failed', async ({ ann, bob }) => {

@@ -25,11 +25,10 @@ import type { GroupParts } from '../GroupParts.ts';
 import type { GroupOutbox } from '../membership/GroupOutbox.ts';
 import { Deletions } from './Deletions.ts';
 import type { GroupInbox } from './GroupInbox.ts';
+import type { GroupJournal } from './GroupJournal.ts';
 
 /** In milliseconds. What is sent to a group waits this long for a connection that was lost for a moment. */
 const LONGEST_RECONNECT = 10_000;
-/** In milliseconds. Then people read that their deletion goes later. */
-const LONGEST_DELETION = 3000;
 
 export interface GroupMessage extends OutgoingMessage {
   privateGroupId: string;
@@ -44,13 +43,14 @@ export class GroupChat {
 
   constructor(
     private readonly parts: GroupParts,
+    journal: GroupJournal,
     inbox: GroupInbox,
     outbox: GroupOutbox,
   ) {
     const { account, callBacks, circle, messages } = parts;
     this.strangers = new Strangers(circle, account);
     this.times = new WritingTimes(messages);
-    this.deletions = new Deletions(parts, inbox, outbox);
+    this.deletions = new Deletions(parts, journal, inbox, outbox);
     const way: Way = {
       chatType: ChatType.privateGroup,
       isOpen: (message) => inbox.hasCaughtUp(this.groupOf(message)),
@@ -137,8 +137,7 @@ export class GroupChat {
       const createdAt = await this.nextTime(privateGroupId);
       const draft = { kind: DELETION, tags: Nip9.toTags(known), createdAt };
       const deletion = await Event.from(draft, circle.signer);
-      const telling = circle.work.track(this.deletions.tell(privateGroupId, deletion));
-      answer = await inTime(telling, LONGEST_DELETION);
+      answer = await this.deletions.tell(privateGroupId, deletion);
     }
     if (answer && !answer.status) return answer;
     await messages.deleteMessagesFromDB(messageIds);

@@ -5,11 +5,12 @@ import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimest
 import type { Event } from '../../../../nostr/Event.ts';
 import { failureOf } from '../../../../nostr/failureOf.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { Failure } from '../../../../platform/Failure.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
 import { LARGEST_CLOCK_FAULT } from '../../../common/believableTime.ts';
 import { isOnRelay } from '../../../common/network/askRelays.ts';
 import { ConnectStatus } from '../../../common/network/ConnectStatus.ts';
-import { isLateChange, lateChange } from '../../../common/network/lateChange.ts';
+import { isLateChange, LONGEST_CHANGE, lateChange } from '../../../common/network/lateChange.ts';
 import { RelayKind } from '../../../common/network/RelayKind.ts';
 import type { Repetition } from '../../../common/thread/Repetition.ts';
 import { Turns } from '../../../common/thread/Turns.ts';
@@ -85,14 +86,29 @@ export class GroupOutbox {
   }
 
   /**
-   * Lets `prepare` change the group, and sends the change. Fails with the relay's reason when it is refused. Without an
-   * answer it fails, too, but the change is sent again by itself. Returns who could not be invited.
+   * Lets `prepare` change the group, and sends the change. Returns who could not be invited. Fails with the relay's reason
+   * when it is refused, and with `lateChange` when there is no answer soon: then the change goes on by itself, as late
+   * invitations do. Behind another change that has no answer, nothing is changed.
    */
-  change(privateGroupId: string, prepare: () => Promise<unknown>): Promise<RefusedWelcome[]> {
-    return this.turns.run(privateGroupId, async () => {
+  async change(privateGroupId: string, prepare: () => Promise<unknown>): Promise<RefusedWelcome[]> {
+    const { engine, work } = this.parts.circle;
+    const busy = new Failure('BusyGroupError', 'The last change of this group has no answer yet');
+    let isTooLate = false;
+    let isPrepared = false;
+    const changing = this.changeInTurn(privateGroupId, async () => {
+      if (isTooLate) throw busy;
       await prepare();
-      return this.sendAll(privateGroupId);
+      isPrepared = true;
     });
+    const refused = await inTime(work.track(changing), LONGEST_CHANGE);
+    if (refused) return refused;
+    isTooLate = true;
+    if (!isPrepared) throw busy;
+    work.start('Changing a group', this.followLate(privateGroupId, changing));
+    const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
+    const { commit } = mlsGroupId ? await engine.getUnsent(mlsGroupId) : {};
+    if (commit) throw lateChange();
+    return []; // only invitations are still on their way
   }
 
   /**
@@ -127,6 +143,31 @@ export class GroupOutbox {
     if (!(await inTime(catchingUp, patience))) throw lateChange();
   }
 
+  private changeInTurn(
+    privateGroupId: string,
+    prepare: () => Promise<unknown>,
+  ): Promise<RefusedWelcome[]> {
+    return this.turns.run(privateGroupId, async () => {
+      await prepare();
+      return this.sendAll(privateGroupId);
+    });
+  }
+
+  /** People have read that their change goes later. If the relay refuses it then, the chat says so. */
+  private async followLate(
+    privateGroupId: string,
+    changing: Promise<RefusedWelcome[]>,
+  ): Promise<void> {
+    try {
+      await this.takeOut(privateGroupId, await changing);
+      await this.sendKeyPackages(privateGroupId);
+    } catch (error) {
+      if (isLateChange(error)) return;
+      this.journal.addNotice(privateGroupId, { kind: 'notChanged' });
+      throw error;
+    }
+  }
+
   private changeSoon(privateGroupIds: string[], prepare: Preparation): void {
     const { work } = this.parts.circle;
     const sendAll = async () => {
@@ -142,7 +183,7 @@ export class GroupOutbox {
   private async tryToChange(privateGroupId: string, prepare: Preparation): Promise<void> {
     const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
     if (!mlsGroupId) return;
-    const changing = this.change(privateGroupId, () => prepare(mlsGroupId));
+    const changing = this.changeInTurn(privateGroupId, () => prepare(mlsGroupId));
     const refused = await changing.catch(this.report);
     if (refused) await this.takeOut(privateGroupId, refused);
   }

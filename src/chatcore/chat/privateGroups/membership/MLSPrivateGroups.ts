@@ -5,7 +5,7 @@ import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import { Failure } from '../../../../platform/Failure.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
 import { put } from '../../../common/database/recordType.ts';
-import { lateChange } from '../../../common/network/lateChange.ts';
+import { isLateChange, LONGEST_CHANGE, lateChange } from '../../../common/network/lateChange.ts';
 import { plainName } from '../../../common/plainName.ts';
 import type { Repetition } from '../../../common/thread/Repetition.ts';
 import { MessageDBISAR } from '../../messages/MessageDBISAR.ts';
@@ -17,9 +17,6 @@ import type { GroupParts } from '../GroupParts.ts';
 import { KeyPackageError } from '../keyPackages/KeyPackageError.ts';
 import type { KeyPackageSelection } from '../keyPackages/MemberKeyPackages.ts';
 import { FOR_THE_MOMENT, type GroupOutbox, type RefusedWelcome } from './GroupOutbox.ts';
-
-/** In milliseconds. Where the relay takes longer, people can go on, and the rest happens by itself. */
-const LONGEST_WAIT = 5000;
 
 /** Nobody could be invited, so there is no new group. */
 export class InviteSendFailureException extends Error {
@@ -72,9 +69,7 @@ export class MLSPrivateGroups {
     await records.enter(group);
     callBacks.groupMessageCallBack(firstLine);
     const id = group.privateGroupId;
-    const inviting = this.parts.circle.work.track(this.outbox.change(id, async () => {}));
-    // Later refusals are heard when `sendSoon` sends the rest.
-    const refused = (await inTime(inviting, LONGEST_WAIT)) ?? [];
+    const refused = await this.outbox.change(id, async () => {});
     if (others.length && refused.length === others.length) {
       await this.journal.deleteMLSGroup(id);
       if (forThisChat) await store.keepForNextChat(forThisChat);
@@ -99,13 +94,18 @@ export class MLSPrivateGroups {
     const keyPackages = mlsGroupId && (await this.findKeyPackages(members, select));
     if (!keyPackages) return undefined;
     const encoded = keyPackages.map(({ encodedKeyPackage }) => encodedKeyPackage);
-    const refused = await this.outbox.change(privateGroupId, () =>
+    const use = () => this.parts.memberKeyPackages.trackOneTimeKeyPackageUsage(keyPackages);
+    const adding = this.outbox.change(privateGroupId, () =>
       explained(engine.addMembers(mlsGroupId, encoded, [...members], ownersOfLinks(keyPackages))),
     );
+    const refused = await adding.catch(async (error) => {
+      if (isLateChange(error)) await use();
+      throw error;
+    });
     await this.outbox.takeOut(privateGroupId, refused);
     const { work } = this.parts.circle;
     work.start('Sending key packages', this.outbox.sendKeyPackages(privateGroupId));
-    await this.parts.memberKeyPackages.trackOneTimeKeyPackageUsage(keyPackages);
+    await use();
     return this.without(refused, group);
   }
 
@@ -143,7 +143,7 @@ export class MLSPrivateGroups {
       // If the app is closed now, the group has to go from here all the same.
       await circle.database.flush();
       const sending = circle.connect.sendEvent(event, { toRelays: [circle.relay] });
-      const result = await inTime(sending, LONGEST_WAIT);
+      const result = await inTime(sending, LONGEST_CHANGE);
       // The relay may have sent the event back, which deletes the group, and its answer was lost.
       const hasLeft = result?.status || !isIn();
       if (!hasLeft && (!result || result.isUnanswered || FOR_THE_MOMENT.test(result.message))) {
