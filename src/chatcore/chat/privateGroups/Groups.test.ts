@@ -368,7 +368,7 @@ test.for([
       if (isGroupEvent(frame)) kill();
       return frame;
     };
-    void act(ann, chat, eventId);
+    act(ann, chat, eventId).catch(() => {}); // nobody sees what an app says that has ended
     await readsIn(bob, chat, []);
     ann.core.circle.connect.closeAllConnects();
 

@@ -127,10 +127,36 @@ export class MLSPrivateGroups {
   }
 
   /**
-   * Leaves the group. It is deleted from this device once the relay knows it. Fails without an answer: then the user leaves
-   * as soon as there is one.
+   * Leaves the group. It is deleted from this device once the relay knows it. Fails with `lateChange` when there is no answer
+   * soon: then the user leaves as soon as there is one.
    */
-  async leaveMLSGroup({ groupId, mlsGroupId, privateGroupId }: GroupDBISAR): Promise<OKEvent> {
+  async leaveMLSGroup(group: GroupDBISAR): Promise<OKEvent> {
+    const { work } = this.parts.circle;
+    const leaving = work.track(this.tryToLeave(group));
+    const result = await inTime(leaving, LONGEST_CHANGE);
+    if (result) return result;
+    work.start('Leaving a group', this.followLate(group, leaving));
+    throw lateChange();
+  }
+
+  /** Leaves the groups of which the relay does not know yet that the user has left them. */
+  leaveLate(): void {
+    const { circle, records } = this.parts;
+    for (const { value: group } of records.myGroups.values())
+      if (group.isLeaving)
+        circle.work.start('Leaving a group', this.followLate(group, this.tryToLeave(group)));
+  }
+
+  /** People have read that they leave later. If the relay refuses it then, the chat says so. */
+  private async followLate(
+    { privateGroupId }: GroupDBISAR,
+    leaving: Promise<OKEvent>,
+  ): Promise<void> {
+    const { status } = await leaving;
+    if (!status) this.journal.addNotice(privateGroupId, { kind: 'notChanged' });
+  }
+
+  private async tryToLeave({ groupId, mlsGroupId, privateGroupId }: GroupDBISAR): Promise<OKEvent> {
     if (!mlsGroupId) return { eventId: '', status: false, message: 'invalid mls group' };
     const { account, circle, records } = this.parts;
     const { engine } = circle;
@@ -142,28 +168,20 @@ export class MLSPrivateGroups {
       records.syncGroupToDB(privateGroupId, { isLeaving: true });
       // If the app is closed now, the group has to go from here all the same.
       await circle.database.flush();
-      const sending = circle.connect.sendEvent(event, { toRelays: [circle.relay] });
-      const result = await inTime(sending, LONGEST_CHANGE);
+      const result = await circle.connect.sendEvent(event, { toRelays: [circle.relay] });
       // The relay may have sent the event back, which deletes the group, and its answer was lost.
-      const hasLeft = result?.status || !isIn();
-      if (!hasLeft && (!result || result.isUnanswered || FOR_THE_MOMENT.test(result.message))) {
+      const isStillIn = !result.status && isIn();
+      if (isStillIn && (result.isUnanswered || FOR_THE_MOMENT.test(result.message))) {
         this.leavingAgain.soon();
         throw lateChange();
       }
-      if (!hasLeft && result) {
+      if (isStillIn) {
         records.syncGroupToDB(privateGroupId, { isLeaving: false });
         return result;
       }
     }
     await this.journal.deleteMLSGroup(privateGroupId);
     return { eventId: privateGroupId, status: true, message: '' };
-  }
-
-  /** Leaves the groups of which the relay does not know yet that the user has left them. */
-  leaveLate(): void {
-    const { circle, records } = this.parts;
-    for (const { value: group } of records.myGroups.values())
-      if (group.isLeaving) circle.work.start('Leaving a group', this.leaveMLSGroup(group));
   }
 
   /** Returns the group as it is now, without people whose invitation was refused: their removal may have to wait. */
