@@ -73,9 +73,10 @@ export class PublishedProfile {
     const { hasRelay, needs, relay } = this.circle;
     const isKnown = () => this.account.me.lastUpdatedTime > 0;
     if (isKnown() || !hasRelay || isPublicRelay(relay, needs.operator)) return false;
+    if (await this.saidElsewhere()) return false;
     // A relay that does not answer knows nothing either.
     await this.inTurn(() => this.readTime()).catch(() => {});
-    return !isKnown() && !(await this.saidElsewhere());
+    return !isKnown();
   }
 
   publishSoon(): void {
