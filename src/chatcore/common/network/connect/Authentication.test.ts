@@ -9,6 +9,7 @@ import { readFrames } from '../../../../nostr/worker/readFrames.ts';
 import { withResolvers } from '../../../../platform/threads/withResolvers.ts';
 import { fetchEvents } from '../askRelays.ts';
 import { RelayKind } from '../RelayKind.ts';
+import { Authentication } from './Authentication.ts';
 
 const newEvent = async () => Event.from({ kind: 9, content: 'Hi' }, await newSigner());
 
@@ -108,6 +109,23 @@ test('after a signer that failed, the next refusal tries again', async () => {
   const second = connect.sendEvent(await newEvent());
   expect((await second).status).toBe(true);
   expect((await first).status).toBe(true);
+});
+
+test('a relay that has dropped the name of the user without a word gets it again when it still asks', async () => {
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const sent: string[] = [];
+  const listener = { accepted: () => {}, refused: () => {} };
+  const send = (frame: string) => void sent.push(frame);
+  const authentication = new Authentication('wss://relay', await newSigner(), send, listener);
+  await authentication.challenged('a challenge');
+  for (const time of [0, 5000, 11_000, 12_000]) {
+    now = time;
+    await authentication.authenticate();
+  }
+  expect(sent).toHaveLength(2);
+  expect(sent[1]).toBe(sent[0]);
 });
 
 test('a relay that refuses whoever we are is asked twice, and its answer told', async () => {

@@ -3,6 +3,9 @@ import { frames } from '../../../../nostr/frames.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
 import type { Signer } from '../../../../nostr/Signer.ts';
 
+/** In milliseconds. A relay that still asks then has dropped the answer without a word. */
+const LONGEST_WAIT = 10_000;
+
 /**
  * How one relay learns who the user is. The app tells it only after a refusal, and again on each new socket:
  *
@@ -15,6 +18,7 @@ export class Authentication {
   private challenge = '';
   private eventId = '';
   private frame = '';
+  private sentAt = 0;
 
   constructor(
     private readonly relay: string,
@@ -30,6 +34,7 @@ export class Authentication {
 
   /** Called when the relay refuses something until it knows the user. If signing fails, the next refusal repeats it. */
   async authenticate(): Promise<void> {
+    if (this.state === 'sent' && performance.now() - this.sentAt > LONGEST_WAIT) this.repeat();
     if (this.state === 'signing' || this.state === 'sent') return;
     this.isWanted = true;
     const { challenge } = this;
@@ -44,7 +49,7 @@ export class Authentication {
       this.eventId = event.id;
       this.state = 'sent';
       this.frame = frames.auth(event);
-      this.send(this.frame);
+      this.repeat();
     } catch (error) {
       this.state = 'anonymous';
       this.isWanted = false;
@@ -66,7 +71,9 @@ export class Authentication {
 
   /** Called after the relay has dropped frames. */
   repeat(): void {
-    if (this.state === 'sent') this.send(this.frame);
+    if (this.state !== 'sent') return;
+    this.sentAt = performance.now();
+    this.send(this.frame);
   }
 
   /** Called with a notice: some relays answer so if they can't find out who anybody is. */
