@@ -58,9 +58,7 @@ test('whoever was away finds the group as its admin has changed it', async ({ pe
   await ada.context().setOffline(true);
   await tap(ada, name);
   await rename(ada, 'Later');
-  // A relay has up to fifteen seconds for its answer.
-  const late = ada.getByText('Your change goes out as soon as it does');
-  await expect(late).toBeVisible({ timeout: 30_000 });
+  await expect(ada.getByText('Your change goes out as soon as it does')).toBeVisible();
   await expect(ada.getByRole('button', { name: /^Group name/ })).toContainText(name);
   await ada.context().setOffline(false);
   for (const page of [ada, ben, dora])

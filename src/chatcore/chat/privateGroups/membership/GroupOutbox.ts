@@ -88,22 +88,22 @@ export class GroupOutbox {
   /**
    * Lets `prepare` change the group, and sends the change. Returns who could not be invited. Fails with the relay's reason
    * when it is refused, and with `lateChange` when there is no answer soon: then the change goes on by itself, as late
-   * invitations do. Behind another change that has no answer, nothing is changed.
+   * invitations do. Behind another change that has no answer, this one fails and is not made.
    */
   async change(privateGroupId: string, prepare: () => Promise<unknown>): Promise<RefusedWelcome[]> {
     const { engine, work } = this.parts.circle;
     const busy = new Failure('BusyGroupError', 'The last change of this group has no answer yet');
+    let hasBegun = false;
     let isTooLate = false;
-    let isPrepared = false;
     const changing = this.changeInTurn(privateGroupId, async () => {
       if (isTooLate) throw busy;
+      hasBegun = true;
       await prepare();
-      isPrepared = true;
     });
     const refused = await inTime(work.track(changing), LONGEST_CHANGE);
     if (refused) return refused;
     isTooLate = true;
-    if (!isPrepared) throw busy;
+    if (!hasBegun) throw busy;
     work.start('Changing a group', this.followLate(privateGroupId, changing));
     const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
     const { commit } = mlsGroupId ? await engine.getUnsent(mlsGroupId) : {};
@@ -162,7 +162,7 @@ export class GroupOutbox {
       await this.takeOut(privateGroupId, await changing);
       await this.sendKeyPackages(privateGroupId);
     } catch (error) {
-      if (isLateChange(error)) return;
+      if (isLateChange(error) || this.parts.circle.work.signal.aborted) return;
       this.journal.addNotice(privateGroupId, { kind: 'notChanged' });
       throw error;
     }
