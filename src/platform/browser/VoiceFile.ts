@@ -2,7 +2,6 @@ import {
   ADTS,
   AudioSample,
   AudioSampleSource,
-  BlobSource,
   BufferTarget,
   canEncodeAudio,
   EncodedAudioPacketSource,
@@ -18,6 +17,7 @@ import {
   WAVE,
 } from 'mediabunny';
 import type { VoiceNote } from '../RecordVoice.ts';
+import { checkedFile } from './checkedSource.ts';
 import { halveSound } from './halveSound.ts';
 
 /** Browsers with an encoder of their own take only some rates. */
@@ -85,7 +85,7 @@ export class VoiceFile {
    */
   async open(file: Blob): Promise<VoiceNote> {
     const input = new Input({
-      source: new BlobSource(file),
+      source: checkedFile(file),
       formats: [MP4, ADTS, MP3, OGG, WAVE],
     });
     try {

@@ -1,7 +1,5 @@
 import {
-  BlobSource,
   CanvasSink,
-  CustomSource,
   Input,
   type InputVideoTrack,
   MATROSKA,
@@ -11,17 +9,18 @@ import {
   WEBM,
 } from 'mediabunny';
 import type { FilmFacts, ReadPart } from '../FilmFacts.ts';
+import { checkedFile, checkedSource } from './checkedSource.ts';
 
 /** In pixels, of the longer side: as much as a phone shows. */
 const LARGEST_STILL = 1280;
 
 export function lookAtFilm(film: Blob): Promise<FilmFacts> {
-  return look(new BlobSource(film));
+  return look(checkedFile(film));
 }
 
 /** Reads only those parts that hold the index and the first picture. */
 export function lookAtParts(size: number, read: ReadPart): Promise<FilmFacts> {
-  return look(new CustomSource({ getSize: () => size, read }));
+  return look(checkedSource(size, read));
 }
 
 async function look(source: Source): Promise<FilmFacts> {
