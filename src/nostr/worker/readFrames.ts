@@ -4,9 +4,6 @@ import type { Message } from '../Message.ts';
 import type { OKEvent } from '../OKEvent.ts';
 import { isValid } from './isValid.ts';
 
-/** Far more than relays let through. */
-const LONGEST_FRAME = 5_000_000;
-
 /** One message for each text, in the same order. */
 export function readFrames(texts: string[]): Message[] {
   return texts.map((text) => {
@@ -19,7 +16,6 @@ export function readFrames(texts: string[]): Message[] {
 }
 
 function readFrame(text: string): Message {
-  if (text.length > LONGEST_FRAME) throw new Error('The frame is too long');
   const [type, ...parts] = asList(JSON.parse(text));
   switch (type) {
     case 'EVENT':

@@ -84,3 +84,15 @@ test('a socket that opens after its relay was closed is closed at once', async (
   expect(await connect.connect(relay.url, RelayKind.dm)).toBe(true);
   await eventually(() => expect(relay.callers.size).toBe(1));
 });
+
+test('a frame that is far too long is copied to no other thread', async () => {
+  const relay = await ScriptedRelay.start();
+  const readFrames = vi.fn(async () => []);
+  const connect = await newConnect({ readFrames });
+  await connect.connect(relay.url, RelayKind.dm);
+  relay.say('NOTICE', 'a'.repeat(5_000_000));
+  relay.say('NOTICE', 'Hello');
+  await eventually(() =>
+    expect(readFrames).toHaveBeenCalledExactlyOnceWith(['["NOTICE","Hello"]']),
+  );
+});

@@ -4,6 +4,11 @@ import { RelayKind } from '../RelayKind.ts';
 const RETRY_DELAY = 3000;
 /** On networks that drop all packets, browsers wait for minutes. */
 const LONGEST_ATTEMPT = 30_000;
+/**
+ * In letters: far more than relays let through. A packed frame of some kilobytes can have millions, and each copy of it
+ * takes as much memory again.
+ */
+const LONGEST_FRAME = 5_000_000;
 
 /** What others see of the way to a relay. */
 export interface ISocket {
@@ -108,7 +113,7 @@ export class RelaySocket implements ISocket {
       else socket.close();
     };
     socket.onmessage = ({ data }) => {
-      if (!isCurrent() || typeof data !== 'string') return;
+      if (!isCurrent() || typeof data !== 'string' || data.length > LONGEST_FRAME) return;
       this.lastHeardAt = performance.now();
       this.owner.received(this.relay, data);
     };
