@@ -18,6 +18,16 @@ function gif(width: number, height: number): Blob {
   ]);
 }
 
+/** A grey square of eight pixels that appears in so many steps. */
+function jpeg(scans: number): Blob {
+  const sizes = `ffdb004300${'01'.repeat(64)}ffc2000b080008000801011100`;
+  const codes = ['00', '10'].map((table) => `ffc40014${table}01${'00'.repeat(16)}`).join('');
+  const first = 'ffda00080101000000007fffda0008010100013f017f';
+  const others = 'ffda0008010100013f107f'.repeat(scans - 2);
+  const bytes = `ffd8${sizes}${codes}${first}${others}ffd9`.match(/../g) ?? [];
+  return new Blob([Uint8Array.from(bytes, (byte) => Number.parseInt(byte, 16))]);
+}
+
 const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
 
 async function photo(width: number, height: number): Promise<Blob> {
@@ -41,8 +51,13 @@ test.each([
   expect(await open(await photo(4000, 3000), use)).toBe(shown);
 });
 
+test('a photo may appear bit by bit', async () => {
+  expect(await open(jpeg(20))).toBe(0);
+});
+
 test.each([
   ['a small file with a picture of 400 megapixels', gif(20_000, 20_000)],
+  ['a picture that appears in hundreds of steps', jpeg(300)],
   [
     'a drawing, which could keep the page busy for ever',
     new Blob([drawing], { type: 'image/svg+xml' }),

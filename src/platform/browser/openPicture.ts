@@ -1,4 +1,5 @@
 import { LARGEST_PICTURE, type OpenPicture, type PictureUse } from '../OpenPicture.ts';
+import { countScans } from './countScans.ts';
 
 declare global {
   interface Navigator {
@@ -8,6 +9,8 @@ declare global {
 }
 
 const MEGAPIXEL = 2 ** 20;
+/** Of a JPEG. A thousand fit into some kilobytes, and the page would stand still for seconds. */
+const MOST_SCANS = 100;
 
 /** Draws a picture with at most so many pixels. */
 type DrawWithin = (picture: Blob, pixels: number) => Promise<Blob>;
@@ -17,6 +20,7 @@ export function openPicture(drawWithin: DrawWithin): OpenPicture {
     // Without a type the file is never taken for a drawing (SVG). A drawing of a thousand letters can hold up the page
     // for ever.
     const picture = file.type ? file.slice() : file;
+    if ((await countScans(picture)) > MOST_SCANS) throw new Error('The picture takes too long');
     const address = URL.createObjectURL(picture);
     try {
       const pixels = await countPixels(address);
