@@ -6,7 +6,7 @@ import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { explainFailure } from '../vl_common/utils/explainFailure.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
-import { askForDatabases } from './giveWay.ts';
+import { goOnHere } from './giveWay.ts';
 import styles from './LaunchFailure.module.css';
 import { areDatabasesFree } from './workers/databasesLock.ts';
 
@@ -34,10 +34,7 @@ export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
     const timer = setInterval(() => void goOn().catch(console.error), PAUSE);
     return () => clearInterval(timer);
   }, [isInOtherTab]);
-  const tryAgain = () => {
-    if (isInOtherTab) askForDatabases();
-    location.reload();
-  };
+  const tryAgain = () => (isInOtherTab ? goOnHere() : location.reload());
   const canLogIn = !FOR_EVERYBODY.includes(failure.name);
   return (
     <KnScaffold>

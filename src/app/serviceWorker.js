@@ -16,6 +16,9 @@ const texts = LANGUAGES[new URLSearchParams(location.search).get('language')];
 /** In milliseconds. Browsers let a worker open a page only shortly after a tap. */
 const PATIENCE = 500;
 
+/** In milliseconds. A page that has not answered by then sleeps. */
+const LONGEST_ANSWER = 1000;
+
 /** In milliseconds: how long a page waits for a file while the network is gone. */
 const LONGEST_GAP = 20_000;
 /** In milliseconds: between two attempts to fetch it. */
@@ -54,8 +57,12 @@ addEventListener('fetch', (event) => {
   event.respondWith(isShared ? handOver(request) : answer(request));
 });
 
-/** From a page, with the addresses of what it has loaded. Some of that may have come before it asked this worker. */
+/**
+ * From a page in which people want to go on, or with the addresses of what a page has loaded. Some of that may have come
+ * before it asked this worker.
+ */
 addEventListener('message', (event) => {
+  if (event.data === 'goOnHere') return event.waitUntil(goOnIn(event.source));
   rest ??= storeRest(event.data).finally(() => {
     rest = undefined;
   });
@@ -235,8 +242,29 @@ async function openPages(options) {
 
 function whenTaken(page, chat) {
   return new Promise((resolve) => {
+    ask(page, { tappedThread: chat }).then((isTaken) => isTaken && resolve(page));
+  });
+}
+
+/** Starts a page anew, when all others have given way that are not needed. */
+async function goOnIn(page) {
+  const others = (await openPages()).filter(({ id }) => id !== page.id);
+  await Promise.all(others.map(giveWay));
+  await page.navigate(page.url);
+}
+
+/** Has a page free the databases. One that sleeps cannot say that it is needed, and nobody sees it. */
+async function giveWay(page) {
+  const sleeps = new Promise((resolve) => setTimeout(resolve, LONGEST_ANSWER, false));
+  const isNeeded = await Promise.race([ask(page, 'isNeeded'), sleeps]);
+  if (!isNeeded) await page.navigate('/?hasGivenWay').catch(() => {}); // another worker has it now
+}
+
+/** Resolves with what the page answers. One that sleeps answers when it wakes up. */
+function ask(page, question) {
+  return new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();
-    port1.onmessage = ({ data: isTaken }) => isTaken && resolve(page);
-    page.postMessage({ tappedThread: chat }, [port2]);
+    port1.onmessage = ({ data }) => resolve(data);
+    page.postMessage(question, [port2]);
   });
 }

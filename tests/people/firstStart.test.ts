@@ -421,8 +421,12 @@ test('whoever opens a link anew each day goes on in its tab, though the last one
   const isElsewhere = 'Sovna is open in another tab';
   await expect(second.getByText(isElsewhere)).toBeVisible();
   await setVisibility(first, 'hidden');
+  // As phones do with hidden tabs after some minutes.
+  const device = await first.context().newCDPSession(first);
+  await device.send('Page.setWebLifecycleState', { state: 'frozen' });
   await second.getByRole('button', { name: 'Try again' }).click();
   await expect(home(second)).toBeVisible();
+  await device.send('Page.setWebLifecycleState', { state: 'active' });
   await setVisibility(first, 'visible');
   await expect(first.getByText(isElsewhere)).toBeVisible();
 });
