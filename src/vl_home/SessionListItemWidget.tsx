@@ -10,6 +10,7 @@ import { type ChatEntity, kindOf } from '../vl_common/hub/chatKinds.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useLocalized, useText } from '../vl_common/utils/useText.ts';
+import { useToday } from '../vl_common/utils/useToday.ts';
 import { VLDateUtils } from '../vl_common/utils/VLDateUtils.ts';
 import { ChatAvatar } from '../vl_common/widgets/ChatAvatar.tsx';
 import { useNames } from '../vl_common/widgets/useNames.ts';
@@ -96,6 +97,7 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
 
 function Time({ time }: { time: number }) {
   const localized = useLocalized();
+  useToday();
   return (
     <KnText.labelSmall colorToken={ColorToken.onSurfaceVariant}>
       {VLDateUtils.convertTimeFormatString2(time, localized)}

@@ -1,5 +1,5 @@
 import { createRef } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { finger } from '../../../tests/support/finger.ts';
 import { showWidget } from '../../../tests/support/showWidget.tsx';
@@ -292,6 +292,23 @@ test.each(['ContextMenu', 'Enter'])('the menu of a message opens with a key (%s)
   await userEvent.keyboard('{ArrowDown}{Enter}');
   await expect.poll(() => onTap).toHaveBeenCalledOnce();
 });
+
+test.each([
+  ['another app', () => document.dispatchEvent(new Event('visibilitychange'))],
+  ['a locked screen', () => dispatchEvent(new Event('focus'))],
+])(
+  'whoever returns from %s on another day reads that a message is from yesterday',
+  async (_, comeBack) => {
+    const createdAt = new Date(2026, 0, 5, 18, 0).getTime();
+    vi.useFakeTimers({ toFake: ['Date'], now: createdAt });
+    onTestFinished(() => void vi.useRealTimers());
+    await showChat([sampleMessage('Hello', { createdAt })]);
+    await expect.element(page.getByText('18:00', { exact: true })).toBeVisible();
+    vi.setSystemTime(new Date(2026, 0, 6, 8, 0));
+    comeBack();
+    await expect.element(page.getByText('Jan 5, 18:00')).toBeVisible();
+  },
+);
 
 test('a swipe to the left answers a message that has been sent', async () => {
   const onSwipeToReply = vi.fn();

@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { DrawSafely } from '../../vl_common/component/DrawSafely.tsx';
+import { useToday } from '../../vl_common/utils/useToday.ts';
 import type { Localized } from '../../vl_localizable/Localized.ts';
 import { Message } from '../message/Message.tsx';
 import { UserName } from '../message/UserName.tsx';
@@ -23,9 +24,7 @@ export const ChatBlock = memo(function ChatBlock(props: ChatBlockProps) {
     <div className={styles.block} data-block>
       {items.map((item) =>
         item.kind === 'date' ? (
-          <div key={item.id} className={styles.date}>
-            {getVerboseDateTimeRepresentation(new Date(item.time), days, text)}
-          </div>
+          <Time key={item.id} time={item.time} days={days} text={text} />
         ) : (
           <Row key={item.id} {...item} uiConfig={uiConfig} />
         ),
@@ -47,6 +46,19 @@ function drawsTheSame(before: ChatBlockProps, now: ChatBlockProps): boolean {
 function isSame(item: ChatListItem, other: ChatListItem | undefined): boolean {
   if (item.kind === 'date' || other?.kind !== 'message') return item.id === other?.id;
   return item.message === other.message && item.showName === other.showName;
+}
+
+interface TimeProps extends Pick<ChatBlockProps, 'days' | 'text'> {
+  time: number;
+}
+
+function Time({ time, days, text }: TimeProps) {
+  useToday();
+  return (
+    <div className={styles.date}>
+      {getVerboseDateTimeRepresentation(new Date(time), days, text)}
+    </div>
+  );
 }
 
 interface RowProps {
