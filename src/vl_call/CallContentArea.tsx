@@ -15,6 +15,7 @@ import { useMoves } from './useMoves.ts';
 interface CallContentAreaProps {
   call: Call;
   onPictureTap: () => void;
+  onMouseMove: () => void;
 }
 
 export function CallContentArea(props: CallContentAreaProps) {
@@ -24,7 +25,7 @@ export function CallContentArea(props: CallContentAreaProps) {
 }
 
 /** People see themselves until they see the other one. */
-function VideoCallContent({ call, onPictureTap }: CallContentAreaProps) {
+function VideoCallContent({ call, onPictureTap, onMouseMove }: CallContentAreaProps) {
   const state = useNotifier(call.state);
   const ownStream = useNotifier(call.ownStream);
   const isCameraOn = useNotifier(call.isCameraOn);
@@ -32,7 +33,11 @@ function VideoCallContent({ call, onPictureTap }: CallContentAreaProps) {
   return (
     <>
       {/* biome-ignore lint/a11y: on a keyboard, the buttons show as soon as one has the focus */}
-      <div className={styles.picture} onClick={onPictureTap}>
+      <div
+        className={styles.picture}
+        onClick={onPictureTap}
+        onPointerMove={({ pointerType }) => pointerType === 'mouse' && onMouseMove()}
+      >
         {hasBegun && <OtherPicture call={call} />}
         {!hasBegun && isCameraOn && <Film stream={ownStream} isMirrored />}
         {!hasBegun && <OtherPerson call={call} avatarSize={Adapt.px(80)} />}

@@ -86,7 +86,7 @@ function ShownCall({ call, accept, close }: ShownCallProps) {
 
   return (
     <>
-      <CallContentArea call={call} onPictureTap={controls.toggle} />
+      <CallContentArea call={call} onPictureTap={controls.toggle} onMouseMove={controls.show} />
       <div className={`${styles.top} ${controls.areShown ? '' : styles.hidden}`}>
         <KnIconButton icon="icon_arrow_down" label={text('vl_common.back')} onTap={leave} />
         <span className={styles.time}>{time}</span>

@@ -6,7 +6,10 @@ import { useIsInterrupted } from './useCallStatus.ts';
 /** In milliseconds. After this time the buttons leave the whole screen to the picture. */
 const PATIENCE = 5000;
 
-/** Whether the buttons around a picture are there. A tap on the picture shows and hides them. */
+/**
+ * Whether the buttons around a picture are there. A tap on the picture shows and hides them, and people with a mouse look
+ * for them by moving it.
+ */
 export function useControls(call: Call) {
   const [areWanted, setWanted] = useState(true);
   const isConnected = useNotifier(call.state) === 'connected';
@@ -22,5 +25,6 @@ export function useControls(call: Call) {
   return {
     areShown: areWanted || !canHide,
     toggle: () => setWanted(!canHide || !areWanted),
+    show: () => setWanted(true),
   };
 }
