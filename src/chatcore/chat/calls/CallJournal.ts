@@ -90,10 +90,13 @@ export class CallJournal {
     const next = signals.reduce((call, signal) => followSignal(call, signal, now), known);
     const ownDuration = line ? durationIn(line) : this.durationOf(offerId);
     const isHere = (signal: CallSignal) => signal.privateGroupId === known?.call.privateGroupId;
-    const duration = ownDuration && shortest(ownDuration, signals.filter(isHere));
-    const isShorter = line !== undefined && duration !== ownDuration;
+    // If the app was closed in the middle, only the other one knows how long it was.
+    const wasCut = line?.type === MessageType.call && known?.call.state === disconnect;
+    const hasBegun = ownDuration !== undefined || wasCut;
+    const duration = hasBegun ? shortest(ownDuration, signals.filter(isHere)) : undefined;
+    const isCorrected = line !== undefined && duration !== ownDuration;
 
-    if (!next || (next === known && !isShorter))
+    if (!next || (next === known && !isCorrected))
       return { isNew: false, writes: [], tell: () => {} };
     if (!next.isOver) {
       const { state } = next.call;
@@ -170,10 +173,11 @@ function durationIn({ decryptContent, type }: MessageDBISAR): number | undefined
  * Each device tells at the end how long it has heard the other one. The one without a network has counted on, so the
  * shortest time is right.
  */
-function shortest(duration: number, signals: CallSignal[]): number {
+function shortest(own: number | undefined, signals: CallSignal[]): number | undefined {
   const ends = signals.filter(({ state }) => state === 'disconnect');
   const told = ends.map(({ body }) => Number(body.duration)).filter((one) => one > 0);
-  return Math.min(duration, ...told);
+  const known = own === undefined ? told : [own, ...told];
+  return known.length ? Math.min(...known) : undefined;
 }
 
 /** Another message may have the call's id. It counts as a call that is over, so that no signal changes it. */

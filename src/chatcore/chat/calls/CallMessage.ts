@@ -35,7 +35,7 @@ export type CallMessage = RecordWith<typeof CallMessage.fields>;
 /** What the line in the chat tells. Its words are found when it is drawn. */
 export interface CallOutcome {
   readonly state: CallMessageState;
-  /** In milliseconds. None when the two have not heard each other, or the app was closed in the middle. */
+  /** In milliseconds. None when the two have not heard each other, or both apps were closed in the middle. */
   readonly duration?: number;
   readonly media: CallMedia;
 }

@@ -10,7 +10,7 @@ import { Event } from '../../../nostr/Event.ts';
 import { CALL_SIGNAL } from '../../../nostr/signedKinds.ts';
 import { put } from '../../common/database/recordType.ts';
 import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
-import { CallMessage } from './CallMessage.ts';
+import { CallMessage, CallMessageState, callContent } from './CallMessage.ts';
 
 const offer = JSON.stringify({ sdp: 'v=0', type: 'offer', media: 'audio' });
 
@@ -155,6 +155,30 @@ test('a program that has called without end leaves some lines, and keeps nobody 
   expect(lines).toHaveLength(100);
   expect(lines[0]?.messageId).toBe('call 299');
   expect(await ann.core.circle.database.find(CallMessage)).toEqual([]);
+});
+
+test('whoever closed the app in the middle of a call reads how long it was', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const chat = await startGroup(ann, [bob]);
+  await signal(ann, bob, chat, { type: 'offer' });
+  const { privateGroupId } = chat;
+  const place = { offerId: 'call', privateGroupId, receiver: ann.signer.publicKey };
+  await eventually(async () =>
+    expect(await bob.core.circle.database.find(CallMessage)).toHaveLength(1),
+  );
+  await bob.core.calling.send(place, 'answer', {});
+  await bob.core.calling.areNoted();
+  await bob.leaveCircle();
+  await bob.enterCircle(peers.relayUrl);
+  const outcome = async () =>
+    (await messagesIn(bob, chat)).map((line) => callContent.read(line.decryptContent));
+  expect(await outcome()).toEqual([{ state: CallMessageState.disconnect, media: 'audio' }]);
+  const content = JSON.stringify({ reason: 'error', duration: 20_000 });
+  await signal(ann, bob, chat, { type: 'disconnect', content });
+  await eventually(async () => expect(await outcome()).toMatchObject([{ duration: 20_000 }]));
 });
 
 test('a call is over also when its answer comes while the user hangs up', async ({ ann, bob }) => {
