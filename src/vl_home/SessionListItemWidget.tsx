@@ -19,6 +19,7 @@ import { ColorToken } from '../vl_theme/ColorToken.ts';
 import type { SessionActions } from './SessionActions.ts';
 import styles from './SessionListItemWidget.module.css';
 import { SessionPreview } from './SessionPreview.tsx';
+import { UnreadBadge } from './UnreadBadge.tsx';
 
 interface SessionListItemProps {
   session: ChatSessionModelISAR;
@@ -87,7 +88,7 @@ export const SessionListItemWidget = memo((props: SessionListItemProps) => {
           </span>
           <span className={styles.line}>
             <Subtitle session={session} />
-            <Badge unreadCount={session.unreadCount} isMute={mute} />
+            <UnreadBadge unreadCount={session.unreadCount} isMute={mute} />
           </span>
         </span>
       </button>
@@ -131,22 +132,4 @@ function Subtitle({ session }: { session: ChatSessionModelISAR }) {
 /** Whether the newest line says that the user was removed from the group. */
 function isRemoved({ content = '', contentType }: ChatSessionModelISAR): boolean {
   return contentType === MessageType.system && noticeContent.read(content)?.kind === 'removed';
-}
-
-/** A muted chat always has a dot instead of a number. */
-function Badge({ unreadCount, isMute }: { unreadCount: number; isMute: boolean }) {
-  const text = useText();
-  if (isMute) return <span className={styles.dot} role="img" aria-label={text('vl_home.muted')} />;
-  if (!unreadCount) return null;
-  const count = unreadCount > 99 ? '99+' : String(unreadCount);
-  return (
-    <span
-      className={styles.badge}
-      dir="ltr"
-      role="img"
-      aria-label={text('vl_home.unread', { count })}
-    >
-      {text('vl_common.number', { number: count })}
-    </span>
-  );
 }

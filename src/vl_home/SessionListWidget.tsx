@@ -4,16 +4,19 @@ import { CommonImage } from '../vl_common/component/image/CommonImage.tsx';
 import { KnIcon } from '../vl_common/component/KnIcon.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import type { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { kindOf } from '../vl_common/hub/chatKinds.ts';
 import { loadForTap } from '../vl_common/page/loadForTap.ts';
 import { useOneAtATime } from '../vl_common/page/useOneAtATime.ts';
 import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../vl_common/VLApp.ts';
+import { useNames } from '../vl_common/widgets/useNames.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import { ArchivedChatsPage } from './ArchivedChatsPage.tsx';
 import { SessionListView } from './SessionListView.tsx';
 import styles from './SessionListWidget.module.css';
+import { UnreadBadge } from './UnreadBadge.tsx';
 
 interface SessionListWidgetProps {
   /** The rows of the last start, shown while the circle opens. The rows that are read then take over their elements. */
@@ -38,18 +41,23 @@ export function SessionListWidget({ lastRows }: SessionListWidgetProps) {
         label={text('vl_usercenter.chat')}
         sessions={sessions}
         core={core}
-        footer={hasArchivedChats && <ArchivedFooter />}
+        footer={hasArchivedChats && <ArchivedFooter chats={archived} />}
       />
     );
   return archived && core?.circle.hasRelay && <EmptyState />;
 }
 
-function ArchivedFooter() {
+/** Says how much is unread there, but for muted chats: friends go on writing into one that was put aside. */
+function ArchivedFooter({ chats }: { chats: readonly ChatSessionModelISAR[] }) {
   const text = useText();
+  const names = useNames();
   const { navigator } = useApp();
+  const heard = chats.filter((chat) => !kindOf(chat).muterOf(chat, names).value.mute);
+  const unreadCount = heard.reduce((sum, chat) => sum + chat.unreadCount, 0);
   return (
     <KnButton.text expanded onTap={() => void navigator.pushPage(<ArchivedChatsPage />)}>
       {text('vl_chat.archived_chats')}
+      <UnreadBadge unreadCount={unreadCount} />
       <KnIcon icon="chevron_forward" color="currentColor" />
     </KnButton.text>
   );

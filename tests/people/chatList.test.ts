@@ -1,12 +1,12 @@
 import type { Page } from 'playwright';
-import { follow, join, openChat, readInvitation, write } from './chatting.ts';
+import { follow, join, meet, openChat, readInvitation, write } from './chatting.ts';
 import { expect, test } from './people.ts';
 import { reach } from './reach.ts';
 import { signUp } from './signUp.ts';
 
 const rowsIn = (page: Page, list = 'Chats') =>
   page.getByRole('list', { name: list }).getByRole('listitem');
-const back = (page: Page) => page.getByRole('button', { name: 'Back' }).click();
+const back = (page: Page) => page.getByRole('button', { name: 'Back' }).last().click();
 
 /** Chooses an action from the menu of the row that has the focus. */
 async function choose(page: Page, action: string): Promise<void> {
@@ -74,4 +74,22 @@ test('the list is as people leave it, also after a reload', async ({ person }) =
   await expect(cemRow).toBeFocused();
   await ada.keyboard.press('Enter');
   await expect(ada.getByRole('textbox', { name: 'Message' })).toHaveValue('Not yet');
+});
+
+test('whoever has archived a chat sees that a friend goes on writing there', async ({ person }) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, '1: Hello Ada');
+  await back(ada);
+  await reach(rowsIn(ada).getByRole('button'));
+  await choose(ada, 'Archive');
+  const archive = ada.getByRole('button', { name: /^Archived chats/ });
+  await expect(archive).toHaveAccessibleName('Archived chats');
+  await write(ben, '2: Are you there?');
+  await expect(archive).toHaveAccessibleName('Archived chats 1 unread');
+  await archive.click();
+  await rowsIn(ada, 'Archived chats').getByRole('button').click();
+  await expect(ada.getByText('2: Are you there?').last()).toBeVisible();
+  await back(ada);
+  await back(ada);
+  await expect(archive).toHaveAccessibleName('Archived chats');
 });
