@@ -19,10 +19,23 @@ const SIZE = Adapt.px(36);
 
 /** Shows whom the user is writing to. A tap opens the page about them. */
 export function ChatTitle({ chat }: { chat: ChatGeneralHandler }) {
-  const { core, isSelfChat, otherUser, session } = chat;
+  return (
+    <h1 className={styles.heading}>
+      <Partner chat={chat} />
+    </h1>
+  );
+}
+
+/** Whether the title is a button that leads to the people in the chat. */
+export function leadsToPeople({ core, otherUser, session }: ChatGeneralHandler): boolean {
+  return otherUser !== undefined || (core.circle.hasRelay && !kindOf(session).unfollow);
+}
+
+function Partner({ chat }: { chat: ChatGeneralHandler }) {
+  const { isSelfChat, otherUser, session } = chat;
   if (isSelfChat) return <SelfTitle />;
   if (otherUser) return <PersonTitle chat={chat} pubkey={otherUser} />;
-  if (kindOf(session).unfollow || !core.circle.hasRelay) return <PublicTitle chat={chat} />;
+  if (!leadsToPeople(chat)) return <PublicTitle chat={chat} />;
   return <GroupTitle chat={chat} groupId={session.groupId || session.chatId} />;
 }
 

@@ -50,7 +50,7 @@ function Page({ stack, entry, isFirst, isCurrent }: PageProps) {
   const element = useRef<HTMLDivElement>(null);
   const isSheet = entry.transition === 'sheet';
   const swipe = useSwipeBack(stack, entry);
-  const lastUsed = useLastUsedButton(isCurrent);
+  const lastUsed = useLastUsedButton(element, isCurrent);
   const closePage = useMemo(
     () => (isFirst ? undefined : (result?: unknown) => void stack.close(entry, result)),
     [isFirst, stack, entry],

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { inTime } from '../../platform/threads/inTime.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import { focusTitle } from './focusTitle.ts';
 
 export type Transition = 'slide' | 'rise' | 'sheet' | 'fade' | 'none';
 
@@ -140,6 +141,7 @@ export class PageStack {
     const below = this.below(entry)?.element;
     below?.setAttribute('inert', '');
     if (!['fade', 'sheet'].includes(entry.transition)) below?.setAttribute('data-covered', '');
+    if (entry.element) focusTitle(entry.element);
   }
 
   /** Removes a page that is replaced. If it lies in a sheet, the whole sheet goes with it. */

@@ -92,7 +92,7 @@ test('the back button of a page closes it', async () => {
   await expect.element(page.getByText('Home is on top')).toBeVisible();
 });
 
-test('whoever comes back goes on where they left', async () => {
+test('a screen reader says where people are, and they go on where they left', async () => {
   const { navigator } = await openPages();
   const Circle = () => (
     <button type="button" onClick={() => navigator.pushPage(<Titled title="Members" />)}>
@@ -103,7 +103,8 @@ test('whoever comes back goes on where they left', async () => {
   const button = page.getByRole('button', { name: 'Show members' });
   await button.click();
   await expect.element(page.getByText('Members is on top')).toBeVisible();
-  expect(document.activeElement).toBe(document.body);
+  await expect.element(page.getByRole('heading', { name: 'Members' })).toHaveFocus();
+  expect(document.activeElement?.matches(':focus-visible')).toBe(false);
   await userEvent.keyboard('Hello');
   await navigator.pop();
   await expect.element(button).toHaveFocus();

@@ -1,12 +1,18 @@
-import { type FocusEvent, useLayoutEffect, useRef } from 'react';
+import { type FocusEvent, type RefObject, useLayoutEffect, useRef } from 'react';
+import { focusTitle } from './focusTitle.ts';
 
-/** For a page: when people come back to it, the button that they used last has the focus again. */
-export function useLastUsedButton(isCurrent: boolean) {
+/** For a page: when people come back to it, the button that they used last has the focus again, or the title. */
+export function useLastUsedButton(page: RefObject<HTMLElement | null>, isCurrent: boolean) {
   const giveBack = useRef(() => {});
+  const wasCovered = useRef(false);
 
   useLayoutEffect(() => {
-    if (isCurrent) giveBack.current();
-  }, [isCurrent]);
+    if (isCurrent && wasCovered.current) {
+      giveBack.current();
+      if (page.current) focusTitle(page.current);
+    }
+    wasCovered.current = !isCurrent;
+  }, [page, isCurrent]);
 
   return {
     // Noted at once: by the time the next page opens, the focus may be in a dialog that asked something first.
