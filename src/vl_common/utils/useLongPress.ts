@@ -9,12 +9,15 @@ import {
 
 export const LONG_PRESS_MS = 500;
 const TREMOR_PX = 10;
+/** In milliseconds: until then a browser asks for the menu, too, when a finger has opened it. */
+const SAME_PRESS = 2000;
 
 /** Handlers for the element around what is pressed. Right clicks and Enter count. The click afterwards is ignored. */
 export function useLongPress(onLongPress: () => void) {
   const timer = useRef(0);
   const start = useRef({ x: 0, y: 0 });
   const wasLong = useRef(false);
+  const pressedAt = useRef(0);
 
   function stop() {
     clearTimeout(timer.current);
@@ -24,6 +27,7 @@ export function useLongPress(onLongPress: () => void) {
     stop();
     if (wasLong.current) return;
     wasLong.current = true;
+    pressedAt.current = performance.now();
     onLongPress();
   }
 
@@ -56,6 +60,8 @@ export function useLongPress(onLongPress: () => void) {
     },
     onContextMenu(event: MouseEvent) {
       event.preventDefault();
+      // A screen reader asks for it without a finger or a key, and each time it means another press.
+      if (performance.now() - pressedAt.current > SAME_PRESS) wasLong.current = false;
       if (isWithin(event)) press();
     },
     onClickCapture(event: MouseEvent) {

@@ -177,6 +177,23 @@ test('a finger may rest on a row of the menu before it chooses it', async () => 
   await expect.poll(() => rows[0].onTap).toHaveBeenCalledOnce();
 });
 
+test('a screen reader opens the menu of a row again, without finger or key', async () => {
+  await showWidget(
+    <KnPopupMenu trigger="longPress" items={items()}>
+      <button type="button">Ada</button>
+    </KnPopupMenu>,
+  );
+  const row = page.getByRole('button', { name: 'Ada' });
+  const ask = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
+  row.element().dispatchEvent(ask);
+  await expect.element(menu).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 2000)); // people hear what is in it
+  (page.getByRole('menuitem', { name: 'Pin' }).element() as HTMLElement).click();
+  await expect.element(menu).not.toBeInTheDocument();
+  row.element().dispatchEvent(new MouseEvent('contextmenu', ask));
+  await expect.element(menu).toBeVisible();
+});
+
 test('the phone’s back closes a menu, and a menu goes with what it belongs to', async () => {
   const { overlays, draw } = await showWidget(
     <KnPopupMenu trigger="tap" items={items()}>
