@@ -5,9 +5,10 @@ import { KnIconButton } from '../vl_common/component/button/KnIconButton.tsx';
 import { type Close, LATEST_TAP } from '../vl_common/component/overlay/Overlays.ts';
 import { useModal } from '../vl_common/component/overlay/OverlaysView.tsx';
 import { useStatusBarColor } from '../vl_common/navigator/useStatusBarColor.ts';
+import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
-import { useApp } from '../vl_common/VLApp.ts';
+import { useApp, useCore } from '../vl_common/VLApp.ts';
 import type { Call } from './Call.ts';
 import { CallContentArea } from './CallContentArea.tsx';
 import { CallControlBar } from './CallControlBar.tsx';
@@ -31,7 +32,15 @@ export function CallPage({ call$, accept, close }: CallPageProps) {
   const text = useText();
   const call = useNotifier(call$);
   const popup = useRef<HTMLDivElement>(null);
+  const { account } = useCore();
+  const person = call ? getUserShowName(account.getUserNotifier(call.needs.peer).value) : '';
   const isVideo = call?.needs.media === 'video';
+  const kind = text(isVideo ? 'vl_chat.video_call' : 'vl_chat.voice_call');
+  /** The button that answers goes with the tap, and a screen reader would begin anywhere. */
+  function answer() {
+    popup.current?.focus();
+    accept();
+  }
   return (
     <Dialog.Root {...useModal()} disablePointerDismissal>
       <Dialog.Portal>
@@ -39,12 +48,12 @@ export function CallPage({ call$, accept, close }: CallPageProps) {
           ref={popup}
           className={styles.page}
           data-dark
-          aria-label={text(isVideo ? 'vl_chat.video_call' : 'vl_chat.voice_call')}
+          aria-label={text('vl_common.colon', { first: kind, second: person })}
           // With the focus on a button, somebody who is typing when it rings would answer with the next key.
           initialFocus={popup}
           finalFocus={false}
         >
-          {call && <ShownCall key={call.id} call={call} accept={accept} close={close} />}
+          {call && <ShownCall key={call.id} call={call} accept={answer} close={close} />}
         </Dialog.Popup>
       </Dialog.Portal>
     </Dialog.Root>
