@@ -57,7 +57,8 @@ test('of two people with the same name only the one who is named hears of it', a
   await back.getByRole('button', { name: '@Kim', exact: true }).click();
   await expect(back.getByRole('heading', { name: 'Profile' })).toBeVisible();
   await goBack(back);
-  await back.getByRole('button', { name: 'Ada', exact: true }).click({ delay: 700 });
+  const picture = { name: 'Ada', exact: true, includeHidden: true };
+  await back.getByRole('main').last().getByRole('button', picture).click({ delay: 700 });
   await expect(back.getByRole('textbox', { name: 'Message' })).toHaveValue('@Ada ');
   await goBack(back);
   await expect(row(back)).not.toContainText('Mentioned you');

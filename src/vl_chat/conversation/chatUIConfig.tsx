@@ -7,6 +7,7 @@ import { PersonCard } from '../bubble/PersonCard.tsx';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { personIn } from '../message/personIn.ts';
 import { AuthorAvatar } from './AuthorAvatar.tsx';
+import { leadsToPeople } from './ChatTitle.tsx';
 import { CodeBlock } from './CodeBlock.tsx';
 import { HeldToMention } from './HeldToMention.tsx';
 import { Mention } from './Mention.tsx';
@@ -21,7 +22,12 @@ export function chatUIConfig(chat: ChatGeneralHandler): ChatUIConfig {
   return {
     avatarBuilder: ({ author }) => {
       const avatar = (
-        <AuthorAvatar author={author} app={app} chatId={chat.otherUser && session.chatId} />
+        <AuthorAvatar
+          author={author}
+          app={app}
+          chatId={chat.otherUser && session.chatId}
+          isForFingers={leadsToPeople(chat)}
+        />
       );
       return canAnswer ? (
         <HeldToMention chat={chat} pubkey={author.id}>

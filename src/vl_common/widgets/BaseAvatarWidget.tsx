@@ -19,10 +19,13 @@ interface BaseAvatarWidgetProps {
   /** A circle. Without it the picture has rounded corners. */
   isCircular?: boolean;
   onTap?: () => void;
+  /** Screen readers and the keyboard skip the button, since what it leads to has another one. */
+  isForFingers?: boolean;
 }
 
 export function BaseAvatarWidget(props: BaseAvatarWidgetProps) {
-  const { size, name = '', id = name, picture, defaultImage, isCircular = true, onTap } = props;
+  const { size, name = '', id = name, picture, defaultImage, isCircular = true } = props;
+  const { onTap, isForFingers } = props;
   const { address, onError } = usePicture({
     url: picture,
     owner: id,
@@ -58,7 +61,14 @@ export function BaseAvatarWidget(props: BaseAvatarWidgetProps) {
   );
   if (!onTap) return avatar;
   return (
-    <button type="button" className={styles.button} aria-label={name} onClick={onTap}>
+    <button
+      type="button"
+      className={styles.button}
+      aria-label={name}
+      aria-hidden={isForFingers}
+      tabIndex={isForFingers ? -1 : undefined}
+      onClick={onTap}
+    >
       {avatar}
     </button>
   );

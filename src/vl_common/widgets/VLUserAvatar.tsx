@@ -8,6 +8,7 @@ interface VLUserAvatarProps {
   user?: UserDBISAR;
   isCircular?: boolean;
   onTap?: () => void;
+  isForFingers?: boolean;
 }
 
 export function VLUserAvatar({ user, ...avatar }: VLUserAvatarProps) {
