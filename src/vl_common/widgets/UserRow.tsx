@@ -13,7 +13,7 @@ interface UserRowProps {
   user: ValueNotifier<UserDBISAR>;
   /** Replaces the person's own name, as with "You". */
   name?: string;
-  /** Shows the key below the name, to tell apart people with the same name. */
+  /** Shows the key below the name, to tell apart people with the same name. Screen readers skip its 63 letters. */
   showsKey?: boolean;
   /** What they are here, or what they say about themselves. */
   note?: string;
@@ -39,9 +39,11 @@ export function UserRow(props: UserRowProps) {
       }
       subtitle={
         showsKey ? (
-          <KnText.bodySmall maxLines={1} dir="auto">
-            {Nip19.encodePubkey(shown.pubKey)}
-          </KnText.bodySmall>
+          <span aria-hidden>
+            <KnText.bodySmall maxLines={1} dir="auto">
+              {Nip19.encodePubkey(shown.pubKey)}
+            </KnText.bodySmall>
+          </span>
         ) : (
           note && (
             <KnText.bodyMedium maxLines={1} dir="auto">

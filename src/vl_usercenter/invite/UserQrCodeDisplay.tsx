@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { Adapt } from '../../vl_common/utils/Adapt.ts';
+import { useText } from '../../vl_common/utils/useText.ts';
 import { drawQrCode } from './drawQrCode.ts';
 import { inkOn, isWhite, type QrColor } from './qrColors.ts';
 import styles from './UserQrCodeDisplay.module.css';
@@ -17,6 +18,7 @@ interface UserQrCodeDisplayProps {
 /** A code on a card in the user's colour. */
 export function UserQrCodeDisplay(props: UserQrCodeDisplayProps) {
   const { data, name, color, showsIcon } = props;
+  const text = useText();
   const place = useRef<HTMLDivElement>(null);
   const mark = useRef<HTMLSpanElement>(null);
   useEffect(() => {
@@ -27,7 +29,12 @@ export function UserQrCodeDisplay(props: UserQrCodeDisplayProps) {
   return (
     <div className={styles.card} style={{ backgroundColor: color }}>
       <div className={styles.code} data-white={isWhite(color) || undefined}>
-        <div ref={place} className={styles.drawing} role="img" aria-label={name} />
+        <div
+          ref={place}
+          className={styles.drawing}
+          role="img"
+          aria-label={text('vl_usercenter.code')}
+        />
         <span ref={mark} className={styles.mark}>
           <img src="/app-icon.svg" alt="" />
         </span>

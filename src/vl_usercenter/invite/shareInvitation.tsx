@@ -22,7 +22,14 @@ export async function showLink(app: VLApp, link: string): Promise<void> {
     app.overlays,
     <>
       <p>{text('vl_usercenter.invite_link_description')}</p>
-      <button type="button" className={styles.link} onClick={() => copyText(app, link)}>
+      {/* Screen readers would read all of it, and find the same below. */}
+      <button
+        type="button"
+        aria-hidden
+        tabIndex={-1}
+        className={styles.link}
+        onClick={() => copyText(app, link)}
+      >
         <KnText.bodySmall maxLines={4}>{link}</KnText.bodySmall>
       </button>
     </>,
