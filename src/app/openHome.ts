@@ -3,6 +3,7 @@ import { CallService } from '../vl_call/CallService.tsx';
 import { playTones } from '../vl_call/playTones.ts';
 import { tellCalls } from '../vl_call/tellCalls.ts';
 import { followChats } from '../vl_chat/followChats.ts';
+import { sayNews } from '../vl_chat/sayNews.ts';
 import { startNotices } from '../vl_common/push/startNotices.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { HomeScaffold } from '../vl_home/HomeScaffold.tsx';
@@ -25,6 +26,7 @@ export async function openHome(app: VLApp): Promise<typeof HomeScaffold> {
   playTones(calls);
   new CallService(app, calls);
   tellNews(app);
+  sayNews(app);
   startNotices(app)
     .then((notices) => notices && tellCalls(calls, notices, app))
     .catch(console.error);

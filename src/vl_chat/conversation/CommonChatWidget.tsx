@@ -8,7 +8,6 @@ import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { ChatHighlightMessageWidget } from './ChatHighlightMessageWidget.tsx';
 import { ChatTitle } from './ChatTitle.tsx';
 import { chatUIConfig } from './chatUIConfig.tsx';
-import { HeardMessage } from './HeardMessage.tsx';
 import { MentionUserList } from './MentionUserList.tsx';
 import { ReplyMessageWidget } from './ReplyMessageWidget.tsx';
 
@@ -66,7 +65,6 @@ export function CommonChatWidget(props: CommonChatWidgetProps) {
         {...files}
         {...fixed}
       />
-      <HeardMessage chat={chat} />
     </KnScaffold>
   );
 }
