@@ -1,5 +1,5 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
-import type { MessageDBISAR } from '../chatcore/chat/messages/MessageDBISAR.ts';
+import { type MessageDBISAR, MessageStatus } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import { isHidden } from '../platform/whenHidden.ts';
 import { beginningOf } from '../vl_chat_ui/message/beginningOf.ts';
@@ -22,13 +22,17 @@ const KEPT = 10_000;
 
 type App = Pick<VLApp, 'client' | 'localized'>;
 
-/** Has a screen reader say what comes while the app is on the screen. At other times the device shows notices. */
+/**
+ * Has a screen reader say what comes while the app is on the screen, and what could not be sent. At other times the device
+ * shows notices.
+ */
 export function sayNews(app: App): void {
   const { hub, login } = app.client;
   const log = document.body.appendChild(document.createElement('div'));
   log.role = 'log';
   log.className = styles.log ?? '';
   let news: string[] = [];
+  let hasFailed = false;
   let timer = 0;
 
   function say() {
@@ -36,21 +40,33 @@ export function sayNews(app: App): void {
     const count = String(news.length);
     const isMuch = news.length > MOST_WHOLE;
     const lines = isMuch ? [text('vl_common.new_messages_content', { count })] : news;
+    if (hasFailed) lines.push(text('vl_home.not_sent'));
     news = [];
+    hasFailed = false;
     log.replaceChildren(...lines.map(heardOnly));
     timer = window.setTimeout(() => log.replaceChildren(), KEPT);
+  }
+
+  function saySoon() {
+    clearTimeout(timer);
+    timer = window.setTimeout(say, DEBOUNCE);
   }
 
   async function hear(message: MessageDBISAR) {
     const { core } = login.state.value;
     if (!core || isHidden() || !(await isForUser(message, app, core))) return;
     news.push(describe(message, app, core));
-    clearTimeout(timer);
-    timer = window.setTimeout(say, DEBOUNCE);
+    saySoon();
   }
 
   hub.addObserver({
     didReceiveMessageCallback: (message) => void hear(message).catch(console.error),
+    didChatMessageUpdateCallBack({ sender, status }) {
+      const isOwn = sender === login.state.value.core?.account.currentPubKey;
+      if (!isOwn || status !== MessageStatus.failed || isHidden()) return;
+      hasFailed = true;
+      saySoon();
+    },
   });
 }
 

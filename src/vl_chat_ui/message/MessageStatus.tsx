@@ -9,14 +9,18 @@ import styles from './MessageStatus.module.css';
 const SIZE = Adapt.px(20);
 
 export function MessageStatus({ status, onTap }: { status?: UIMessageStatus; onTap: () => void }) {
-  if (status === UIMessageStatus.sending)
-    return (
-      <div className={styles.sending}>
-        <KnProgressIndicator.circular size={SIZE} />
-      </div>
-    );
+  if (status === UIMessageStatus.sending) return <Sending />;
   if (status !== UIMessageStatus.error && status !== UIMessageStatus.warning) return null;
   return <Trouble isFailed={status === UIMessageStatus.error} onTap={onTap} />;
+}
+
+function Sending() {
+  const text = useText();
+  return (
+    <div className={styles.sending}>
+      <KnProgressIndicator.circular size={SIZE} label={text('vl_home.waiting_to_be_sent')} />
+    </div>
+  );
 }
 
 function Trouble({ isFailed, onTap }: { isFailed: boolean; onTap: () => void }) {

@@ -5,14 +5,16 @@ interface CircularProps {
   /** `Adapt.px(20)` */
   size?: string;
   color?: string;
+  /** What is under way, for screen readers, if it is not loading. */
+  label?: string;
 }
 
-function KnCircularProgressIndicator({ size = '40px', color }: CircularProps) {
+function KnCircularProgressIndicator({ size = '40px', color, label }: CircularProps) {
   const text = useText();
   return (
     <svg
       role="progressbar"
-      aria-label={text('vl_common.loading')}
+      aria-label={label ?? text('vl_common.loading')}
       className={styles.circular}
       style={{ width: `calc(${size} * 1.2)`, height: `calc(${size} * 1.2)`, color }}
       viewBox="0 0 48 48"
