@@ -80,6 +80,6 @@ function fixedParts(chat: ChatGeneralHandler) {
     onMessagesSeen: chat.highlightMessageHandler.sees,
     highlightMessageWidget: <ChatHighlightMessageWidget chat={chat} />,
     mentionListWidget: <MentionUserList mentionHandler={chat.mentionHandler} />,
-    replyWidget: <ReplyMessageWidget replyHandler={chat.replyHandler} />,
+    replyWidget: <ReplyMessageWidget chat={chat} />,
   };
 }

@@ -5,12 +5,13 @@ import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import { shortenAuthor } from '../../vl_common/utils/shorten.ts';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
-import type { ChatReplyHandler } from '../handler/ChatReplyHandler.ts';
+import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 import { PreviewText } from './PreviewText.tsx';
 import styles from './ReplyMessageWidget.module.css';
 
 /** The message that is being answered, above the field. */
-export function ReplyMessageWidget({ replyHandler }: { replyHandler: ChatReplyHandler }) {
+export function ReplyMessageWidget({ chat }: { chat: ChatGeneralHandler }) {
+  const { replyHandler } = chat;
   const text = useText();
   const message = useNotifier(replyHandler.repliedMessage);
   if (!message) return null;
@@ -29,7 +30,11 @@ export function ReplyMessageWidget({ replyHandler }: { replyHandler: ChatReplyHa
         aria-label={text('vl_common.cancel')}
         // The field keeps the focus, and the phone its keyboard.
         onPointerDown={(event) => event.preventDefault()}
-        onClick={() => replyHandler.updateReplyMessage(undefined)}
+        onClick={({ detail }) => {
+          const isFromKeyboard = detail === 0;
+          if (isFromKeyboard) chat.chatState?.inputFocus(); // the button goes
+          replyHandler.updateReplyMessage(undefined);
+        }}
       >
         <KnIcon icon="cancel" size={Adapt.px(20)} color="currentColor" />
       </button>

@@ -88,6 +88,7 @@ function showField(chat: ChatGeneralHandler) {
     get selectionEnd() {
       return inputController.value.length;
     },
+    focus() {},
     setSelectionRange() {},
   };
   chat.chatState = { inputField } as unknown as ChatState;

@@ -84,6 +84,7 @@ export class ChatMentionHandler {
     this.typed.replace(start, end, `${name} `, [mention]);
     this.inputController.value = this.typed.text;
     const cursor = start + name.length + 1;
+    this.field()?.focus(); // a screen reader was on the name in the list, which goes
     this.field()?.setSelectionRange(cursor, cursor);
     this.showUserListIfNeeded();
   }

@@ -200,6 +200,23 @@ test('a message is brought to the middle by either of its ids, also before it is
   expect(onScreen()).toMatchObject(before);
 });
 
+test('whoever is led to a message by a button goes on there, and a finger stays in the field', async () => {
+  const chat = await openChat(0, 60);
+  await expect.poll(() => rows().length).toBe(60);
+  const focused = () => document.activeElement?.closest('[data-id]');
+  for (const [tag, id] of [
+    ['input', undefined],
+    ['button', '20'],
+  ] as const) {
+    const from = document.body.appendChild(document.createElement(tag));
+    from.focus();
+    chat.list.current?.scrollToMessage('20');
+    await expect.poll(() => isInTheMiddle('20')).toBe(true);
+    expect(focused()?.getAttribute('data-id')).toBe(id);
+    from.remove();
+  }
+});
+
 test('a message is brought to the middle also after people have turned their phone', async () => {
   const chat = await openChat(0, 200, { onMessagesSeen() {} });
   await expect.poll(() => rows().length).toBe(200);

@@ -80,6 +80,7 @@ export function usePlace(
     bringToTheMiddle(row, scroller.current);
     notePlace();
     flash(row);
+    takeFocus(row);
   }
 
   useLayoutEffect(() => {
@@ -103,6 +104,14 @@ function bringToTheMiddle(row: Element, scroller: Element): void {
   const view = scroller.getBoundingClientRect();
   const space = Math.max(0, (view.height - height) / 2);
   scroller.scrollBy({ top: top - view.top - space });
+}
+
+/** Whoever came with the keyboard or a screen reader goes on here. A finger leaves the focus in the field. */
+function takeFocus(row: Element): void {
+  const { activeElement: button } = document;
+  if (!(button instanceof HTMLButtonElement)) return;
+  const focusVisible = button.matches(':focus-visible');
+  row.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true, focusVisible });
 }
 
 function flash(row: Element): void {
