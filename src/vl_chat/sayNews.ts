@@ -3,7 +3,7 @@ import { type MessageDBISAR, MessageStatus } from '../chatcore/chat/messages/Mes
 import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
 import { isHidden } from '../platform/whenHidden.ts';
 import { beginningOf } from '../vl_chat_ui/message/beginningOf.ts';
-import { chatIdOf } from '../vl_common/hub/ChatSessionModelISAR.ts';
+import { sessionOfMessage } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { kindOf } from '../vl_common/hub/chatKinds.ts';
 import { isNews } from '../vl_common/hub/isNews.ts';
 import { getUserShowName } from '../vl_common/utils/getUserShowName.ts';
@@ -31,7 +31,7 @@ export function sayNews(app: App): void {
   const log = document.body.appendChild(document.createElement('div'));
   log.role = 'log';
   log.className = styles.log ?? '';
-  let news: string[] = [];
+  let news: (() => string)[] = [];
   let hasFailed = false;
   let timer = 0;
 
@@ -39,7 +39,9 @@ export function sayNews(app: App): void {
     const { text } = app.localized;
     const count = String(news.length);
     const isMuch = news.length > MOST_WHOLE;
-    const lines = isMuch ? [text('vl_common.new_messages_content', { count })] : news;
+    const lines = isMuch
+      ? [text('vl_common.new_messages_content', { count })]
+      : news.map((describe) => describe());
     if (hasFailed) lines.push(text('vl_home.not_sent'));
     news = [];
     hasFailed = false;
@@ -52,15 +54,13 @@ export function sayNews(app: App): void {
     timer = window.setTimeout(say, DEBOUNCE);
   }
 
-  async function hear(message: MessageDBISAR) {
-    const { core } = login.state.value;
-    if (!core || isHidden() || !(await isForUser(message, app, core))) return;
-    news.push(describe(message, app, core));
-    saySoon();
-  }
-
   hub.addObserver({
-    didReceiveMessageCallback: (message) => void hear(message).catch(console.error),
+    didReceiveMessageCallback(message) {
+      const { core } = login.state.value;
+      if (!core || isHidden() || !isForUser(message, app, core)) return;
+      news.push(() => describe(message, app, core));
+      saySoon();
+    },
     didChatMessageUpdateCallBack({ sender, status }) {
       const isOwn = sender === login.state.value.core?.account.currentPubKey;
       if (!isOwn || status !== MessageStatus.failed || isHidden()) return;
@@ -71,14 +71,13 @@ export function sayNews(app: App): void {
 }
 
 /** In the open chat all that others do is news, and in the others what makes them unread, unless they are muted. */
-async function isForUser(message: MessageDBISAR, { client }: App, core: ChatCoreManager) {
-  const { hub } = client;
+function isForUser(message: MessageDBISAR, { client }: App, core: ChatCoreManager): boolean {
   const me = core.account.currentPubKey;
-  if (hub.isMessageInOpenChat(message))
+  if (client.hub.isMessageInOpenChat(message))
     return message.type === MessageType.system || message.sender !== me;
   if (!isNews(message, me)) return false;
-  const row = await hub.sessions?.getSessionModel(chatIdOf(message, me));
-  return !row || !kindOf(row).muterOf(row, core).value.mute; // the first line of a chat comes before its row
+  const chat = sessionOfMessage(message, undefined, me);
+  return !kindOf(chat).muterOf(chat, core).value.mute;
 }
 
 function describe(message: MessageDBISAR, { localized }: App, { account }: ChatCoreManager) {
