@@ -47,6 +47,8 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   otherPhone: 'text',
   /** The user's key package still has to be sent to the group. In a chat of two it also shows that the user has joined. */
   owesKeyPackage: 'truth',
+  /** The user's key package was sent to the group. In earlier versions, only whoever started a group sent theirs. */
+  hasSentKeyPackage: 'truth',
   /** The user wants to leave, and the relay doesn't know it yet. */
   isLeaving: 'truth',
   /** What the user has deleted for all members, and the relay doesn't know yet: an event each, in JSON. */

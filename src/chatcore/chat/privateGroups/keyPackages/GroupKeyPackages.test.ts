@@ -3,6 +3,7 @@ import { test } from '../../../../../tests/clients/clients.ts';
 import {
   add,
   areTogether,
+  haveSentKeys,
   join,
   keysOf,
   meet,
@@ -14,7 +15,9 @@ import {
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { MEMBERS_KEY_PACKAGES } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { Event } from '../../../../nostr/Event.ts';
-import type { GroupDBISAR } from '../GroupDBISAR.ts';
+import { remove, update } from '../../../common/database/recordType.ts';
+import { GroupDBISAR } from '../GroupDBISAR.ts';
+import { KeyPackageDBISAR } from './KeyPackageDBISAR.ts';
 
 const PATIENCE = 20_000;
 
@@ -54,6 +57,30 @@ test('members of a group write to each other alone', async ({ ann, bob, cid }) =
   for (const person of [bob, cid]) await join(person, group);
   await canWriteTo(bob, cid);
   await meetAlone(cid, bob);
+});
+
+test('members of a group from an earlier version can write to each other, too', async ({
+  ann,
+  bob,
+  cid,
+  peers,
+}) => {
+  const group = await foundGroup(ann, [bob, cid]);
+  for (const person of [bob, cid]) await join(person, group);
+  await haveSentKeys(group, ann, bob, cid);
+  await canWriteTo(bob, cid);
+  await canWriteTo(cid, bob);
+  for (const person of [bob, cid])
+    await person.core.circle.database.write(
+      remove(KeyPackageDBISAR, 'WHERE isFromGroup'),
+      update(GroupDBISAR, { hasSentKeyPackage: false }, ''),
+    );
+  for (const person of [bob, cid]) {
+    await person.restartApp();
+    await person.enterCircle(peers.relayUrl);
+  }
+  await canWriteTo(bob, cid);
+  await canWriteTo(cid, bob);
 });
 
 test('a member can be written to who has not joined the group yet', async ({ ann, bob, cid }) => {

@@ -202,9 +202,11 @@ export class GroupOutbox {
   private async sendKeyPackageEventToMLSGroup(privateGroupId: string): Promise<void> {
     const { circle, groupKeyPackages, records } = this.parts;
     const group = records.get(privateGroupId);
-    if (!group?.mlsGroupId || !group.owesKeyPackage) return;
+    if (!group?.mlsGroupId) return;
+    const { hasSentKeyPackage, isDirectMessage, owesKeyPackage } = group;
+    if (!owesKeyPackage && (isDirectMessage || hasSentKeyPackage)) return;
     // Whoever was added since the user's invitation can read only what is written after that change.
-    if (!group.isDirectMessage && !this.hasCaughtUp(group)) return;
+    if (!isDirectMessage && !this.hasCaughtUp(group)) return;
     for (const keyPackages of await groupKeyPackages.eventsFor(group)) {
       const { event } = await circle.engine.createMessageForGroup(group.mlsGroupId, keyPackages);
       const refusal = await this.publish(event).catch(() => {
@@ -214,7 +216,7 @@ export class GroupOutbox {
       if (refusal) return;
     }
     if (records.get(privateGroupId)?.epoch === group.epoch)
-      records.syncGroupToDB(privateGroupId, { owesKeyPackage: false });
+      records.syncGroupToDB(privateGroupId, { owesKeyPackage: false, hasSentKeyPackage: true });
   }
 
   /** Returns why the relay refuses the event, or nothing when the relay has it. Fails without an answer. */
