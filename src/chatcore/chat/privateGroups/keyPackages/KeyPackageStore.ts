@@ -4,10 +4,12 @@ import type { Write } from '../../../../platform/SqlStore.ts';
 import { ValueNotifier } from '../../../../platform/ValueNotifier.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { Records } from '../../../common/database/Records.ts';
-import { put, remove, update } from '../../../common/database/recordType.ts';
+import { put, recordType, remove, update } from '../../../common/database/recordType.ts';
 import { KeyPackageDBISAR, KeyPackageType } from './KeyPackageDBISAR.ts';
 import { KeyPackageError } from './KeyPackageError.ts';
 
+/** Reads only whose they are: whoever is in a large group has hundreds of kilobytes of key packages. */
+const Owner = recordType(KeyPackageDBISAR.name, 'ownerPubkey', { ownerPubkey: 'text' });
 const NEWEST_FIRST = 'ORDER BY createTime DESC, id DESC';
 /** Of one person. They have one for each of their phones, and a program could publish thousands. */
 const MOST_SIGNED = 10;
@@ -67,8 +69,12 @@ export class KeyPackageStore {
 
   /** Returns the people who can be invited without asking a relay. */
   async getAllUsersWithLocalKeyPackages(): Promise<string[]> {
-    const usable = await this.usable(await this.find('ORDER BY id'));
-    return [...new Set(usable.map(({ ownerPubkey }) => ownerPubkey))];
+    const { database, signer } = this.circle;
+    const own = await this.getAvailableLocalKeyPackages(signer.publicKey);
+    const found = await database.find(Owner, 'ORDER BY id');
+    const owners = new Set(found.map(({ ownerPubkey }) => ownerPubkey));
+    if (!own.length) owners.delete(signer.publicKey);
+    return [...owners];
   }
 
   /**
