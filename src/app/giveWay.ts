@@ -1,3 +1,4 @@
+import { serviceWorkers } from '../platform/browser/serviceWorkers.ts';
 import { isHidden, whenSeenAgain } from '../platform/whenHidden.ts';
 import type { MediaTurn } from '../vl_common/media/MediaTurn.ts';
 
@@ -6,14 +7,14 @@ const HAS_GIVEN_WAY = '?hasGivenWay';
 
 /** Starts this tab anew, with the databases if another tab can give way. */
 export function goOnHere(): void {
-  const { controller } = navigator.serviceWorker;
+  const controller = serviceWorkers?.controller;
   if (controller) controller.postMessage('goOnHere');
   else location.reload();
 }
 
 /** Lets people go on in another tab, unless they see this one, or have a call here. */
 export function giveWay({ isCallOn }: MediaTurn): void {
-  navigator.serviceWorker.addEventListener('message', ({ data, ports: [answer] }) => {
+  serviceWorkers?.addEventListener('message', ({ data, ports: [answer] }) => {
     if (data === 'isNeeded') answer?.postMessage(!isHidden() || isCallOn.value);
   });
 }

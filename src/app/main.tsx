@@ -2,6 +2,7 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { Operator } from '../chatcore/common/config/Operator.ts';
 import { checkBrowser } from '../platform/browser/checkBrowser.ts';
+import { serviceWorkers } from '../platform/browser/serviceWorkers.ts';
 import { loadPart } from '../platform/loadPart.ts';
 import { inTime } from '../platform/threads/inTime.ts';
 import { throughGaps } from '../platform/throughGaps.ts';
@@ -39,7 +40,7 @@ if (client.login.remembersAccount) {
 }
 // A browser that was killed may have forgotten that somebody is signed in, so the app looks for the account. People who
 // open it for the first time don't wait for that: they have no service worker yet.
-const isUnsure = !client.login.remembersAccount && navigator.serviceWorker.controller !== null;
+const isUnsure = !client.login.remembersAccount && Boolean(serviceWorkers?.controller);
 /** In milliseconds. Without a network a part of the app may be missing for that: the login looks for the account again. */
 const PATIENCE = 2000;
 

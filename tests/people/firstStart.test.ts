@@ -40,6 +40,15 @@ test('somebody new gets in on an iPhone, which never says that it is idle', asyn
   await signUp(page, 'Fay');
 });
 
+test('somebody new gets in where another app on an iPhone shows the page, without a service worker', async ({
+  person,
+}) => {
+  const page = await person();
+  await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'));
+  await page.reload();
+  await signUp(page, 'Ida');
+});
+
 test.for([
   ['an older browser', "Reflect.deleteProperty(AbortSignal, 'any')", /browser is too old/],
   [

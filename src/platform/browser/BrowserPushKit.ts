@@ -1,4 +1,5 @@
 import type { LocalNotice, LocalPushKit } from '../LocalPushKit.ts';
+import { serviceWorkers } from './serviceWorkers.ts';
 
 const ICON = '/app-icon-192.png';
 
@@ -8,7 +9,7 @@ export class BrowserPushKit implements LocalPushKit {
   private tapped = (_thread: string) => false;
 
   constructor() {
-    navigator.serviceWorker.addEventListener('message', ({ data, ports: [answer] }) => {
+    serviceWorkers?.addEventListener('message', ({ data, ports: [answer] }) => {
       const thread: unknown = data?.tappedThread;
       if (typeof thread === 'string') answer?.postMessage(this.tapped(thread));
     });
@@ -24,7 +25,7 @@ export class BrowserPushKit implements LocalPushKit {
 
   async showInstant({ thread, title, body }: LocalNotice): Promise<void> {
     const options = { body, tag: thread, renotify: true, icon: ICON };
-    const registration = await navigator.serviceWorker.getRegistration();
+    const registration = await serviceWorkers?.getRegistration();
     if (registration?.active) return registration.showNotification(title, options);
     const notice = new Notification(title, options);
     this.ofPage.set(thread, notice);
@@ -52,7 +53,7 @@ export class BrowserPushKit implements LocalPushKit {
   }
 
   private async close(which?: GetNotificationOptions): Promise<void> {
-    const registration = await navigator.serviceWorker.getRegistration();
+    const registration = await serviceWorkers?.getRegistration();
     for (const notice of (await registration?.getNotifications(which)) ?? []) notice.close();
   }
 }
