@@ -31,6 +31,7 @@ export function playFilm(
   async function open(how: (films: Films) => Promise<ServedFile>): Promise<void> {
     try {
       const films = await files.films();
+      if (signal.aborted) return;
       stopChecking();
       stopChecking = films.falseOnes.subscribe(() => {
         if (!films.falseOnes.value.has(source.url)) return;
