@@ -51,8 +51,8 @@ export class AccountProfile {
   }
 
   /**
-   * Keeps the profiles of these people up to date. Call the returned function when `people` may have changed. Of two feeds
-   * the second one needs a name.
+   * Keeps the profiles of these people up to date. Call the returned function when `people` may have changed. Each caller
+   * but one has a `name` of its own.
    */
   follow(people: () => string[], name?: string): () => void {
     const sources = () => people().slice(-MOST_ASKED);

@@ -1,9 +1,9 @@
 import { useSyncExternalStore } from 'react';
 import { whenSeenAgain } from '../../platform/whenHidden.ts';
 
-/** Returns today's date. The component is drawn again for people who return on another day: "18:00" was yesterday. */
-export function useToday(): string {
-  return useSyncExternalStore(whenBack, today);
+/** For what is drawn by today's date: it is drawn again when people return on another day, and "18:00" was yesterday. */
+export function useToday(): void {
+  useSyncExternalStore(whenBack, today);
 }
 
 /** On a laptop that was locked overnight, the page was never hidden. */

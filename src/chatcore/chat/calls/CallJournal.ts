@@ -30,7 +30,10 @@ interface FollowedCall extends HandledEvents {
 export class CallJournal {
   /** In milliseconds, by a clock that nobody can set. */
   private readonly connectedSince = new Map<string, number>();
-  /** In milliseconds: how long the calls were that are over. */
+  /**
+   * In milliseconds: how long the calls were that are over. When both hang up at once, the other one's time may come while
+   * the call's line is on its way.
+   */
   private readonly durations = new Map<string, number>();
   /** The lines that the screens have heard of. */
   private readonly told = new Set<string>();
@@ -108,15 +111,17 @@ export class CallJournal {
     }
     const { durations } = this;
     if (duration) durations.set(offerId, Math.min(duration, durations.get(offerId) ?? duration));
-    // When both hang up at once, the other one's time may come while this line is on its way.
     const time = await this.timeOf(signals);
-    const { decryptContent, ...others } = this.newLine(next, time, durations.get(offerId));
-    const ended = { ...others, ...line, decryptContent };
-    const forget = remove(CallMessage, IS_THIS, [offerId]);
-    if (!line && !this.messages.hasRoomFor(ended))
-      return { isNew: false, writes: [forget], tell: () => {} };
+    return { isNew: false, ...this.end(this.newLine(next, time, durations.get(offerId)), line) };
+  }
+
+  /** Puts a line into the chat in the place of the call. If there is one already, only what it says changes. */
+  private end(newLine: MessageDBISAR, line?: MessageDBISAR): HandledEvents {
+    const { decryptContent, messageId } = newLine;
+    const ended = { ...newLine, ...line, decryptContent };
+    const forget = remove(CallMessage, IS_THIS, [messageId]);
+    if (!line && !this.messages.hasRoomFor(ended)) return { writes: [forget], tell: () => {} };
     return {
-      isNew: false,
       writes: [put(MessageDBISAR, ended), forget],
       tell: () => this.tell(ended, line !== undefined),
     };

@@ -34,7 +34,7 @@ export class Authentication {
 
   /** Called when the relay refuses something until it knows the user. If signing fails, the next refusal repeats it. */
   async authenticate(): Promise<void> {
-    if (this.state === 'sent' && performance.now() - this.sentAt > LONGEST_WAIT) this.repeat();
+    if (this.state === 'sent' && performance.now() - this.sentAt > LONGEST_WAIT) this.sendFrame();
     if (this.state === 'signing' || this.state === 'sent') return;
     this.isWanted = true;
     const { challenge } = this;
@@ -49,7 +49,7 @@ export class Authentication {
       this.eventId = event.id;
       this.state = 'sent';
       this.frame = frames.auth(event);
-      this.repeat();
+      this.sendFrame();
     } catch (error) {
       this.state = 'anonymous';
       this.isWanted = false;
@@ -71,9 +71,7 @@ export class Authentication {
 
   /** Called after the relay has dropped frames. */
   repeat(): void {
-    if (this.state !== 'sent') return;
-    this.sentAt = performance.now();
-    this.send(this.frame);
+    if (this.state === 'sent') this.sendFrame();
   }
 
   /** Called with a notice: some relays answer so if they can't find out who anybody is. */
@@ -87,5 +85,10 @@ export class Authentication {
   /** Called when the socket is lost: an event that is still being signed must not be sent on the next one. */
   end(): void {
     this.send = () => {};
+  }
+
+  private sendFrame(): void {
+    this.sentAt = performance.now();
+    this.send(this.frame);
   }
 }
