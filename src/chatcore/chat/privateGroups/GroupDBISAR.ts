@@ -49,6 +49,8 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   owesKeyPackage: 'truth',
   /** The user's key package was sent to the group. In earlier versions, only whoever started a group sent theirs. */
   hasSentKeyPackage: 'truth',
+  /** The user has read that their last change of the group goes later. */
+  hasLateChange: 'truth',
   /** The user wants to leave, and the relay doesn't know it yet. */
   isLeaving: 'truth',
   /** What the user has deleted for all members, and the relay doesn't know yet: an event each, in JSON. */

@@ -347,6 +347,27 @@ describe('on a relay that answers after seven seconds', () => {
   });
 });
 
+test('whoever changes a group without a network learns that the relay has refused it later', async ({
+  ann,
+  bob,
+  relay,
+}) => {
+  await ann.enterCircle(relay.url);
+  const group = await startGroup(ann, [bob]);
+  relay.goAway();
+  await expect(rename(ann, group, 'Picnic')).rejects.toMatchObject({ name: 'LateChangeError' });
+  relay.toRelay = (frame, answer) => {
+    if (!isGroupEvent(frame)) return frame;
+    answer('OK', frame[1].id, false, 'blocked: not you');
+    return undefined;
+  };
+  relay.comeBack();
+  const isTold = async () =>
+    (await noticesIn(ann, group)).filter(({ kind }) => kind === 'notChanged').length === 1;
+  await vi.waitUntil(isTold, 10_000);
+  await isNamed(ann, group, 'Trip');
+});
+
 test.for([
   ['leaves', ({ core }: Person, chat: GroupDBISAR) => core.groups.leaveGroup(chat.privateGroupId)],
   [

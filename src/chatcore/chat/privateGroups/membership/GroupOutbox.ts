@@ -91,7 +91,6 @@ export class GroupOutbox {
    * invitations do. Behind another change that has no answer, this one fails and is not made.
    */
   async change(privateGroupId: string, prepare: () => Promise<unknown>): Promise<RefusedWelcome[]> {
-    const { engine, work } = this.parts.circle;
     const busy = new Failure('BusyGroupError', 'The last change of this group has no answer yet');
     let hasBegun = false;
     let isTooLate = false;
@@ -100,15 +99,16 @@ export class GroupOutbox {
       hasBegun = true;
       await prepare();
     });
-    const refused = await inTime(work.track(changing), LONGEST_CHANGE);
-    if (refused) return refused;
+    try {
+      const refused = await inTime(this.parts.circle.work.track(changing), LONGEST_CHANGE);
+      if (refused) return refused;
+    } catch (error) {
+      if (isLateChange(error)) this.noteLate(privateGroupId);
+      throw error;
+    }
     isTooLate = true;
     if (!hasBegun) throw busy;
-    work.start('Changing a group', this.followLate(privateGroupId, changing));
-    const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
-    const { commit } = mlsGroupId ? await engine.getUnsent(mlsGroupId) : {};
-    if (commit) throw lateChange();
-    return []; // only invitations are still on their way
+    return this.goOnLater(privateGroupId, changing);
   }
 
   /**
@@ -143,6 +143,28 @@ export class GroupOutbox {
     if (!(await inTime(catchingUp, patience))) throw lateChange();
   }
 
+  /** Lets a change go on by itself. Fails with `lateChange`, unless only invitations are still on their way. */
+  private async goOnLater(
+    privateGroupId: string,
+    changing: Promise<RefusedWelcome[]>,
+  ): Promise<RefusedWelcome[]> {
+    const { engine, work } = this.parts.circle;
+    this.noteLate(privateGroupId);
+    const following = this.follow(privateGroupId, changing);
+    const finishing = following.then(() => this.sendKeyPackages(privateGroupId));
+    work.start('Changing a group', finishing);
+    const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
+    const { commit } = mlsGroupId ? await engine.getUnsent(mlsGroupId) : {};
+    if (commit) throw lateChange();
+    return [];
+  }
+
+  private noteLate(privateGroupId: string): void {
+    const { records } = this.parts;
+    const isThere = records.checkInMyGroupList(privateGroupId); // the user may have deleted the group meanwhile
+    if (isThere) records.syncGroupToDB(privateGroupId, { hasLateChange: true });
+  }
+
   private changeInTurn(
     privateGroupId: string,
     prepare: () => Promise<unknown>,
@@ -153,19 +175,20 @@ export class GroupOutbox {
     });
   }
 
-  /** People have read that their change goes later. If the relay refuses it then, the chat says so. */
-  private async followLate(
-    privateGroupId: string,
-    changing: Promise<RefusedWelcome[]>,
-  ): Promise<void> {
+  /** For a change that nobody waits for. If the user has read that it goes later, the chat says when it is refused. */
+  private async follow(privateGroupId: string, changing: Promise<RefusedWelcome[]>): Promise<void> {
+    const { circle, records } = this.parts;
+    let isRefused = false;
     try {
       await this.takeOut(privateGroupId, await changing);
-      await this.sendKeyPackages(privateGroupId);
     } catch (error) {
-      if (isLateChange(error) || this.parts.circle.work.signal.aborted) return;
-      this.journal.addNotice(privateGroupId, { kind: 'notChanged' });
-      throw error;
+      this.report(error);
+      if (isLateChange(error) || circle.work.signal.aborted) return;
+      isRefused = true;
     }
+    if (!records.get(privateGroupId)?.hasLateChange) return;
+    records.syncGroupToDB(privateGroupId, { hasLateChange: false });
+    if (isRefused) this.journal.addNotice(privateGroupId, { kind: 'notChanged' });
   }
 
   private changeSoon(privateGroupIds: string[], prepare: Preparation): void {
@@ -184,8 +207,7 @@ export class GroupOutbox {
     const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
     if (!mlsGroupId) return;
     const changing = this.changeInTurn(privateGroupId, () => prepare(mlsGroupId));
-    const refused = await changing.catch(this.report);
-    if (refused) await this.takeOut(privateGroupId, refused);
+    await this.follow(privateGroupId, changing);
   }
 
   private readonly report = (error: unknown): void => {
