@@ -10,15 +10,16 @@ export async function countScans(picture: Blob): Promise<number> {
   const beginning = new Uint8Array(await picture.slice(0, 2).arrayBuffer());
   if (beginning[0] !== 0xff || beginning[1] !== 0xd8) return 0;
   const bytes = new Uint8Array(await picture.arrayBuffer());
+  const byteAt = (position: number) => bytes[position] ?? 0;
   let scans = 0;
-  let position = 2;
-  while (true) {
-    const start = bytes.indexOf(0xff, position);
-    const [, mark = END, high = 0, low = 0] = start < 0 ? [] : bytes.subarray(start, start + 4);
-    if (mark === END) return scans;
+  let start = bytes.indexOf(0xff, 2);
+  while (start >= 0 && byteAt(start + 1) !== END) {
+    const mark = byteAt(start + 1);
     if (mark === SCAN) scans++;
-    position = start + (isPartOfPicture(mark) ? 1 : 2 + high * 256 + low);
+    const length = byteAt(start + 2) * 256 + byteAt(start + 3);
+    start = bytes.indexOf(0xff, start + (isPartOfPicture(mark) ? 1 : 2 + length));
   }
+  return scans;
 }
 
 /** Whether the mark stands among the pixels. All others begin with their length. */
