@@ -42,8 +42,10 @@ export function FindPeoplePage({ wanted }: { wanted: keyof typeof texts }) {
   const input = useNotifier(input$).trim();
   const { title, notice } = texts[wanted];
 
-  async function follow(words: string) {
-    const isInvitation = InviteLink.isOne(words, app.client.needs.operator.webOrigin);
+  async function follow(typed: string) {
+    const { webOrigin } = app.client.needs.operator;
+    const words = InviteLink.findIn(typed, webOrigin);
+    const isInvitation = InviteLink.isOne(words, webOrigin);
     const complaint = text(
       isInvitation ? 'vl_common.failed_to_process_invite_link' : texts[wanted].complaint,
     );

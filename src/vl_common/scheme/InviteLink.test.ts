@@ -43,3 +43,12 @@ test.each([
   const link = isInvitation ? { type: 'circle', code: 'x', relay } : undefined;
   expect(InviteLink.read(text, ORIGIN)).toEqual(link);
 });
+
+test.each([
+  [(link: string) => `Join us: ${link}. See you on Monday!`],
+  [(link: string) => `\n${link}\n\nSent from my phone`],
+])('the link is found in a message that was copied whole', (message) => {
+  const link = InviteLink.write(ORIGIN, { type: 'circle', code: 'x', relay });
+  expect(InviteLink.findIn(message(link), ORIGIN)).toBe(link);
+  expect(InviteLink.findIn('npub1abc', ORIGIN)).toBe('npub1abc');
+});

@@ -31,6 +31,12 @@ export const InviteLink = {
     return urlOf(text, origin) !== undefined;
   },
 
+  /** Returns the invitation among the words of a message that people have copied whole, or else the text as it is. */
+  findIn(text: string, origin: string): string {
+    const words = text.split(/\s+/).map((word) => word.replace(/[.,!?)]+$/, ''));
+    return words.find((word) => InviteLink.isOne(word, origin)) ?? text;
+  },
+
   /** Returns nothing when the link lacks the relay, or what it invites to. */
   read(text: string, origin: string): InviteLink | undefined {
     const query = urlOf(text, origin)?.searchParams;
