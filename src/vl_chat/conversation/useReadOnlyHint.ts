@@ -21,6 +21,7 @@ const texts: Record<ReadOnlyReason, string> = {
 export function useReadOnlyHint(chat: ChatGeneralHandler): ChatHintParam | undefined {
   const { author, core, session } = chat;
   const text = useText();
+  useNotifier(core.circleConfig.current); // whether they have lost the circle
   useNotifier(author.profileRecord); // whom they have blocked, and which groups they have joined
   const reason = useSyncExternalStore(core.groups.lastChanged.subscribe, () =>
     whyReadOnly(session, core),

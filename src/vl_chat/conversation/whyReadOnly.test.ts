@@ -18,6 +18,9 @@ test('people write where they have joined, and to nobody whom they have blocked'
   expect(why(ann, two)).toBe('blocked');
   await ann.core.account.blockList.removeBlockList([bob.signer.publicKey]);
   expect(why(ann, two)).toBeUndefined();
+  ann.core.circleConfig.saveConfig({ isKeptAfterLoss: true });
+  expect(why(ann, two)).toBe('always');
+  ann.core.circleConfig.saveConfig({ isKeptAfterLoss: false });
   await ann.core.groups.leaveGroup(two.privateGroupId, 'Bye');
   expect(why(ann, two)).toBe('notMember');
 });

@@ -12,9 +12,9 @@ export function whyReadOnly(
   session: ChatSessionModelISAR,
   core: ChatCoreManager,
 ): ReadOnlyReason | undefined {
-  const { account, circle, groups, mesh } = core;
+  const { account, circle, circleConfig, groups, mesh } = core;
   const key = keyOfSession(session);
-  if (isReadOnly(session, core)) return 'always';
+  if (isReadOnly(session, core) || circleConfig.current.value.isKeptAfterLoss) return 'always';
   if (!circle.hasRelay && !mesh) return 'meshIsMissing';
   if (circle.hasRelay && 'groupId' in key) {
     const group = groups.groups.get(key.groupId)?.value;

@@ -174,7 +174,12 @@ export class LoginManager {
     return {
       relayConnectCallBack: (isConnected) => observers.tell('onCircleConnected', isConnected),
       tenantInfoCallBack: ({ name }) => {
-        this.whileIn(circle, () => circleService.takeRemoteName(circle.relayUrl, name));
+        this.whileIn(circle, async () => {
+          // The service answers members only: whoever was removed is back.
+          const config = this.state.value.core?.circleConfig;
+          if (config?.current.value.isKeptAfterLoss) config.saveConfig({ isKeptAfterLoss: false });
+          await circleService.takeRemoteName(circle.relayUrl, name);
+        });
       },
       circleLostCallBack: (reason) => {
         this.whileIn(circle, async (lost) => observers.tell('onCircleLost', lost, reason));

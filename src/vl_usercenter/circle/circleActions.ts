@@ -27,10 +27,10 @@ export async function renameCircle(app: VLApp, { id, name }: Circle): Promise<vo
   });
 }
 
-/** Asks the user, then removes a member from a hosted circle. */
+/** Asks the user, then removes a member from a hosted circle, and from the groups there that the user may change. */
 export async function removeMember(
   { localized, overlays }: VLApp,
-  { circleMembers, tenant }: ChatCoreManager,
+  { circleMembers, groups, tenant }: ChatCoreManager,
   user: UserDBISAR,
 ): Promise<void> {
   const { text } = localized;
@@ -42,7 +42,12 @@ export async function removeMember(
   });
   if (!isSure) return;
   try {
-    await VLLoading.during(overlays, () => circleMembers.removeMember(user.pubKey));
+    await VLLoading.during(overlays, async () => {
+      await circleMembers.listMembers(); // fails without the relay, before anything is changed
+      // The circle takes messages to groups from everybody. As long as they are in it, they learn that they are out.
+      await groups.removeFromAll(user.pubKey);
+      await circleMembers.removeMember(user.pubKey);
+    });
   } finally {
     tenant.makeSure(); // also after a failure: perhaps only the answer was lost
   }

@@ -16,7 +16,7 @@ import { GroupJournal } from './conversation/GroupJournal.ts';
 import { adminsFirst, adminsOf, type GroupDBISAR } from './GroupDBISAR.ts';
 import type { GroupEventHandler, GroupParts, GroupsCallBacks } from './GroupParts.ts';
 import { GroupRecords } from './GroupRecords.ts';
-import { GroupRole } from './GroupRole.ts';
+import { GroupRole, mayChangeGroup } from './GroupRole.ts';
 import { GroupKeyPackages } from './keyPackages/GroupKeyPackages.ts';
 import { InviteLinks } from './keyPackages/InviteLinks.ts';
 import { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
@@ -224,6 +224,26 @@ export class Groups {
       return this.track(this.mlsGroups.removeMembersFromMLSGroup(group, members));
     const others = group.members.filter((member) => !members.includes(member));
     return this.older.createPrivateGroup(others, group.name);
+  }
+
+  /**
+   * Removes somebody from every group that the user may change, but from no chat of two. Where that is not possible now,
+   * they are still among the members.
+   */
+  async removeFromAll(member: string): Promise<void> {
+    const theirs = [...this.myGroups.values()].filter(
+      ({ value: group }) =>
+        group.isMLSGroup &&
+        !group.isDirectMessage &&
+        group.members.includes(member) &&
+        mayChangeGroup(this.roleIn(group)),
+    );
+    const removals = theirs.map(({ value }) =>
+      this.removeMembersFromPrivateGroup(value.privateGroupId, [member]).catch((error) =>
+        console.error('Somebody is still in a group:', error),
+      ),
+    );
+    await Promise.all(removals);
   }
 
   /** Renames the group for all members. An older group has the new name on this device only. */

@@ -154,6 +154,10 @@ test('somebody who has to leave a hosted circle learns of it, and keeps its chat
   await bob.restartApp();
   expect(await readAll(bob)).toEqual(['Keep this']);
 
+  bob.core.circleConfig.saveConfig({ isKeptAfterLoss: true });
+  await bob.acceptInvitation(invitationCode);
+  await expect.poll(() => bob.core.circleConfig.current.value.isKeptAfterLoss).toBe(false);
+
   const { login } = bob.client;
   expect(await login.removeCircleFromDevice(login.currentCircle?.id ?? '')).toBe(true);
   expect(namesOf(bob)).toEqual(['127.0.0.1']);

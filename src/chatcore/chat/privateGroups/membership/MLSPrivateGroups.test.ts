@@ -10,6 +10,7 @@ import {
   noticesIn,
   readsIn,
   say,
+  sees,
   startChat,
   startGroup,
 } from '../../../../../tests/clients/groups.ts';
@@ -116,3 +117,19 @@ async function meetCrowd({ core }: Person, count: number): Promise<string[]> {
   }
   return crowd.map(({ publicKey }) => publicKey);
 }
+
+test('somebody is removed from all groups that the user may change, and their chat of two stays', async ({
+  ann,
+  bob,
+  cid,
+}) => {
+  const [chat, trip, choir] = [
+    await startGroup(ann, [bob]),
+    await startGroup(ann, [bob, cid]),
+    await startGroup(cid, [ann, bob]),
+  ];
+  await ann.core.groups.removeFromAll(bob.signer.publicKey);
+  await sees(cid, trip, [ann, cid]);
+  await sees(ann, chat, [ann, bob]);
+  await sees(ann, choir, [ann, bob, cid]);
+});
