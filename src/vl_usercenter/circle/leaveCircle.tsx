@@ -41,7 +41,11 @@ export async function leaveCircle(
   });
   if (!isSure) return;
   const removeHere = () =>
-    VLLoading.during(overlays, () => client.login.removeCircleFromDevice(id));
+    VLLoading.during(overlays, async () => {
+      // The others would go on writing for them in groups, and could not add them again later.
+      await core.groups.leaveAll();
+      return client.login.removeCircleFromDevice(id);
+    });
   let isGone: boolean;
   try {
     isGone =

@@ -231,19 +231,12 @@ export class Groups {
    * they are still among the members.
    */
   async removeFromAll(member: string): Promise<void> {
-    const theirs = [...this.myGroups.values()].filter(
-      ({ value: group }) =>
-        group.isMLSGroup &&
-        !group.isDirectMessage &&
-        group.members.includes(member) &&
-        mayChangeGroup(this.roleIn(group)),
+    const theirs = this.groupsOfSeveral().filter(
+      (group) => group.members.includes(member) && mayChangeGroup(this.roleIn(group)),
     );
-    const removals = theirs.map(({ value }) =>
-      this.removeMembersFromPrivateGroup(value.privateGroupId, [member]).catch((error) =>
-        console.error('Somebody is still in a group:', error),
-      ),
+    await changeAll(theirs, ({ privateGroupId }) =>
+      this.removeMembersFromPrivateGroup(privateGroupId, [member]),
     );
-    await Promise.all(removals);
   }
 
   /** Renames the group for all members. An older group has the new name on this device only. */
@@ -289,12 +282,28 @@ export class Groups {
     return this.track(leaving);
   }
 
+  /**
+   * Leaves every group that goes on without the user, but no chat of two. Where no relay answers soon, the others still see
+   * them there.
+   */
+  async leaveAll(): Promise<void> {
+    const goOn: GroupRole[] = [GroupRole.member, GroupRole.admin];
+    const left = this.groupsOfSeveral().filter((group) => goOn.includes(this.roleIn(group)));
+    await changeAll(left, ({ privateGroupId }) => this.leaveGroup(privateGroupId));
+  }
+
   muteGroup(privateGroupId: string): void {
     this.setMute(privateGroupId, true);
   }
 
   unMuteGroup(privateGroupId: string): void {
     this.setMute(privateGroupId, false);
+  }
+
+  private groupsOfSeveral(): GroupDBISAR[] {
+    return [...this.myGroups.values()]
+      .map(({ value }) => value)
+      .filter(({ isDirectMessage, isMLSGroup }) => isMLSGroup && !isDirectMessage);
   }
 
   private getMine(privateGroupId: string): GroupDBISAR {
@@ -314,4 +323,12 @@ export class Groups {
   private track<Result>(task: Promise<Result>): Promise<Result> {
     return this.parts.circle.work.track(task);
   }
+}
+
+/** Changes the groups at once. Where that fails, the others are changed all the same. */
+async function changeAll(
+  groups: GroupDBISAR[],
+  change: (group: GroupDBISAR) => Promise<unknown>,
+): Promise<void> {
+  await Promise.all(groups.map((group) => change(group).catch(console.error)));
 }
