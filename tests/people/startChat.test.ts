@@ -12,7 +12,7 @@ import {
   write,
 } from './chatting.ts';
 import { holdBeforeCamera } from './holdBeforeCamera.ts';
-import { button, expect, test } from './people.ts';
+import { button, expect, tap, test } from './people.ts';
 import { enterByLink, signUp } from './signUp.ts';
 
 test('a copied link leads two people into a chat', async ({ person }) => {
@@ -45,6 +45,23 @@ test('a copied link leads two people into a chat', async ({ person }) => {
   await expectConversation(bob, '1: Hello Bob');
   await write(bob, '2: Hello Ann');
   await expectConversation(ann, '1: Hello Bob', '2: Hello Ann');
+});
+
+test('whoever begins with a group is led to a link that they can send', async ({ person }) => {
+  const ann = await person();
+  await signUp(ann, 'Ann');
+  await tap(ann, 'New message', 'New group', 'Invite friends');
+  const shared = ann.evaluate(
+    () =>
+      new Promise<ShareData>((share) =>
+        Object.assign(navigator, {
+          canShare: () => true,
+          share: async (data: ShareData) => share(data),
+        }),
+      ),
+  );
+  await tap(ann, 'Share');
+  expect((await shared).text).toContain('/sovna/invite?');
 });
 
 test('a code on one phone leads the other one, which sees it, into a chat', async ({ person }) => {

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
+import { KnButton } from '../component/button/KnButton.tsx';
 import { KnSearch } from '../component/input/KnSearch.tsx';
 import { LoseFocusWrap } from '../component/input/LoseFocusWrap.tsx';
 import { KnDescription } from '../component/KnDescription.tsx';
@@ -13,13 +14,14 @@ import { Adapt } from '../utils/Adapt.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
 import { useLocalized, useText } from '../utils/useText.ts';
-import { useCore } from '../VLApp.ts';
+import { useApp, useCore } from '../VLApp.ts';
 import { EmptyList } from '../widgets/EmptyList.tsx';
 import { FoundPeople } from '../widgets/FoundPeople.tsx';
 import { peopleSections } from '../widgets/peopleSections.tsx';
 import { UserRow } from '../widgets/UserRow.tsx';
 import { VLUserAvatar } from '../widgets/VLUserAvatar.tsx';
 import styles from './KnMultiUserSelector.module.css';
+import { useOneAtATime } from './useOneAtATime.ts';
 
 interface KnMultiUserSelectorProps {
   title: string;
@@ -69,7 +71,7 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
 
   const isNobodyThere = isFilled && !users.length;
   const everybody = isNobodyThere ? (
-    <EmptyList icon="icon_new_group">
+    <EmptyList icon="icon_new_group" action={!areSomeWaiting && <InviteButton />}>
       {text(areSomeWaiting ? 'vl_chat.join_before_adding' : 'vl_chat.no_contacts_added')}
     </EmptyList>
   ) : (
@@ -106,6 +108,21 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
         {query ? <FoundPeople list={list} toRow={toRow} /> : everybody}
       </KnScaffold>
     </LoseFocusWrap>
+  );
+}
+
+/** Is there where people come by invitation only. */
+function InviteButton() {
+  const text = useText();
+  const { modules } = useApp();
+  const { circle } = useCore();
+  const [, during] = useOneAtATime();
+  const showCode = modules.module('vl_usercenter')?.QRCodeDisplayPage;
+  if (circle.isHosted || !circle.hasRelay || !showCode) return null;
+  return (
+    <KnButton.text onTap={() => during(() => showCode())}>
+      {text('vl_usercenter.invite')}
+    </KnButton.text>
   );
 }
 

@@ -39,7 +39,10 @@ export async function showLink(app: VLApp, link: string): Promise<void> {
   if (choice === 'share') await share({ text: link, title: text('vl_usercenter.invite_to_chat') });
 }
 
-/** Hands the picture of a QR code to another app. Where the system cannot do so, the picture is saved. */
+/**
+ * Hands the picture of a QR code to another app, with its link: nobody can scan what is on their own screen. Where the
+ * system cannot do so, the picture is saved.
+ */
 export async function shareCode(
   { localized }: VLApp,
   link: string,
@@ -50,7 +53,7 @@ export async function shareCode(
   const name = 'invitation.png';
   const files = [new File([png], name, { type: 'image/png' })];
   if (!navigator.canShare?.({ files })) return saveFile(png, name);
-  await share({ files, title: localized.text('vl_usercenter.invite_to_chat') });
+  await share({ files, text: link, title: localized.text('vl_usercenter.invite_to_chat') });
 }
 
 async function share(data: ShareData): Promise<void> {
