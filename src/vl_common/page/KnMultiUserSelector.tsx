@@ -1,5 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import type { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { Localized } from '../../vl_localizable/Localized.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { KnButton } from '../component/button/KnButton.tsx';
 import { KnSearch } from '../component/input/KnSearch.tsx';
@@ -10,10 +12,12 @@ import { KnSectionListView } from '../component/list/KnSectionListView.tsx';
 import { KnAppBar } from '../component/page/KnAppBar.tsx';
 import { KnScaffold } from '../component/page/KnScaffold.tsx';
 import { type User, UserList } from '../search/UserList.ts';
+import { listedName } from '../search/userSections.ts';
 import { Adapt } from '../utils/Adapt.ts';
 import { getUserShowName } from '../utils/getUserShowName.ts';
 import { useNotifier } from '../utils/useNotifier.ts';
 import { useLocalized, useText } from '../utils/useText.ts';
+import { VLDateUtils } from '../utils/VLDateUtils.ts';
 import { useApp, useCore } from '../VLApp.ts';
 import { EmptyList } from '../widgets/EmptyList.tsx';
 import { FoundPeople } from '../widgets/FoundPeople.tsx';
@@ -37,7 +41,8 @@ interface KnMultiUserSelectorProps {
 export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
   const { title, actions, selected$, fill } = props;
   const text = useText();
-  const locale = useLocalized().localeNotifier.value;
+  const localized = useLocalized();
+  const locale = localized.localeNotifier.value;
   const core = useCore();
   const [list] = useState(() => new UserList(core));
   const users = useNotifier(list.users);
@@ -60,9 +65,11 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
       : [...selected, user];
   }
 
+  const shared = sharedNames(users);
   const toRow = (user: User) => (
     <UserRow
       user={user}
+      note={shared.has(listedName(user.value)) ? lastHeard(user, core, localized) : undefined}
       trailing={<Mark isSelected={selected.includes(user)} />}
       isSelected={selected.includes(user)}
       onTap={() => toggle(user)}
@@ -109,6 +116,27 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
       </KnScaffold>
     </LoseFocusWrap>
   );
+}
+
+/** Returns the names that several of these people have. */
+function sharedNames(users: readonly User[]): Set<string> {
+  const names = new Set<string>();
+  const shared = new Set<string>();
+  for (const { value } of users) {
+    const name = listedName(value);
+    (names.has(name) ? shared : names).add(name);
+  }
+  return shared;
+}
+
+/**
+ * Returns when somebody last wrote to the user alone. Whoever has lost their key comes back as somebody new with the same
+ * name, and nobody reads what is written to the old one.
+ */
+function lastHeard({ value }: User, { groups }: ChatCoreManager, localized: Localized) {
+  const chats = groups.chatsOfTwo.joinedWith(value.pubKey);
+  const time = Math.max(0, ...chats.map(({ heardTime }) => heardTime));
+  return time ? VLDateUtils.convertTimeFormatString2(time, localized) : undefined;
 }
 
 /** Is there where people come by invitation only. */

@@ -67,11 +67,11 @@ export class KeyPackageStore {
     return this.usable(found.filter((record) => !inviter || isFreeFor(record, inviter)));
   }
 
-  /** Returns the people who can be invited without asking a relay. */
+  /** Returns the people who can be invited without asking a relay, those known last first. */
   async getAllUsersWithLocalKeyPackages(): Promise<string[]> {
     const { database, signer } = this.circle;
     const own = await this.getAvailableLocalKeyPackages(signer.publicKey);
-    const found = await database.find(Owner, 'ORDER BY id');
+    const found = await database.find(Owner, 'ORDER BY id DESC');
     const owners = new Set(found.map(({ ownerPubkey }) => ownerPubkey));
     if (!own.length) owners.delete(signer.publicKey);
     return [...owners];
