@@ -5,6 +5,7 @@ import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnTextField } from '../../vl_common/component/input/KnTextField.tsx';
 import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx';
+import { KnDescription } from '../../vl_common/component/KnDescription.tsx';
 import { KnIcon } from '../../vl_common/component/KnIcon.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
@@ -61,7 +62,12 @@ export function GroupCreationPage({ users }: { users: readonly User[] }) {
       >
         <KnSectionListView
           headerWidget={
-            isChatOfTwo || (
+            isChatOfTwo ? (
+              <KnDescription
+                text={text('vl_chat.group_needs_three')}
+                padding="0 var(--edge) 16px"
+              />
+            ) : (
               <div className={styles.name}>
                 <KnIcon icon="icon_group_default" size={Adapt.px(64)} />
                 <KnTextField
