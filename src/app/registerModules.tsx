@@ -1,4 +1,5 @@
 import { Suspense } from 'react';
+import { throughGaps } from '../platform/throughGaps.ts';
 import { loadForTap } from '../vl_common/page/loadForTap.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { Launching } from './Launching.tsx';
@@ -29,7 +30,8 @@ export async function registerModules(app: VLApp): Promise<void> {
         ChatMessagePage.prepare(app, session);
       },
       async ContactUserInfoPage(user) {
-        const load = () => import('../vl_chat/contacts/ContactUserInfoPage.tsx');
+        // Whoever has followed an invitation has no button for another attempt.
+        const load = () => throughGaps(() => import('../vl_chat/contacts/ContactUserInfoPage.tsx'));
         const loaded = await loadForTap(app, load);
         if (loaded) await navigator.pushPage(<loaded.ContactUserInfoPage {...user} />);
       },

@@ -7,6 +7,7 @@ import type { Page, Route } from 'playwright';
 import { inject, onTestFinished } from 'vitest';
 import { generate64RandomHexChars } from '../../src/nostr/Keychain.ts';
 import { qrCode } from '../support/qrCode.ts';
+import { readInvitation } from './chatting.ts';
 import { chooseLook } from './chooseLook.ts';
 import { holdBeforeCamera } from './holdBeforeCamera.ts';
 import { setVisibility } from './notices.ts';
@@ -108,6 +109,25 @@ test('whoever taps before a page is loaded sees that it comes, or reads that it 
     await expect(page.getByRole('button', { name: onPage })).toBeVisible();
     await page.goBack();
   }
+});
+
+test('a gap in the network leaves nobody who was invited before an empty list', async ({
+  person,
+}) => {
+  const ada = await person();
+  await signUp(ada, 'Ada');
+  const { pathname, search } = new URL(await readInvitation(ada));
+  let failures = 6; // more than the app needs to load the page ahead of time, and once more when it is wanted
+  const page = await person(async (phone) => {
+    await phone.route(PROBE, (route) => (failures > 0 ? route.abort() : route.continue()));
+    await phone.route(/\/assets\/ContactUserInfoPage-.*\.js/, (route) =>
+      failures-- > 0 ? route.abort() : route.continue(),
+    );
+  });
+  await page.goto(pathname + search);
+  await createAccount(page, 'Ben');
+  await tap(page, 'Join circle');
+  await expect(page.getByRole('button', { name: 'Send a message' })).toBeVisible();
 });
 
 test('a network that goes after “Next” costs nobody a second tap', async ({ person }) => {
