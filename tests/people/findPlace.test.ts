@@ -42,6 +42,23 @@ test('whoever comes back to many messages begins where they stopped reading', as
   await expect(late).toBeInViewport();
 });
 
+test('whoever looks at a chat hears of a message that comes late, above the screen', async ({
+  person,
+}) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, 'Hello Ada');
+  await ben.context().setOffline(true);
+  await write(ben, 'Who is at home?');
+  await write(ada, 'Where are you?');
+  await write(ada, `Hello?${'\n…'.repeat(40)}`);
+  const late = ada.getByRole('main').last().getByText('Who is at home?');
+  await expect(ada.getByRole('main').last().getByText('Where are you?')).not.toBeInViewport();
+  await ben.context().setOffline(false);
+  await ada.getByRole('button', { name: 'Unread: 1' }).click();
+  await expect(late).toBeInViewport();
+  await expect(ada.getByRole('button', { name: 'Unread: 1' })).toBeHidden();
+});
+
 test('an older message stays on the screen, whatever people do with it', async ({ person }) => {
   const ada = await person();
   await ada.context().grantPermissions(['clipboard-write']); // a browser without windows has nobody to ask

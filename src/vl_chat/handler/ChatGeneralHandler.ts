@@ -1,4 +1,5 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
+import { markAsRead } from '../../chatcore/chat/messages/findFirstUnread.ts';
 import { isOfTwo, type MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { expectSuccess } from '../../nostr/expectSuccess.ts';
@@ -16,6 +17,7 @@ import {
   sessionOfGroup,
 } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import { isReadOnly } from '../../vl_common/hub/chatKinds.ts';
+import { isNews } from '../../vl_common/hub/isNews.ts';
 import type { OpenChat } from '../../vl_common/hub/VLChatBinding.ts';
 import { explainFailure } from '../../vl_common/utils/explainFailure.ts';
 import { oneForEachStay } from '../../vl_common/utils/oneForEachStay.ts';
@@ -121,6 +123,10 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     this.stopObserving = hub.addObserver({
       deleteSessionCallback: (chatIds) => {
         if (!this.isClosed && chatIds.includes(session.chatId)) void app.navigator.popToRoot();
+      },
+      didReceiveMessageCallback: (message) => {
+        if (isNews(message, me) && hub.isMessageInOpenChat(message))
+          this.highlightMessageHandler.addLate(message, this.dataController.loaded.value.messages);
       },
       didMessageDeleteCallBack: (deleted) => {
         const ids = new Set(deleted.map(({ messageId }) => messageId));
@@ -321,10 +327,11 @@ export class ChatGeneralHandler implements ChatParts, OpenChat {
     const { sessions } = hub;
     const { chatId, isMentioned } = this.session;
     const row = await sessions?.getSessionModel(chatId);
-    if (row) await this.highlightMessageHandler.initialize(row);
+    const firstUnread = row && (await this.highlightMessageHandler.initialize(row));
     hub.tell('removeReactionMessageCallback', chatId);
     hub.tell('removeMentionMessageCallback', chatId);
     await sessions?.clearUnreadCount(chatId);
+    if (firstUnread) await markAsRead(this.core.circle, firstUnread);
     if (isMentioned) await sessions?.updateMentionStatus(chatId, false);
   }
 }

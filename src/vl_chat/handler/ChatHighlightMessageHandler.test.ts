@@ -37,6 +37,22 @@ test('the first unread message can be found until it was on the screen, also for
   expect(highlights.value).toMatchObject({ unreadMessageCount: 0, firstUnreadMessage: undefined });
 });
 
+test('a message that comes late can be found above those that were missed before it', async ({
+  ann,
+  bob,
+}) => {
+  keepChats(ann);
+  const group = await startGroup(ann, [bob]);
+  await receive(ann, group, bob, 'missed', 3);
+  const chat = await openChat(ann, group);
+  chat.highlightMessageHandler.sees(new Set(['missed 0']));
+  chat.dispose();
+  await receive(ann, group, bob, 'late', 1);
+  const { highlightMessageHandler } = await openChat(ann, group);
+  const { firstUnreadMessage, unreadMessageCount } = highlightMessageHandler.highlights.value;
+  expect([firstUnreadMessage, unreadMessageCount]).toEqual(['late 0', 1]);
+});
+
 test('each message that names the user can be found, the newest first, unless it is gone', async ({
   ann,
   bob,

@@ -1,9 +1,12 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { findFirstUnread } from '../../chatcore/chat/messages/findFirstUnread.ts';
+import type { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { comparePlaces } from '../../chatcore/chat/messages/messageOrder.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
+import type { UIMessage } from '../../vl_chat_ui/models/UIMessage.ts';
 import type { ChatSessionModelISAR } from '../../vl_common/hub/ChatSessionModelISAR.ts';
 import type { ChatTypeKey } from '../conversation/ChatTypeKey.ts';
+import { secondOf } from './LoadedMessages.ts';
 
 /** What has come to a chat while nobody saw it, by the ids of the messages. */
 interface Highlights {
@@ -34,8 +37,8 @@ export class ChatHighlightMessageHandler {
     private readonly chatTypeKey: ChatTypeKey,
   ) {}
 
-  /** Adds what the chat's row knows of missed messages. The row forgets it afterwards. */
-  async initialize(row: ChatSessionModelISAR): Promise<void> {
+  /** Adds what the chat's row knows of missed messages, and returns the first. The row forgets it afterwards. */
+  async initialize(row: ChatSessionModelISAR): Promise<MessageDBISAR | undefined> {
     const { unreadCount, mentionMessageIds, reactionMessageIds } = row;
     const [first, mentions, reactions] = await Promise.all([
       unreadCount ? findFirstUnread(this.core.circle, this.chatTypeKey, unreadCount) : undefined,
@@ -54,6 +57,20 @@ export class ChatHighlightMessageHandler {
       newestTime: hasMissed ? row.createTime : before.newestTime,
     };
     this.tryRemoveMessageHighlightState(this.onScreen);
+    return first;
+  }
+
+  /** Adds a message that has come late, above what is on the screen: whoever looks at the chat would not notice it. */
+  addLate({ createTime, messageId }: MessageDBISAR, loaded: readonly UIMessage[]): void {
+    const oldestSeen = loaded.findLast(({ id }) => this.onScreen.has(id));
+    if (!oldestSeen || secondOf(oldestSeen) <= createTime) return;
+    const { value: before } = this.highlights;
+    this.highlights.value = {
+      ...before,
+      unreadMessageCount: before.unreadMessageCount + 1,
+      firstUnreadMessage: before.firstUnreadMessage ?? messageId,
+      newestTime: loaded[0]?.createdAt ?? before.newestTime,
+    };
   }
 
   /** Is told which messages are on the screen now. */
