@@ -1,5 +1,8 @@
 import { type RefObject, useEffect } from 'react';
 
+/** Of a row that shows less than this below the page's title, people can read nothing. */
+const UNREADABLE = 24;
+
 export interface OnScreenProps {
   /** Gets the ids of all messages on the screen whenever they have changed. */
   onMessagesSeen?: (ids: ReadonlySet<string>) => void;
@@ -28,7 +31,10 @@ export function useOnScreen(
       }
       onMessagesSeen(new Set(seen));
     };
-    const observer = new IntersectionObserver(follow, { root });
+    const observer = new IntersectionObserver(follow, {
+      root,
+      rootMargin: `-${UNREADABLE}px 0px 0px`,
+    });
     const watchRows = (block: Element, isSeen: boolean) => {
       for (const row of block.querySelectorAll('[data-id]')) {
         if (isSeen) observer.observe(row);
