@@ -56,7 +56,7 @@ test('a call ends for whoever is left alone in it, and both read of it', async (
   const back = await ada.context().newPage();
   await back.goto('/');
   await openChat(back, 'Ben');
-  await expectLine(back, 'Video call');
+  await expectLine(back, TALKED);
 });
 
 test('whoever has no camera reads so, and whoever has called them, too; calling, nothing has rung', async ({
