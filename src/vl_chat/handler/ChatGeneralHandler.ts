@@ -1,6 +1,6 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
-import { markAsRead } from '../../chatcore/chat/messages/findFirstUnread.ts';
 import { isOfTwo, type MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
+import { markAsRead } from '../../chatcore/chat/messages/markAsRead.ts';
 import type { GroupDBISAR } from '../../chatcore/chat/privateGroups/GroupDBISAR.ts';
 import { expectSuccess } from '../../nostr/expectSuccess.ts';
 import type { OKEvent } from '../../nostr/OKEvent.ts';

@@ -1,5 +1,4 @@
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
-import { update } from '../../common/database/recordType.ts';
 import { MessageDBISAR } from './MessageDBISAR.ts';
 import { MessageType } from './MessageType.ts';
 import { inOrder } from './messageOrder.ts';
@@ -20,16 +19,4 @@ export async function findFirstUnread(
   const parameters = [chat, signer.publicKey, count];
   const [message] = await database.find(MessageDBISAR, `WHERE id = (${first})`, parameters);
   return message;
-}
-
-/** Marks this message and all below it as read. One that comes late, above them, can be found then. */
-export async function markAsRead(
-  { database }: OpenCircle,
-  { createTime, groupId, sender }: MessageDBISAR,
-): Promise<void> {
-  const isThere = groupId ? 'groupId = ?' : "groupId = '' AND sender = ?";
-  const isBelow = `WHERE ${isThere} AND createTime >= ? AND read = 0`;
-  await database.write(
-    update(MessageDBISAR, { read: true }, isBelow, [groupId || sender, createTime]),
-  );
 }
