@@ -14,7 +14,7 @@ test('a chat begins with the messages that a touch has asked for, and with all t
   const other = await startGroup(bob, [ann]);
   const row = () => ann.client.hub.sessions?.getSessionModel(group.privateGroupId);
   await say(bob, group, 'One');
-  await expect.poll(async () => (await row())?.unreadCount).toBe(1);
+  await expect.poll(async () => (await row())?.unreadCount).toBe(2); // the invitation is the first
 
   const touched = touchedChatIn(ann.core);
   const touch = (chat = group) =>
@@ -25,7 +25,7 @@ test('a chat begins with the messages that a touch has asked for, and with all t
   touch();
   vi.useRealTimers();
   await say(bob, group, 'Two');
-  await expect.poll(async () => (await row())?.unreadCount).toBe(2); // nobody has opened it yet
+  await expect.poll(async () => (await row())?.unreadCount).toBe(3); // nobody has opened it yet
 
   const reading = vi.spyOn(ann.core.messages, 'loadMessagesFromDB');
   const chat = await openChat(ann, group);
