@@ -121,6 +121,7 @@ export class ChatCoreManager {
       42: ({ event }) => this.groups.handleOlderNotice(event),
       443: ({ event }) => this.groups.handleKeyPackageEvent(event),
       444: (welcome) => this.groups.handleWelcomeMessageEvent(welcome),
+      1443: ({ event }) => this.groups.handleQuestionForNewPhone(event),
       10100: ({ event }) => this.contacts.secretChat.handleRequest(event),
       10101: ({ event }) => this.contacts.secretChat.handleAccept(event),
       10102: ({ event }) => this.contacts.secretChat.handleReject(event),

@@ -2,7 +2,7 @@ import type { Operator } from './common/config/Operator.ts';
 
 type Mode = Pick<Operator, 'extendedFeatures'>;
 
-const reducedKinds = [0, 443, 444, 445, 1059, 10051, 7, 9];
+const reducedKinds = [0, 443, 444, 445, 1059, 1443, 10051, 7, 9];
 
 /** For events from relays as well as for what is inside them. */
 export function isAcceptedEventKind(kind: number, { extendedFeatures }: Mode): boolean {

@@ -1,4 +1,4 @@
-import { expect, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import { MessageStatus } from '../../src/chatcore/chat/messages/MessageDBISAR.ts';
 import { type Notice, noticeContent } from '../../src/chatcore/chat/messages/noticeContent.ts';
 import type { GroupDBISAR } from '../../src/chatcore/chat/privateGroups/GroupDBISAR.ts';
@@ -21,6 +21,14 @@ export async function meet(...people: Person[]): Promise<void> {
       await other.core.groups.inviteLinks.handleOneTimeInviteLink(encodedKeyPackage, [], pubkey);
     }
   }
+}
+
+/** Returns the same person on another phone, in the same circle. */
+export async function onNewPhone(person: Person): Promise<Person> {
+  const there = await person.onNewDevice();
+  onTestFinished(() => there.leaveCircle());
+  await there.enterCircle(person.core.circle.relay);
+  return there;
 }
 
 /** Invites somebody to a chat of two, who has not joined yet. They have met. */

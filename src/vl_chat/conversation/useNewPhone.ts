@@ -32,9 +32,12 @@ export function useNewPhone(chat: ChatGeneralHandler, groupId: string) {
       if (!typed && inputController.value) startLooking();
       typed = inputController.value;
     });
+    // What people write may lead to the new phone.
+    const stopHearing = groups.keyPackages.store.newest.subscribe(startLooking);
     return () => {
       stopWaiting();
       stopFollowing();
+      stopHearing();
     };
   }, [group$, groups, inputController, otherUser]);
   if (!otherUser || silentSince !== heardTime) return undefined;

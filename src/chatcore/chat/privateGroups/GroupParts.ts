@@ -10,6 +10,7 @@ import type { GroupRecords } from './GroupRecords.ts';
 import type { GroupKeyPackages } from './keyPackages/GroupKeyPackages.ts';
 import type { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
 import type { MemberKeyPackages } from './keyPackages/MemberKeyPackages.ts';
+import type { NewPhones } from './keyPackages/NewPhones.ts';
 
 /** Each function is called once the change is in the database. */
 export interface GroupsCallBacks {
@@ -51,6 +52,7 @@ export interface GroupParts {
   readonly keyPackages: KeyPackageManager;
   readonly memberKeyPackages: MemberKeyPackages;
   readonly groupKeyPackages: GroupKeyPackages;
+  readonly newPhones: NewPhones;
   readonly callBacks: GroupsCallBacks;
   readonly handlers: readonly GroupEventHandler[];
 }

@@ -21,6 +21,7 @@ import { GroupKeyPackages } from './keyPackages/GroupKeyPackages.ts';
 import { InviteLinks } from './keyPackages/InviteLinks.ts';
 import { KeyPackageManager } from './keyPackages/KeyPackageManager.ts';
 import { type KeyPackageSelection, MemberKeyPackages } from './keyPackages/MemberKeyPackages.ts';
+import { NewPhones } from './keyPackages/NewPhones.ts';
 import { ChatsOfTwo } from './membership/ChatsOfTwo.ts';
 import { GroupInvitations } from './membership/GroupInvitations.ts';
 import { GroupOutbox } from './membership/GroupOutbox.ts';
@@ -69,6 +70,7 @@ export class Groups {
       keyPackages: this.keyPackages,
       memberKeyPackages: new MemberKeyPackages(circle, account, this.keyPackages, records),
       groupKeyPackages: new GroupKeyPackages(circle, this.keyPackages),
+      newPhones: new NewPhones(circle, this.keyPackages),
       callBacks,
       handlers: this.handlers,
     };
@@ -195,7 +197,15 @@ export class Groups {
   async handleKeyPackageEvent(event: Event): Promise<void> {
     if (!this.parts.records.peopleInMyGroups().includes(event.pubkey))
       return trace('dropped', event, 'its owner is a stranger');
+    // A laptop answers each time when somebody looks for a new phone: see `NewPhones`.
+    if (await this.keyPackages.store.isKnown(event))
+      return trace('dropped', event, 'that phone is known');
     await this.keyPackages.handleKeyPackageEvent(event);
+  }
+
+  /** Takes the question of somebody who has written to the user, and may have reached another phone. */
+  handleQuestionForNewPhone(event: Event): Promise<void> {
+    return this.parts.newPhones.answer(event);
   }
 
   /** Takes an invitation that somebody has sent to the user. */

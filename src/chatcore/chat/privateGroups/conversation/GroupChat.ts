@@ -157,7 +157,10 @@ export class GroupChat {
   /** Wakes people only once the relay has the message, so that they find it there. */
   private async deliverAndWake(outgoing: Outgoing): Promise<Omit<OKEvent, 'eventId'>> {
     const answer = await this.deliver(outgoing);
-    if (answer.status) this.parts.notifications.wake(this.groupOf(outgoing.record).members);
+    if (!answer.status) return answer;
+    const group = this.groupOf(outgoing.record);
+    this.parts.notifications.wake(group.members);
+    this.parts.newPhones.lookFor(group);
     return answer;
   }
 

@@ -108,7 +108,7 @@ export class KeyPackageManager {
     return fromKeyPackageEvent(keyPackage, { event: JSON.stringify(Event.toJson(event)) });
   }
 
-  /** Returns the event for the members of a group. */
+  /** Returns the event for the members of a group, or for one friend. */
   async getKeyPackageEventForGroup(): Promise<Event> {
     return this.sign(await this.createPermanentKeyPackage(), KEY_PACKAGE);
   }

@@ -98,6 +98,12 @@ export class KeyPackageStore {
     return events.filter(({ content }) => !known.has(content));
   }
 
+  /** Returns whether its owner has sent or published the key package, beside what groups were told. */
+  async isKnown({ content }: Event): Promise<boolean> {
+    const isThis = "WHERE encodedKeyPackage = ? AND event <> '' AND NOT isFromGroup";
+    return (await this.find(isThis, content)).length > 0;
+  }
+
   async hasOlder({ ownerPubkey, createTime }: KeyPackageDBISAR): Promise<boolean> {
     const isOlder = 'WHERE ownerPubkey = ? AND createTime < ? AND NOT isFromGroup LIMIT 1';
     const found = await this.circle.database.find(KeyPackageDBISAR, isOlder, [
@@ -149,26 +155,26 @@ export class KeyPackageStore {
     await this.circle.database.write(remove(KeyPackageDBISAR, isOneOf, [ids]));
   }
 
-  /** Returns the key packages that can be used. Those of the user that the engine does not know any more are deleted. */
-  private async usable(records: KeyPackageDBISAR[]): Promise<KeyPackageDBISAR[]> {
-    const { publicKey } = this.circle.signer;
-    const lost: KeyPackageDBISAR[] = [];
-    for (const record of records) {
-      const isOwn = record.ownerPubkey === publicKey;
-      if (isOwn && !(await this.isInEngine(record))) lost.push(record);
-    }
-    if (lost.length) await this.delete(lost);
-    return records.filter((record) => !lost.includes(record));
-  }
-
-  /** Fails when the engine cannot tell at the moment. */
-  private async isInEngine({ encodedKeyPackage }: KeyPackageDBISAR): Promise<boolean> {
+  /** Returns whether this device has made the key package. Fails when the engine cannot tell at the moment. */
+  async isInEngine(encodedKeyPackage: string): Promise<boolean> {
     try {
       return (await this.circle.engine.getKeyPackageFromStorage(encodedKeyPackage)).found;
     } catch (error) {
       if (KeyPackageError.parseError(error)) return false;
       throw error;
     }
+  }
+
+  /** Returns the key packages that can be used. Those of the user that the engine does not know any more are deleted. */
+  private async usable(records: KeyPackageDBISAR[]): Promise<KeyPackageDBISAR[]> {
+    const { publicKey } = this.circle.signer;
+    const lost: KeyPackageDBISAR[] = [];
+    for (const record of records) {
+      const isOwn = record.ownerPubkey === publicKey;
+      if (isOwn && !(await this.isInEngine(record.encodedKeyPackage))) lost.push(record);
+    }
+    if (lost.length) await this.delete(lost);
+    return records.filter((record) => !lost.includes(record));
   }
 
   private find(clauses: string, ...parameters: string[]): Promise<KeyPackageDBISAR[]> {

@@ -5,6 +5,7 @@ import {
   join,
   keysOf,
   meet,
+  onNewPhone,
   readsIn,
   say,
   startChat,
@@ -12,14 +13,6 @@ import {
 } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import type { GroupDBISAR } from '../GroupDBISAR.ts';
-
-/** Returns the same person on another phone, in the same circle. */
-async function onNewPhone(person: Person): Promise<Person> {
-  const there = await person.onNewDevice();
-  onTestFinished(() => there.leaveCircle());
-  await there.enterCircle(person.core.circle.relay);
-  return there;
-}
 
 /** The newest version. */
 function recordOf({ core }: Person, { privateGroupId }: GroupDBISAR): GroupDBISAR {

@@ -25,7 +25,9 @@ export class ChatsOfTwo {
     // Whoever has invited the user a moment ago has no new phone: the two show each other their codes.
     const invitation = this.chatsWith(pubKey).find((chat) => this.isNewInvitation(chat));
     if (invitation) return invitation;
-    if (await this.findNewKeyPackage(pubKey)) return undefined;
+    const keyPackage = await this.findNewKeyPackage(pubKey);
+    // A link is a wish to write to that phone. Any other key package may be that of a laptop.
+    if (keyPackage && (!keyPackage.eventId || this.isNews(keyPackage))) return undefined;
     return newestOnLastPhone(this.chatsWith(pubKey));
   }
 
@@ -41,10 +43,9 @@ export class ChatsOfTwo {
   async hasNewPhone(group: GroupDBISAR): Promise<boolean> {
     if (this.isNewInvitation(group)) return false;
     const pubKey = otherPubkey(group, this.parts.account.currentPubKey);
-    const { createTime = 0 } = (await this.findNewKeyPackage(pubKey)) ?? {};
-    const chats = this.chatsWith(pubKey);
-    if (createTime * 1000 > Math.max(0, ...chats.map(lastHeard))) return true;
-    const next = newestOnLastPhone(chats);
+    const keyPackage = await this.findNewKeyPackage(pubKey);
+    if (keyPackage && this.isNews(keyPackage)) return true;
+    const next = newestOnLastPhone(this.chatsWith(pubKey));
     if (!next || next.privateGroupId === group.privateGroupId) return false;
     // The user may have written to the new phone already, and waits for an answer. Or it has invited the user.
     const hasJoined = this.parts.records.checkInMyGroupList(next.privateGroupId);
@@ -96,6 +97,11 @@ export class ChatsOfTwo {
   private isNewInvitation({ heardTime, privateGroupId }: GroupDBISAR): boolean {
     const isRecent = heardTime > Date.now() - ONE_HOUR * 1000;
     return isRecent && !this.parts.records.checkInMyGroupList(privateGroupId);
+  }
+
+  /** Whether the key package has come since its owner was last heard of in a chat of two. */
+  private isNews({ createTime, ownerPubkey }: KeyPackageDBISAR): boolean {
+    return createTime * 1000 > Math.max(0, ...this.chatsWith(ownerPubkey).map(lastHeard));
   }
 
   /** Returns one with which the next chat begins. Only hosted circles keep key packages for everybody. */

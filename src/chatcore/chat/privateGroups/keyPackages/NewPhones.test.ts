@@ -1,0 +1,97 @@
+import { expect, onTestFinished, vi } from 'vitest';
+import { test } from '../../../../../tests/clients/clients.ts';
+import {
+  areTogether,
+  join,
+  onNewPhone,
+  say,
+  startChat,
+  startGroup,
+} from '../../../../../tests/clients/groups.ts';
+import type { Person } from '../../../../../tests/clients/Person.ts';
+import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { Event } from '../../../../nostr/Event.ts';
+import type { GroupDBISAR } from '../GroupDBISAR.ts';
+
+const PATIENCE = 20_000;
+
+/** On everybody's clock. */
+function sleepUntilTomorrow(): void {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+  onTestFinished(() => void vi.useRealTimers());
+}
+
+async function startFriendship(ann: Person, bob: Person): Promise<GroupDBISAR> {
+  const chat = await startGroup(ann, [bob]);
+  await areTogether(chat, ann, bob);
+  return chat;
+}
+
+/** Whether somebody reads in the chat that the other one has a new phone. */
+function readsOfNewPhone({ core }: Person, { privateGroupId }: GroupDBISAR): Promise<boolean> {
+  const { groups } = core;
+  return groups.chatsOfTwo.hasNewPhone(groups.getPrivateGroupNotifier(privateGroupId).value);
+}
+
+test.for(['before', 'after'])(
+  'whoever writes to a lost phone reads of the new one: it comes %s that',
+  async (moment, { ann, bob }) => {
+    const chat = await startFriendship(ann, bob);
+    const { relay } = bob.core.circle;
+    const newBob = await bob.onNewDevice();
+    onTestFinished(() => newBob.leaveCircle());
+    await bob.leaveCircle();
+    sleepUntilTomorrow();
+    if (moment === 'before') await newBob.enterCircle(relay);
+    await say(ann, chat, 'Are you coming?');
+    if (moment === 'after') await newBob.enterCircle(relay);
+    await vi.waitUntil(() => readsOfNewPhone(ann, chat), PATIENCE);
+    const next = await startChat(ann, newBob);
+    await join(newBob, next);
+    await areTogether(next, ann, newBob);
+  },
+);
+
+test('a laptop is taken for a new phone once at most, and until the phone is heard of', async ({
+  ann,
+  bob,
+}) => {
+  const chat = await startFriendship(ann, bob);
+  const laptop = await onNewPhone(bob);
+  sleepUntilTomorrow();
+  await say(ann, chat, 'Are you coming?');
+  await vi.waitUntil(() => readsOfNewPhone(ann, chat), PATIENCE);
+  sleepUntilTomorrow();
+  await say(bob, chat, 'Yes');
+  await vi.waitUntil(async () => !(await readsOfNewPhone(ann, chat)), PATIENCE);
+  const { chatsOfTwo } = ann.core.groups;
+  const { privateGroupId } = chat;
+  expect(await chatsOfTwo.find(bob.signer.publicKey)).toMatchObject({ privateGroupId });
+
+  sleepUntilTomorrow();
+  const answering = vi.spyOn(ann.core.groups, 'handleKeyPackageEvent');
+  await laptop.enterCircle(laptop.core.circle.relay);
+  await say(ann, chat, 'And today?');
+  await vi.waitUntil(() => answering.mock.settledResults.length, PATIENCE);
+  expect(await readsOfNewPhone(ann, chat)).toBe(false);
+});
+
+test('a new phone tells strangers nothing', async ({ ann, bob, cid }) => {
+  await startFriendship(ann, bob);
+  const newBob = await onNewPhone(bob);
+  const [known] = await ann.core.groups.keyPackages.store.getAvailableLocalKeyPackages(
+    bob.signer.publicKey,
+  );
+  const signed = Event.fromJson(JSON.parse(known?.event ?? ''));
+  const forged = { ...signed, content: signed.content.replace(/.$/, '0') };
+  const sending = vi.spyOn(newBob.core.circle.connect, 'sendEvent');
+  const ask = async (...keyPackages: Event[]) => {
+    const question = Nip104.encodeMembersKeyPackages(keyPackages, cid.signer);
+    await newBob.core.groups.handleQuestionForNewPhone(question);
+  };
+  const others = await cid.core.groups.keyPackages.getKeyPackageEventForGroup();
+  for (const keyPackages of [[], [others], [forged]]) await ask(...keyPackages);
+  expect(sending).not.toHaveBeenCalled();
+  await ask(signed);
+  await vi.waitUntil(() => sending.mock.calls.length);
+});
