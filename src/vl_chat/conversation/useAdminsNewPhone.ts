@@ -6,10 +6,11 @@ import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
 
 /**
  * Returns a line for a group whose admin seems to have a new phone: they may never read what is written here. A tap leads
- * to them.
+ * to them. It is gone once they write here.
  */
-export function useAdminsNewPhone({ app, core, otherUser }: ChatGeneralHandler, groupId: string) {
+export function useAdminsNewPhone(chat: ChatGeneralHandler, groupId: string) {
   const text = useText();
+  const { app, core, dataController, otherUser } = chat;
   const { account, groups } = core;
   const [admin, setAdmin] = useState<string>();
   useEffect(() => {
@@ -18,8 +19,9 @@ export function useAdminsNewPhone({ app, core, otherUser }: ChatGeneralHandler, 
       const group = groups.getPrivateGroupNotifier(groupId).value;
       setAdmin(await groups.chatsOfTwo.findAdminOnNewPhone(group));
     };
-    return whenThereIsTime(() => void look().catch(console.error));
-  }, [groups, groupId, otherUser]);
+    const startLooking = () => void look().catch(console.error);
+    return admin ? dataController.loaded.subscribe(startLooking) : whenThereIsTime(startLooking);
+  }, [admin, dataController, groups, groupId, otherUser]);
   if (!admin) return undefined;
   const userName = getUserShowName(account.getUserNotifier(admin).value);
   return {
