@@ -7,8 +7,8 @@ import type { Overlays } from '../component/overlay/Overlays.ts';
 import type { LoginState } from '../login/LoginState.ts';
 
 /**
- * Tells people once in each stay that the circle's relay keeps invitations from them, before they wait for one. Members
- * of a hosted circle hear in another way that it is no longer for them.
+ * Tells people once in each stay that the circle's relay keeps invitations from them, before they wait for one: of a
+ * hosted circle only if their clock is wrong, since they hear in another way that it is no longer for them.
  */
 export function tellRefusal(
   state: ValueNotifier<LoginState>,
@@ -20,15 +20,14 @@ export function tellRefusal(
   state.subscribe(() => {
     leave();
     const { core } = state.value;
-    const isOwn = core && !core.circle.isHosted;
-    leave = isOwn ? follow(core.contacts.refusal) : () => {};
+    leave = core ? follow(core.contacts.refusal, core.circle.isHosted) : () => {};
   });
 
-  function follow(refusal: ValueNotifier<string>): () => void {
+  function follow(refusal: ValueNotifier<string>, isHosted: boolean): () => void {
     const tell = () => {
-      if (!refusal.value || told === refusal) return;
-      told = refusal;
       const isClockWrong = refusesDate(refusal.value);
+      if (!refusal.value || told === refusal || (isHosted && !isClockWrong)) return;
+      told = refusal;
       const content = text(
         isClockWrong ? 'vl_common.check_date_and_time' : 'vl_common.relay_keeps_invitations',
       );

@@ -28,9 +28,9 @@ export function CircleDetailPage({ circle: opened }: { circle: Circle }) {
   const { tenant } = core;
   const { account } = useNotifier(app.client.login.state);
   const info = useNotifier(tenant.info);
-  const members = useMembers(opened);
-  const [, during] = useOneAtATime();
   const circle = account?.circles.find(({ id }) => id === opened.id) ?? opened;
+  const members = useMembers(circle);
+  const [, during] = useOneAtATime();
   const { hasRelay, isHosted } = core.circle;
   // Other circles have their name on this device only.
   const mayRename = !isHosted || tenant.isAdministrator;

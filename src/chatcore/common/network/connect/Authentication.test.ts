@@ -143,6 +143,21 @@ test('a relay that refuses whoever we are is asked twice, and its answer told', 
   expect(relay.heardOf('AUTH')).toHaveLength(1);
 });
 
+test('whoever sets their clock right is known to a relay that refused them for the date', async () => {
+  let isClockRight = false;
+  const relay = await ScriptedRelay.start((say, type, event) => {
+    const isKnown = relay.heardOf('AUTH').length === 2;
+    if (type === 'AUTH') say('OK', event.id, isClockRight, 'invalid: created_at is too far off');
+    if (type === 'EVENT') say('OK', event.id, isKnown, 'auth-required: who are you?');
+  });
+  const connect = await newConnect();
+  await connect.connect(relay.url, RelayKind.circleRelay);
+  relay.say('AUTH', 'a challenge');
+  expect((await connect.sendEvent(await newEvent())).status).toBe(false);
+  isClockRight = true;
+  expect((await connect.sendEvent(await newEvent())).status).toBe(true);
+});
+
 test('a question that came too soon is not given up, though its refusal is read after the acceptance', async () => {
   const refusal = 'auth-required: who are you?';
   const relay = await ScriptedRelay.start((say, type, first) => {

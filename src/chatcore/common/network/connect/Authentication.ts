@@ -1,6 +1,7 @@
 import { Nip42 } from '../../../../nostr/codecs/Nip42.ts';
 import { frames } from '../../../../nostr/frames.ts';
 import type { OKEvent } from '../../../../nostr/OKEvent.ts';
+import { refusesDate } from '../../../../nostr/refusesDate.ts';
 import type { Signer } from '../../../../nostr/Signer.ts';
 
 /** In milliseconds. A relay that still asks then has dropped the answer without a word. */
@@ -16,6 +17,7 @@ export class Authentication {
   private isWanted = false;
   /** Empty when it has been answered. */
   private challenge = '';
+  private answeredChallenge = '';
   private eventId = '';
   private frame = '';
   private sentAt = 0;
@@ -46,6 +48,7 @@ export class Authentication {
     try {
       const event = await Nip42.encode({ challenge, relay: this.relay }, this.signer);
       if (this.challenge === challenge) this.challenge = '';
+      this.answeredChallenge = challenge;
       this.eventId = event.id;
       this.state = 'sent';
       this.frame = frames.auth(event);
@@ -65,6 +68,8 @@ export class Authentication {
     if (!this.isAnsweredBy(result)) return;
     this.state = result.status ? 'accepted' : 'anonymous';
     this.isWanted = false;
+    // Once people have set their clock right, the next refusal is answered anew.
+    if (refusesDate(result.message)) this.challenge ||= this.answeredChallenge;
     if (result.status) this.listener.accepted();
     else this.listener.refused(result.message);
   }
