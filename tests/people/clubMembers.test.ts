@@ -28,6 +28,9 @@ test('whoever is removed from a circle, or leaves it, is no longer in its groups
   await expect(question).toContainText('Ben can no longer use this circle');
   await question.getByRole('button', { name: 'Remove', exact: true }).click();
   await expect(chatOn(ben).getByText('You’re not in this group')).toBeVisible();
+
+  await ben.goto(link);
+  await expect(ben.getByText('This invitation doesn’t work')).toBeVisible();
 });
 
 const chatOn = (page: Page) => page.getByRole('main').last();

@@ -10,6 +10,7 @@ import { KnPicker } from '../../vl_common/component/overlay/KnPicker.tsx';
 import { VLLoading } from '../../vl_common/component/overlay/VLLoading.ts';
 import { getUserShowName } from '../../vl_common/utils/getUserShowName.ts';
 import type { VLApp } from '../../vl_common/VLApp.ts';
+import { InviteLinkManager } from '../invite/InviteLinkManager.ts';
 
 /** Asks for a circle's new name. A hosted circle is renamed for all members. */
 export async function renameCircle(app: VLApp, { id, name }: Circle): Promise<void> {
@@ -27,12 +28,16 @@ export async function renameCircle(app: VLApp, { id, name }: Circle): Promise<vo
   });
 }
 
-/** Asks the user, then removes a member from a hosted circle, and from the groups there that the user may change. */
+/**
+ * Asks the user, then removes a member from a hosted circle, and from the groups there that the user may change. They know
+ * its invitation, so it gets a new one.
+ */
 export async function removeMember(
-  { localized, overlays }: VLApp,
-  { circleMembers, groups, tenant }: ChatCoreManager,
+  { client, localized, overlays }: VLApp,
+  core: ChatCoreManager,
   user: UserDBISAR,
 ): Promise<void> {
+  const { circleMembers, groups, tenant } = core;
   const { text } = localized;
   const isSure = await KnAlertDialog.confirm(overlays, {
     title: text('vl_usercenter.remove_member_title'),
@@ -40,10 +45,12 @@ export async function removeMember(
     confirmText: text('vl_usercenter.remove'),
     isDestructive: true,
   });
-  if (!isSure) return;
+  const circle = client.login.currentCircle;
+  if (!isSure || !circle) return;
   try {
     await VLLoading.during(overlays, async () => {
-      await circleMembers.listMembers(); // fails without the relay, before anything is changed
+      // This fails without the relay, before anybody is removed.
+      await new InviteLinkManager(client, core).regenerateCircleInviteLink(circle);
       // The circle takes messages to groups from everybody. As long as they are in it, they learn that they are out.
       await groups.removeFromAll(user.pubKey);
       await circleMembers.removeMember(user.pubKey);
