@@ -6,7 +6,6 @@ import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { explainFailure } from '../vl_common/utils/explainFailure.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
-import { goOnHere } from './giveWay.ts';
 import styles from './LaunchFailure.module.css';
 import { areDatabasesFree } from './workers/databasesLock.ts';
 
@@ -34,7 +33,6 @@ export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
     const timer = setInterval(() => void goOn().catch(console.error), PAUSE);
     return () => clearInterval(timer);
   }, [isInOtherTab]);
-  const tryAgain = () => (isInOtherTab ? goOnHere() : location.reload());
   const canLogIn = !FOR_EVERYBODY.includes(failure.name);
   return (
     <KnScaffold>
@@ -42,7 +40,7 @@ export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
         <KnText.bodyMedium textAlign="center" colorToken={ColorToken.onSurfaceVariant}>
           {reason}
         </KnText.bodyMedium>
-        <FilledButton onTap={tryAgain}>{text('vl_common.try_again')}</FilledButton>
+        <FilledButton onTap={() => location.reload()}>{text('vl_common.try_again')}</FilledButton>
         {canLogIn && <TextButton onTap={onLogin}>{text('vl_login.login_button')}</TextButton>}
       </div>
     </KnScaffold>

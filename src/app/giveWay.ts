@@ -1,15 +1,15 @@
 import { serviceWorkers } from '../platform/browser/serviceWorkers.ts';
 import { isHidden, whenSeenAgain } from '../platform/whenHidden.ts';
 import type { MediaTurn } from '../vl_common/media/MediaTurn.ts';
+import { areDatabasesFree } from './workers/databasesLock.ts';
 
 /** In the address of a tab that has given way. The service worker has led it there, since a tab that sleeps cannot go. */
 const HAS_GIVEN_WAY = '?hasGivenWay';
 
-/** Starts this tab anew, with the databases if another tab can give way. */
-export function goOnHere(): void {
-  const controller = serviceWorkers?.controller;
-  if (controller) controller.postMessage('goOnHere');
-  else location.reload();
+/** Has another tab free the databases if it can give way. This one waits for them meanwhile. */
+export async function goOnHere(): Promise<void> {
+  if (isHidden() || (await areDatabasesFree())) return;
+  serviceWorkers?.controller?.postMessage('goOnHere');
 }
 
 /** Lets people go on in another tab, unless they see this one, or have a call here. */

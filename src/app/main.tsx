@@ -20,7 +20,7 @@ import { Client } from './Client.ts';
 import { followKeyboard } from './followKeyboard.ts';
 import { followOpeningLink, somebodySignedIn } from './followOpeningLink.ts';
 import { followReturns } from './followReturns.ts';
-import { giveWay, untilWanted } from './giveWay.ts';
+import { giveWay, goOnHere, untilWanted } from './giveWay.ts';
 import { HomePage } from './HomePage.tsx';
 import { refuseDroppedFiles } from './refuseDroppedFiles.ts';
 import { startInterface } from './startInterface.ts';
@@ -32,6 +32,7 @@ const operator: Operator = {
   ...JSON.parse(import.meta.env.VITE_OPERATOR),
 };
 await untilWanted();
+goOnHere().catch(console.error); // before this tab asks for the databases itself
 // Made here and not in a component, which may be made twice: a second client would find the databases in use.
 const client = new Client(browserHost(), operator);
 if (client.login.remembersAccount) {

@@ -246,11 +246,10 @@ function whenTaken(page, chat) {
   });
 }
 
-/** Starts a page anew, when all others have given way that are not needed. */
+/** Has all other pages give way that are not needed. */
 async function goOnIn(page) {
   const others = (await openPages()).filter(({ id }) => id !== page.id);
   await Promise.all(others.map(giveWay));
-  await page.navigate(page.url);
 }
 
 /** Has a page free the databases. One that sleeps cannot say that it is needed, and nobody sees it. */

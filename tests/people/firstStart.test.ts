@@ -436,7 +436,7 @@ test('a second tab says where the app is open, and goes on by itself once that o
   await expect(home(second)).toBeVisible();
 });
 
-test('whoever opens a link anew each day goes on in its tab, though the last one is still open somewhere', async ({
+test('a link opens the app in its tab, though the last one is still open somewhere', async ({
   person,
 }) => {
   const first = await person();
@@ -445,19 +445,16 @@ test('whoever opens a link anew each day goes on in its tab, though the last one
   await first.addInitScript(() => {
     Object.defineProperty(document, 'visibilityState', { configurable: true, value: 'hidden' });
   });
-  const second = await first.context().newPage();
-  await second.goto('/');
-  const isElsewhere = 'Sovna is open in another tab';
-  await expect(second.getByText(isElsewhere)).toBeVisible();
   await setVisibility(first, 'hidden');
   // As phones do with hidden tabs after some minutes.
   const device = await first.context().newCDPSession(first);
   await device.send('Page.setWebLifecycleState', { state: 'frozen' });
-  await second.getByRole('button', { name: 'Try again' }).click();
-  await expect(home(second)).toBeVisible();
+  const second = await first.context().newPage();
+  await second.goto(`/sovna/invite?${inject('invitation')}`);
+  await expect(second.getByRole('alertdialog')).toContainText('Join circle');
   await device.send('Page.setWebLifecycleState', { state: 'active' });
   await setVisibility(first, 'visible');
-  await expect(first.getByText(isElsewhere)).toBeVisible();
+  await expect(first.getByText('Sovna is open in another tab')).toBeVisible();
 });
 
 test('a page that Safari keeps when people go on in its tab does not hold the databases', async ({
