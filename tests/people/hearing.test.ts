@@ -14,8 +14,9 @@ test('whoever only hears the app knows where they are, who writes and who calls'
   await expect(heard).toHaveAccessibleName('Ben invited you to a private chat.');
 
   await join(ada, 'Ben');
-  await expect(heard).toHaveAccessibleName('Ben: Hello');
   const title = ada.getByRole('banner').getByRole('button', { name: 'Ben' });
+  await expect(title).toBeFocused();
+  await expect(heard).toHaveAccessibleName('Ben: Hello');
   await tap(ada, 'Back');
   await ada.getByRole('listitem').getByRole('button', { name: 'Ben' }).click();
   await expect(title).toBeFocused();

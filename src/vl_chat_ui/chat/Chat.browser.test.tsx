@@ -293,6 +293,21 @@ test.each(['ContextMenu', 'Enter'])('the menu of a message opens with a key (%s)
   await expect.poll(() => onTap).toHaveBeenCalledOnce();
 });
 
+test('whoever deletes a message with a key goes on at the next one', async () => {
+  const newest = sampleMessage('Newest');
+  const oldest = sampleMessage('Oldest');
+  const { show } = await showChat([newest, sampleMessage('Between'), oldest]);
+  await field.click();
+  for (let i = 0; i < 2; i++) await userEvent.tab({ shift: true });
+  const isAt = (text: string) =>
+    expect.poll(() => document.activeElement?.textContent).toContain(text);
+  await isAt('Between');
+  show([newest, oldest]);
+  await isAt('Newest');
+  show([oldest]);
+  await isAt('Oldest');
+});
+
 test.each([
   ['another app', () => document.dispatchEvent(new Event('visibilitychange'))],
   ['a locked screen', () => dispatchEvent(new Event('focus'))],

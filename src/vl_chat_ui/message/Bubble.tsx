@@ -66,9 +66,20 @@ function Background({ message, isBare, onTap, children }: BackgroundProps) {
   const look = `${isBare ? '' : styles.bubble} ${message.isMe ? styles.own : ''}`;
   return (
     // biome-ignore lint/a11y: whatever a tap opens has a button of its own; Enter and the menu key need the focus here
-    <div className={`${styles.message} ${look}`} onClick={onTap} tabIndex={0}>
+    <div ref={passFocusOn} className={`${styles.message} ${look}`} onClick={onTap} tabIndex={0}>
       <Byline message={message} />
       {children}
     </div>
   );
+}
+
+/** When a message goes that has the focus, the next one gets it: a screen reader would begin anywhere. */
+function passFocusOn(message: HTMLElement | null): () => void {
+  return () => {
+    if (!message || document.activeElement !== message) return;
+    const all = [...document.querySelectorAll<HTMLElement>(`.${styles.message}`)];
+    const place = all.indexOf(message);
+    const next = all[place + 1] ?? all[place - 1];
+    next?.focus({ preventScroll: true });
+  };
 }

@@ -92,7 +92,12 @@ export function QRCodeDisplayPage({ circle }: QRCodeDisplayPageProps) {
     { value: 'code' as const, label: text('vl_usercenter.code') },
     { value: 'scan' as const, label: text('vl_usercenter.scan') },
   ];
-  const appBar = <KnAppBar title={<KnSelector items={modes} value$={mode$} />} />;
+  const title = (
+    <h1 className={styles.heading} aria-label={text('vl_usercenter.invite')}>
+      <KnSelector items={modes} value$={mode$} />
+    </h1>
+  );
+  const appBar = <KnAppBar title={title} />;
   if (mode === 'scan') {
     return (
       <KnScaffold appBar={appBar}>
