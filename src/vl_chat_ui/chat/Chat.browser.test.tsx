@@ -16,7 +16,7 @@ async function showChat(messages: UIMessage[] = [], changes: Partial<ChatProps> 
   const { draw } = await showWidget(null);
   const show = (now: UIMessage[]) =>
     draw(
-      <div style={{ display: 'flex', height: 600 }}>
+      <main style={{ display: 'flex', height: 600 }}>
         <Chat
           messages={now}
           showAuthorNames
@@ -29,7 +29,7 @@ async function showChat(messages: UIMessage[] = [], changes: Partial<ChatProps> 
           onSendPressed={onSendPressed}
           {...changes}
         />
-      </div>,
+      </main>,
     );
   show(messages);
   return { text$, onSendPressed, show };

@@ -2,7 +2,7 @@ import { type ReactNode, type Ref, Suspense, useImperativeHandle, useRef, useSta
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
 import { KnButton } from '../../vl_common/component/button/KnButton.tsx';
 import { KnText } from '../../vl_common/component/KnText.tsx';
-import { focusTitle } from '../../vl_common/navigator/focusTitle.ts';
+import { passFocusOn } from '../../vl_common/component/page/passFocusOn.ts';
 import { ColorToken } from '../../vl_theme/ColorToken.ts';
 import { Input, type InputType } from '../input/Input.tsx';
 import type { InputMoreItem } from '../input/InputMoreItem.ts';
@@ -132,7 +132,7 @@ export function Chat(props: ChatProps) {
 
 function BottomHint({ text, onTap }: ChatHintParam) {
   return (
-    <div ref={giveFocusToTitle} className={styles.hint}>
+    <div ref={passFocusOn} className={styles.hint}>
       {onTap ? (
         <KnButton.filled expanded onTap={onTap}>
           {text}
@@ -142,12 +142,4 @@ function BottomHint({ text, onTap }: ChatHintParam) {
       )}
     </div>
   );
-}
-
-/** The button goes with the tap that lets people write here, and a screen reader would begin anywhere. */
-function giveFocusToTitle(hint: HTMLElement | null): () => void {
-  const page = hint?.closest('main')?.parentElement;
-  return () => {
-    if (page && hint?.contains(document.activeElement)) queueMicrotask(() => focusTitle(page));
-  };
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { passFocusOn } from '../../vl_common/component/page/passFocusOn.ts';
 import type { ChatUIConfig } from '../chat/ChatUIConfig.ts';
 import type { UICustomMessage, UIMessage, UITextMessage } from '../models/UIMessage.ts';
 import styles from './Bubble.module.css';
@@ -71,15 +72,4 @@ function Background({ message, isBare, onTap, children }: BackgroundProps) {
       {children}
     </div>
   );
-}
-
-/** When a message goes that has the focus, the next one gets it: a screen reader would begin anywhere. */
-function passFocusOn(message: HTMLElement | null): () => void {
-  return () => {
-    if (!message || document.activeElement !== message) return;
-    const all = [...document.querySelectorAll<HTMLElement>(`.${styles.message}`)];
-    const place = all.indexOf(message);
-    const next = all[place + 1] ?? all[place - 1];
-    next?.focus({ preventScroll: true });
-  };
 }

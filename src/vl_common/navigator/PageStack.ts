@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { inTime } from '../../platform/threads/inTime.ts';
 import { ValueNotifier } from '../../platform/ValueNotifier.ts';
-import { focusTitle } from './focusTitle.ts';
+import { focusTitle } from '../component/page/focusTitle.ts';
 
 export type Transition = 'slide' | 'rise' | 'sheet' | 'fade' | 'none';
 

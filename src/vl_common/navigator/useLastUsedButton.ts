@@ -1,5 +1,5 @@
 import { type FocusEvent, type RefObject, useLayoutEffect, useRef } from 'react';
-import { focusTitle } from './focusTitle.ts';
+import { focusTitle } from '../component/page/focusTitle.ts';
 
 /** For a page: when people come back to it, the button that they used last has the focus again, or the title. */
 export function useLastUsedButton(page: RefObject<HTMLElement | null>, isCurrent: boolean) {

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { passFocusOn } from '../page/passFocusOn.ts';
 import styles from './ListRow.module.css';
 
 interface ListRowProps {
@@ -44,6 +45,7 @@ export function ListRow(props: ListRowProps) {
   const choice = isChosen === undefined ? {} : { role: 'radio', 'aria-checked': isChosen };
   const row = (
     <button
+      ref={passFocusOn}
       type="button"
       data-acts={!leadsOn || undefined}
       className={`${styles.tappable} ${leadsOn ? styles.leadingOn : ''}`}
