@@ -13,6 +13,7 @@ import {
   readsIn,
   rename,
   say,
+  startChat,
   startGroup,
 } from '../../../../../tests/clients/groups.ts';
 import type { Person } from '../../../../../tests/clients/Person.ts';
@@ -98,6 +99,25 @@ test('the line of an invitation stands above a text of the same second', async (
   const sender = ann.signer.publicKey;
   await messages.addMessage(newMessage({ messageId: '1', groupId, sender, createTime }));
   const shown = await messages.loadMessagesFromDB({ groupId });
+  expect(shown.map(({ type }) => type)).toEqual(['text', 'system']); // the newest first
+});
+
+test('the line of an invitation stands above what waited with it for the relay', async ({
+  ann,
+  bob,
+  relay,
+}) => {
+  await ann.enterCircle(relay.url);
+  await meet(ann, bob);
+  relay.goAway();
+  const chat = await startChat(ann, bob);
+  await say(ann, chat, 'Hello');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  relay.comeBack();
+  await join(bob, chat);
+  await readsIn(bob, chat, ['Hello']);
+  const shown = await bob.core.messages.loadMessagesFromDB({ groupId: chat.privateGroupId });
   expect(shown.map(({ type }) => type)).toEqual(['text', 'system']); // the newest first
 });
 

@@ -215,8 +215,10 @@ export class GroupInvitations {
     records.syncGroupToDB(privateGroupId, { ...invitation, mute, otherInvitations });
     const kind = isDirectMessage ? 'invitedToChat' : 'invitedToGroup';
     const notice = { kind, people: [event.pubkey] } as const;
-    // The line stands above what was written since the invitation, also in the same second.
-    this.journal.addNotice(privateGroupId, notice, notInFuture(event.createdAt) - 1);
+    // The invitation may have waited for the relay, together with the first texts. The line stands above them, also in the
+    // same second.
+    const invitedAt = Math.min(notInFuture(event.createdAt), welcomeTime || event.createdAt);
+    this.journal.addNotice(privateGroupId, notice, invitedAt - 1);
   }
 
   private findWaiting(): GroupDBISAR[] {
