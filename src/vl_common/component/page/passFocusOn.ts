@@ -14,8 +14,12 @@ export function passFocusOn(element: HTMLElement | null): () => void {
     const all = [...page.getElementsByClassName(kind)];
     const place = all.indexOf(element);
     const next = all[place + 1] ?? all[place - 1];
-    const button = next?.matches(FOCUSABLE) ? next : next?.querySelector(FOCUSABLE);
-    if (button instanceof HTMLElement) button.focus({ preventScroll: true });
-    else queueMicrotask(() => focusTitle(page)); // once the element is gone
+    // The whole page may go with the element: only then is it known.
+    queueMicrotask(() => {
+      if (!page.isConnected) return;
+      const button = next?.matches(FOCUSABLE) ? next : next?.querySelector(FOCUSABLE);
+      if (next?.isConnected && button instanceof HTMLElement) button.focus({ preventScroll: true });
+      else focusTitle(page);
+    });
   };
 }
