@@ -14,7 +14,7 @@ export function useNewPhone(chat: ChatGeneralHandler, groupId: string) {
   const text = useText();
   const [, during] = useOneAtATime();
   const { core, inputController, otherUser } = chat;
-  const { account, groups } = core;
+  const { account, circle, groups } = core;
   const group$ = groups.getPrivateGroupNotifier(groupId);
   const { heardTime } = useNotifier(group$);
   const [silentSince, setSilentSince] = useState<number>();
@@ -32,14 +32,15 @@ export function useNewPhone(chat: ChatGeneralHandler, groupId: string) {
       if (!typed && inputController.value) startLooking();
       typed = inputController.value;
     });
-    // What people write may lead to the new phone.
-    const stopHearing = groups.keyPackages.store.newest.subscribe(startLooking);
+    // What people write may have the new phone answer. In a hosted circle, looking itself brings key packages.
+    const { newest } = groups.keyPackages.store;
+    const stopHearing = circle.isHosted ? () => {} : newest.subscribe(startLooking);
     return () => {
       stopWaiting();
       stopFollowing();
       stopHearing();
     };
-  }, [group$, groups, inputController, otherUser]);
+  }, [circle, group$, groups, inputController, otherUser]);
   if (!otherUser || silentSince !== heardTime) return undefined;
   const userName = getUserShowName(account.getUserNotifier(otherUser).value);
   return {
