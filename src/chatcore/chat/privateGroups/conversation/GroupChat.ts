@@ -45,7 +45,7 @@ export class GroupChat {
     private readonly parts: GroupParts,
     journal: GroupJournal,
     inbox: GroupInbox,
-    outbox: GroupOutbox,
+    private readonly outbox: GroupOutbox,
   ) {
     const { account, callBacks, circle, messages } = parts;
     this.strangers = new Strangers(circle, account);
@@ -161,7 +161,17 @@ export class GroupChat {
     const group = this.groupOf(outgoing.record);
     this.parts.notifications.wake(group.members);
     this.parts.newPhones.lookFor(group);
+    this.sendSignedKeyPackage(group);
     return answer;
+  }
+
+  /** In chats from earlier versions the other one has none, and could not look for the user's next phone. */
+  private sendSignedKeyPackage(group: GroupDBISAR): void {
+    const { hasSentKeyPackage, isDirectMessage, members, owesKeyPackage, privateGroupId } = group;
+    const isOfTwo = isDirectMessage && members.length === 2;
+    if (!isOfTwo || hasSentKeyPackage || owesKeyPackage) return;
+    this.parts.records.syncGroupToDB(privateGroupId, { owesKeyPackage: true });
+    this.outbox.sendSoon(privateGroupId);
   }
 
   /** The message is stored together with the key that it uses up. */

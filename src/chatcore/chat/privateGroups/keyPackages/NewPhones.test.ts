@@ -11,7 +11,9 @@ import {
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { Event } from '../../../../nostr/Event.ts';
-import type { GroupDBISAR } from '../GroupDBISAR.ts';
+import { update } from '../../../common/database/recordType.ts';
+import { GroupDBISAR } from '../GroupDBISAR.ts';
+import { KeyPackageDBISAR } from './KeyPackageDBISAR.ts';
 
 const PATIENCE = 20_000;
 
@@ -52,14 +54,37 @@ test.for(['before', 'after'])(
   },
 );
 
+test('in a chat from an earlier version, too, whoever writes can learn of a new phone', async ({
+  ann,
+  bob,
+  peers,
+}) => {
+  const chat = await startFriendship(ann, bob);
+  const { database } = ann.core.circle;
+  await database.write(update(KeyPackageDBISAR, { event: '' }, ''));
+  await bob.core.circle.database.write(update(GroupDBISAR, { hasSentKeyPackage: false }, ''));
+  await bob.restartApp();
+  await bob.enterCircle(peers.relayUrl);
+  await say(bob, chat, 'Hi');
+  const isSigned = "WHERE event <> ''";
+  await vi.waitUntil(
+    async () => (await database.find(KeyPackageDBISAR, isSigned)).length,
+    PATIENCE,
+  );
+});
+
 test('a laptop is taken for a new phone once at most, and until the phone is heard of', async ({
   ann,
   bob,
 }) => {
   const chat = await startFriendship(ann, bob);
   const laptop = await onNewPhone(bob);
+  const asking = vi.spyOn(bob.core.groups, 'handleQuestionForNewPhone');
+  const answering = vi.spyOn(bob.core.groups.keyPackages, 'getKeyPackageEventForGroup');
   sleepUntilTomorrow();
   await say(ann, chat, 'Are you coming?');
+  await vi.waitUntil(() => asking.mock.settledResults.length, PATIENCE);
+  expect(answering).not.toHaveBeenCalled(); // the chat is on this phone
   await vi.waitUntil(() => readsOfNewPhone(ann, chat), PATIENCE);
   sleepUntilTomorrow();
   await say(bob, chat, 'Yes');
@@ -69,14 +94,18 @@ test('a laptop is taken for a new phone once at most, and until the phone is hea
   expect(await chatsOfTwo.find(bob.signer.publicKey)).toMatchObject({ privateGroupId });
 
   sleepUntilTomorrow();
-  const answering = vi.spyOn(ann.core.groups, 'handleKeyPackageEvent');
+  const hearing = vi.spyOn(ann.core.groups, 'handleKeyPackageEvent');
   await laptop.enterCircle(laptop.core.circle.relay);
   await say(ann, chat, 'And today?');
-  await vi.waitUntil(() => answering.mock.settledResults.length, PATIENCE);
+  await vi.waitUntil(() => hearing.mock.settledResults.length, PATIENCE);
   expect(await readsOfNewPhone(ann, chat)).toBe(false);
 });
 
-test('a new phone tells strangers nothing', async ({ ann, bob, cid }) => {
+test('a new phone tells strangers nothing, and each friend only once', async ({
+  ann,
+  bob,
+  cid,
+}) => {
   await startFriendship(ann, bob);
   const newBob = await onNewPhone(bob);
   const [known] = await ann.core.groups.keyPackages.store.getAvailableLocalKeyPackages(
@@ -87,11 +116,13 @@ test('a new phone tells strangers nothing', async ({ ann, bob, cid }) => {
   const sending = vi.spyOn(newBob.core.circle.connect, 'sendEvent');
   const ask = async (...keyPackages: Event[]) => {
     const question = Nip104.encodeMembersKeyPackages(keyPackages, cid.signer);
-    await newBob.core.groups.handleQuestionForNewPhone(question);
+    const handle = () => newBob.core.groups.handleQuestionForNewPhone(question);
+    await Promise.all([handle(), handle()]);
   };
   const others = await cid.core.groups.keyPackages.getKeyPackageEventForGroup();
   for (const keyPackages of [[], [others], [forged]]) await ask(...keyPackages);
   expect(sending).not.toHaveBeenCalled();
   await ask(signed);
-  await vi.waitUntil(() => sending.mock.calls.length);
+  await vi.waitUntil(() => sending.mock.settledResults.length);
+  expect(sending).toHaveBeenCalledTimes(1);
 });

@@ -11,7 +11,7 @@ import { LARGEST_CLOCK_FAULT } from '../../../common/believableTime.ts';
 import { type GroupDBISAR, otherPubkey } from '../GroupDBISAR.ts';
 import type { KeyPackageManager } from './KeyPackageManager.ts';
 
-/** In milliseconds. Whoever was heard of since has hardly lost their phone. */
+/** In milliseconds. Whoever was heard of since has hardly changed phones, and each question stays on the relay. */
 const HALF_A_DAY = 43_200_000;
 /** In one stay: whoever knows a key package of the user could ask under thousands of names. */
 const MOST_ANSWERS = 200;
@@ -22,7 +22,7 @@ const MOST_ANSWERS = 200;
  * doesn't have it answers with its own. The question waits on the relay until there is a new phone.
  */
 export class NewPhones {
-  /** When the friend in a chat was last heard of before the user asked. */
+  /** When the user has last asked, for each chat. */
   private readonly asked = new Map<string, number>();
   private readonly answered = new Set<string>();
 
@@ -41,13 +41,14 @@ export class NewPhones {
   async answer(question: Event): Promise<void> {
     const { circle, keyPackages } = this;
     const { pubkey } = question;
-    if (this.answered.has(pubkey) || this.answered.size >= MOST_ANSWERS) return;
     const [known] = Nip104.decodeMembersKeyPackages(question);
     // The user has signed it for people who share a group with them. Strangers get no answer.
     const isOwn = known?.pubkey === circle.signer.publicKey;
     if (!isOwn || !(await circle.needs.nostr.isValid(known)))
       return trace('dropped', question, 'its sender has no key package of the user');
     if (await keyPackages.store.isInEngine(known.content)) return;
+    // A new phone reads at once what a friend has asked in a year.
+    if (this.answered.has(pubkey) || this.answered.size >= MOST_ANSWERS) return;
     this.answered.add(pubkey);
     circle.work.start('Telling a friend of this phone', this.tell(pubkey));
   }
@@ -55,14 +56,17 @@ export class NewPhones {
   private async ask(group: GroupDBISAR): Promise<void> {
     const { heardTime, otherPhone, privateGroupId } = group;
     const { needs, signer } = this.circle;
-    if (this.asked.get(privateGroupId) === heardTime) return;
+    const now = Date.now();
+    const isRecent = (time = 0) => time > now - HALF_A_DAY;
+    if (isRecent(this.asked.get(privateGroupId))) return;
     const receiver = otherPubkey(group, signer.publicKey);
     const records = await this.keyPackages.store.getAvailableLocalKeyPackages(receiver);
-    const newest = Math.max(...records.map(({ createTime }) => createTime * 1000));
-    if (heardTime > Math.max(newest, Date.now() - HALF_A_DAY)) return;
+    // A group may have brought the key package of their new phone.
+    const isNewer = records.some(({ createTime }) => createTime * 1000 > heardTime);
+    if (isRecent(heardTime) && !isNewer) return;
     const known = records.find((one) => one.encodedKeyPackage === otherPhone && one.event);
     if (!known) return;
-    this.asked.set(privateGroupId, heardTime);
+    this.asked.set(privateGroupId, now);
     const event = Event.fromJson(parseJson(known.event));
     const question = Nip104.encodeMembersKeyPackages([event], signer);
     await this.send(await Nip17.encode(question, this.wrappingFor(receiver), signer, needs.nostr));
