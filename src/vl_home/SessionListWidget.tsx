@@ -11,12 +11,14 @@ import { Adapt } from '../vl_common/utils/Adapt.ts';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { useApp, useCore } from '../vl_common/VLApp.ts';
+import { UserRow } from '../vl_common/widgets/UserRow.tsx';
 import { useNames } from '../vl_common/widgets/useNames.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
 import { ArchivedChatsPage } from './ArchivedChatsPage.tsx';
 import { SessionListView } from './SessionListView.tsx';
 import styles from './SessionListWidget.module.css';
 import { UnreadBadge } from './UnreadBadge.tsx';
+import { useLastFriend } from './useLastFriend.ts';
 
 interface SessionListWidgetProps {
   /** The rows of the last start, shown while the circle opens. The rows that are read then take over their elements. */
@@ -71,18 +73,20 @@ function EmptyState() {
   const text = useText();
   const app = useApp();
   const { client, modules } = app;
-  const { circle, tenant } = useCore();
+  const { account, circle, tenant } = useCore();
   const [, during] = useOneAtATime();
   const tenantInfo = useNotifier(tenant.info);
   const { isHosted } = circle;
   const { QRCodeDisplayPage } = modules.module('vl_usercenter') ?? {};
-  const openNewMessage = modules.module('vl_chat')?.KnNewMessagePage;
+  const { ContactUserInfoPage, KnNewMessagePage: openNewMessage } = modules.module('vl_chat') ?? {};
+  const friend = useLastFriend();
 
   async function findPeople() {
     const loaded = await loadForTap(app, () => import('../vl_common/page/FindPeoplePage.tsx'));
     await loaded?.openFindPeoplePage(app, 'friend');
   }
 
+  if (friend === undefined) return null;
   return (
     <div className={styles.empty}>
       <CommonImage name="empty" size={Adapt.px(120)} />
@@ -94,6 +98,14 @@ function EmptyState() {
           {text('vl_chat.welcome_description')}
         </KnText.bodyMedium>
       </div>
+      {friend && ContactUserInfoPage && (
+        <div className={styles.friend}>
+          <UserRow
+            user={account.getUserNotifier(friend)}
+            onTap={() => during(() => ContactUserInfoPage({ pubkey: friend }))}
+          />
+        </div>
+      )}
       {!isHosted && (
         <KnButton.filled expanded onTap={() => during(findPeople)}>
           <KnIcon icon="person_add" color="currentColor" />

@@ -64,6 +64,23 @@ test('whoever begins with a group is led to a link that they can send', async ({
   expect((await shared).text).toContain('/sovna/invite?');
 });
 
+test('whoever goes back before they write finds who has invited them, also at the next start', async ({
+  person,
+}) => {
+  const [ann, bob] = await Promise.all([person(), person()]);
+  await Promise.all([signUp(ann, 'Ann'), signUp(bob, 'Bob')]);
+  const { pathname, search } = new URL(await readInvitation(ann));
+  await bob.goto(pathname + search);
+  await expect(button(bob, 'Send a message')).toBeVisible();
+  await tap(bob, 'Back');
+  await expect(button(bob, 'Ann')).toBeVisible();
+  await bob.reload();
+  await tap(bob, 'Ann');
+  await startChat(bob);
+  await write(bob, '1: Hello Ann');
+  await join(ann, 'Bob');
+});
+
 test('a code on one phone leads the other one, which sees it, into a chat', async ({ person }) => {
   const [ann, bob] = await Promise.all([person(), person()]);
   await Promise.all([signUp(ann, 'Ann'), signUp(bob, 'Bob')]);
