@@ -7,6 +7,8 @@ import { ChosenFileISAR } from '../vl_chat/drafts/ChosenFileISAR.ts';
 import { VoiceDraftISAR } from '../vl_chat/drafts/VoiceDraftISAR.ts';
 import { CircleFiles } from '../vl_common/files/CircleFiles.ts';
 import { FileServerModel } from '../vl_common/files/FileServerModel.ts';
+import { fileNameOf } from '../vl_common/files/fileNameOf.ts';
+import { thumbnailName } from '../vl_common/files/Pictures.ts';
 import { ChatSessionModelISAR } from '../vl_common/hub/ChatSessionModelISAR.ts';
 import { LastChats } from '../vl_common/hub/LastChats.ts';
 import { VLChatBinding } from '../vl_common/hub/VLChatBinding.ts';
@@ -128,6 +130,14 @@ export class Client {
     });
     const { demo } = operator;
     if (demo) this.login.addObserver(new DemoReview(demo, this.login, this.hub, this.cache));
+  }
+
+  async readLastFace(url: string, size: number): Promise<Blob | undefined> {
+    const last = this.lastChats.shown.value;
+    if (!last) return undefined;
+    const folder = this.paths.getCircleImageCachePath(last.owner, last.circleId);
+    const path = `${folder}/${fileNameOf(thumbnailName(url, size))}`;
+    return this.host.files.read(path).catch(() => undefined);
   }
 
   private get isInOnionCircle(): boolean {

@@ -61,6 +61,8 @@ export interface VLClient {
   readonly mediaTurn: MediaTurn;
   /** The pictures and files of the circle that this core runs for. */
   filesOf(core: ChatCoreManager): CircleFiles;
+  /** Returns a kept profile photo of this size from `lastChats`, whose circle is not open yet. */
+  readLastFace(url: string, size: number): Promise<Blob | undefined>;
 }
 
 /** What every screen and its controller work with. */

@@ -1,7 +1,9 @@
 import type { Page } from 'playwright';
 import { withResolvers } from '../../src/platform/threads/withResolvers.ts';
-import { meet } from './chatting.ts';
+import { qrCode } from '../support/qrCode.ts';
+import { follow, join, readInvitation, write } from './chatting.ts';
 import { expect, test } from './people.ts';
+import { signUp } from './signUp.ts';
 
 const rowOf = (page: Page, name: string) => page.getByRole('listitem').filter({ hasText: name });
 
@@ -41,14 +43,21 @@ test('the chats are there before they can be read, and a tap waits until then', 
   person,
 }) => {
   const [ada, ben] = await Promise.all([person(), person()]);
-  await meet(ada, ben, '1: Hello');
+  const photo = await qrCode('Ben');
+  await Promise.all([signUp(ada, 'Ada'), signUp(ben, 'Ben', { photo })]);
+  await follow(ben, await readInvitation(ada));
+  await write(ben, '1: Hello');
+  await join(ada, 'Ben');
   await ada.getByRole('button', { name: 'Back' }).click();
+  const bensFace = rowOf(ada, 'Ben').locator('img');
+  await expect(bensFace).toBeVisible();
   await expect(rowOf(ada, 'Ben')).toHaveText(/Hello/);
   await ada.context().setOffline(true); // nothing changes any more
   await ada.evaluate(putAside);
   await ada.context().setOffline(false);
   await startSlowly(ada, async () => {
     await expect(rowOf(ada, 'Ben')).toHaveText(/Hello/);
+    await expect(bensFace).toBeVisible();
     await expect(ada.getByRole('button', { name: 'New message' })).toBeVisible();
     await expect(ada.getByRole('heading', { name: 'Connecting' })).toBeVisible();
     await rowOf(ada, 'Ben').getByRole('button').click();

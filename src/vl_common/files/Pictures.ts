@@ -153,7 +153,7 @@ export class Pictures {
     size: number,
     wish: Omit<Wish, 'kind'>,
   ): Promise<string> {
-    const name = `${source.url}_thumb_${size}x${size}`;
+    const name = thumbnailName(source.url, size);
     const isKept = !source.decryptKey && /^(https?|s3):/.test(source.url);
     const kept = isKept && (await this.cache.getCacheFile(name));
     if (kept) return URL.createObjectURL(kept);
@@ -199,6 +199,11 @@ export class Pictures {
     this.shown.delete(id);
     picture.address.then(URL.revokeObjectURL, () => {});
   }
+}
+
+/** Returns under which name the small copy of a profile photo is kept. */
+export function thumbnailName(url: string, size: number): string {
+  return `${url}_thumb_${size}x${size}`;
 }
 
 async function decodeBase64(text: string): Promise<Blob> {

@@ -65,6 +65,17 @@ export function usePicture({ owner = '', isSeen = true, ...picture }: WantedPict
       picture.leave();
     };
   }, [client, core, attempt, of, url, fileId, decryptKey, decryptNonce, isFilm, thumbnail, owner]);
+  useEffect(() => {
+    if (!url || !thumbnail || !client || core) return;
+    let isWanted = true;
+    void client.readLastFace(url, thumbnail).then((face) => {
+      // The address stays until the page closes. It takes no memory, since the file is on the disk.
+      if (face?.size && isWanted) setLoaded({ of, address: URL.createObjectURL(face) });
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [client, core, of, url, thumbnail]);
   useEffect(() => shown.current?.see(isSeen), [isSeen, of, attempt]);
   const { address, error } = loaded.of === of ? loaded : {};
   return { address, error, onError: () => setLoaded({ of, error: new Error('No picture') }) };
