@@ -57,6 +57,13 @@ test.for([
     'StorageManager.prototype.getDirectory = () => Promise.reject(new DOMException())',
     /window keeps nothing/,
   ],
+  [
+    'a browser that is told to keep nothing',
+    `StorageManager.prototype.getDirectory = () => Promise.reject(new DOMException());
+    for (const name of ['localStorage', 'sessionStorage'])
+      Object.defineProperty(window, name, { get: () => { throw new DOMException(); } });`,
+    /window keeps nothing/,
+  ],
 ] as const)(
   'whoever comes with %s reads on the first page what to do',
   async ([, lack, reason], { person }) => {

@@ -2,7 +2,11 @@ import type { Preferences } from '../Preferences.ts';
 
 export class BrowserPreferences implements Preferences {
   get(name: string): string | undefined {
-    return localStorage.getItem(name) ?? undefined;
+    try {
+      return localStorage.getItem(name) ?? undefined;
+    } catch {
+      return undefined; // some browsers are told to keep nothing, which the first page has to say
+    }
   }
 
   async set(name: string, value: string): Promise<void> {
