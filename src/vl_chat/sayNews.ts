@@ -1,6 +1,7 @@
 import type { ChatCoreManager } from '../chatcore/ChatCoreManager.ts';
 import { type MessageDBISAR, MessageStatus } from '../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../chatcore/chat/messages/MessageType.ts';
+import { ConnectStatus } from '../chatcore/common/network/ConnectStatus.ts';
 import { isHidden } from '../platform/whenHidden.ts';
 import { beginningOf } from '../vl_chat_ui/message/beginningOf.ts';
 import { sessionOfMessage } from '../vl_common/hub/ChatSessionModelISAR.ts';
@@ -23,8 +24,8 @@ const KEPT = 10_000;
 type App = Pick<VLApp, 'client' | 'localized'>;
 
 /**
- * Has a screen reader say what comes while the app is on the screen, and what could not be sent. At other times the device
- * shows notices.
+ * Has a screen reader say what comes while the app is on the screen, what could not be sent, and that the connection is
+ * lost: what people write then waits. At other times the device shows notices.
  */
 export function sayNews(app: App): void {
   const { hub, login } = app.client;
@@ -32,7 +33,10 @@ export function sayNews(app: App): void {
   log.role = 'log';
   log.className = styles.log ?? '';
   let news: (() => string)[] = [];
-  let hasFailed = false;
+  /** The names of texts. */
+  const troubles = new Set<string>();
+  /** Each attempt to connect again may fail, too. */
+  let isLossSaid = false;
   let timer = 0;
 
   function say() {
@@ -42,9 +46,9 @@ export function sayNews(app: App): void {
     const lines = isMuch
       ? [text('vl_common.new_messages_content', { count })]
       : news.map((describe) => describe());
-    if (hasFailed) lines.push(text('vl_home.not_sent'));
+    for (const trouble of troubles) lines.push(text(trouble));
     news = [];
-    hasFailed = false;
+    troubles.clear();
     log.replaceChildren(...lines.map(heardOnly));
     timer = window.setTimeout(() => log.replaceChildren(), KEPT);
   }
@@ -64,9 +68,17 @@ export function sayNews(app: App): void {
     didChatMessageUpdateCallBack({ sender, status }) {
       const isOwn = sender === login.state.value.core?.account.currentPubKey;
       if (!isOwn || status !== MessageStatus.failed || isHidden()) return;
-      hasFailed = true;
+      troubles.add('vl_home.not_sent');
       saySoon();
     },
+  });
+  hub.circleRelayStatus.subscribe(() => {
+    const { value: status } = hub.circleRelayStatus;
+    if (status === ConnectStatus.open) isLossSaid = false;
+    if (status !== ConnectStatus.closed || isLossSaid || isHidden()) return;
+    isLossSaid = true;
+    troubles.add('vl_home.circle_status_disconnected');
+    saySoon();
   });
 }
 
