@@ -112,7 +112,7 @@ export function KnTextField(props: KnTextFieldProps) {
         </fieldset>
       </div>
       {error && (
-        <p id={`${id}-error`} className={styles.error}>
+        <p id={`${id}-error`} role="alert" className={styles.error}>
           {error}
         </p>
       )}
