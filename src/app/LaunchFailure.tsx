@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react';
-import { isHidden } from '../platform/whenHidden.ts';
+import { isHidden, whenSeenAgain } from '../platform/whenHidden.ts';
 import { FilledButton, TextButton } from '../vl_common/component/button/PushButton.tsx';
 import { KnText } from '../vl_common/component/KnText.tsx';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { explainFailure } from '../vl_common/utils/explainFailure.ts';
 import { useText } from '../vl_common/utils/useText.ts';
 import { ColorToken } from '../vl_theme/ColorToken.ts';
+import { goOnHere } from './giveWay.ts';
 import styles from './LaunchFailure.module.css';
 import { areDatabasesFree } from './workers/databasesLock.ts';
 
@@ -31,7 +32,11 @@ export function LaunchFailure({ failure, onLogin }: LaunchFailureProps) {
       if (!isHidden() && (await areDatabasesFree())) location.reload();
     };
     const timer = setInterval(() => void goOn().catch(console.error), PAUSE);
-    return () => clearInterval(timer);
+    const stop = whenSeenAgain(() => void goOnHere().catch(console.error));
+    return () => {
+      clearInterval(timer);
+      stop();
+    };
   }, [isInOtherTab]);
   const canLogIn = !FOR_EVERYBODY.includes(failure.name);
   return (

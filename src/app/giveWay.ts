@@ -1,10 +1,13 @@
 import { serviceWorkers } from '../platform/browser/serviceWorkers.ts';
 import { isHidden, whenSeenAgain } from '../platform/whenHidden.ts';
 import type { MediaTurn } from '../vl_common/media/MediaTurn.ts';
-import { areDatabasesFree } from './workers/databasesLock.ts';
+import { areDatabasesFree, DATABASES_LOCK } from './workers/databasesLock.ts';
 
 /** In the address of a tab that has given way. The service worker has led it there, since a tab that sleeps cannot go. */
 const HAS_GIVEN_WAY = '?hasGivenWay';
+
+/** In milliseconds: so long at most a tab that starts anew is without the databases. */
+const RELOADING = 5000;
 
 /** Has another tab free the databases if it can give way. This one waits for them meanwhile. */
 export async function goOnHere(): Promise<void> {
@@ -19,9 +22,20 @@ export function giveWay({ isCallOn }: MediaTurn): void {
   });
 }
 
-/** Resolves at once, or when people come back to a tab that has given way. */
+/**
+ * Resolves at once, or for a tab that has given way, when people come back to it. It also goes on when no other tab has the
+ * app any more, or nobody would hear of new messages.
+ */
 export async function untilWanted(): Promise<void> {
   if (location.search !== HAS_GIVEN_WAY) return;
-  if (isHidden()) await new Promise<void>((resolve) => whenSeenAgain(resolve));
+  const seenAgain = new Promise<void>((resolve) => whenSeenAgain(resolve));
+  if (isHidden()) await Promise.race([seenAgain, untilAlone()]);
   history.replaceState(history.state, '', '/');
+}
+
+async function untilAlone(): Promise<void> {
+  do {
+    await navigator.locks.request(DATABASES_LOCK, () => {});
+    await new Promise((resolve) => setTimeout(resolve, RELOADING));
+  } while (!(await areDatabasesFree()));
 }

@@ -443,7 +443,7 @@ test('a second tab says where the app is open, and goes on by itself once that o
   await expect(home(second)).toBeVisible();
 });
 
-test('a link opens the app in its tab, though the last one is still open somewhere', async ({
+test('the app goes on in the tab that people open last, and in the one before when that is closed', async ({
   person,
 }) => {
   const first = await person();
@@ -456,10 +456,18 @@ test('a link opens the app in its tab, though the last one is still open somewhe
   // As phones do with hidden tabs after some minutes.
   const device = await first.context().newCDPSession(first);
   await device.send('Page.setWebLifecycleState', { state: 'frozen' });
+  const asksToJoin = (page: Page) =>
+    expect(page.getByRole('alertdialog')).toContainText('Join circle');
   const second = await first.context().newPage();
   await second.goto(`/sovna/invite?${inject('invitation')}`);
-  await expect(second.getByRole('alertdialog')).toContainText('Join circle');
+  await asksToJoin(second);
   await device.send('Page.setWebLifecycleState', { state: 'active' });
+  await second.close();
+  await asksToJoin(first);
+
+  const third = await first.context().newPage();
+  await third.goto('/');
+  await asksToJoin(third);
   await setVisibility(first, 'visible');
   await expect(first.getByText('Sovna is open in another tab')).toBeVisible();
 });
