@@ -45,6 +45,7 @@ test('a friend’s photos have their place at once, open large, and are there wi
   const screen = 390;
   await photosIn(ada).first().tap();
   await expectWidth(screen);
+  await expect(gallery(ada)).toBeFocused(); // and no button, which the next key would press
   await expect(shown).toHaveJSProperty('tagName', 'CANVAS'); // which takes no memory afterwards
   await ada.touchscreen.tap(200, 400);
   await ada.touchscreen.tap(200, 400);

@@ -27,12 +27,16 @@ export function ImageGallery(props: ImageGalleryProps) {
   const text = useText();
   const modal = useModal();
   const viewer = useRef<Viewer>(undefined);
+  const popup = useRef<HTMLDivElement>(null);
   const banner = useNotifier(useApp().navigator.banner);
   useStatusBarColor('#000');
   return (
     <Dialog.Root {...modal} disablePointerDismissal>
       <Dialog.Portal>
         <Dialog.Popup
+          ref={popup}
+          // The first button saves the photo, and Enter would do so at once.
+          initialFocus={popup}
           finalFocus={false}
           aria-label={text('vl_common.message_type_image')}
           className={styles.gallery}
