@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
@@ -19,8 +20,14 @@ export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProp
   const hint = useReadOnlyHint(chat);
   const group = useNotifier(chat.core.groups.getPrivateGroupNotifier(groupId));
   const { isLeftBehind, isUnanswered } = group;
+  const { dataController } = chat;
+  const isAnybodyMissing = useSyncExternalStore(
+    dataController.loaded.subscribe,
+    () => dataController.saysWhoIsMissing,
+  );
   const state =
-    (isUnanswered && 'vl_chat.waiting_for_answer') || (isLeftBehind && 'vl_chat.left_behind');
+    (isUnanswered && !isAnybodyMissing && 'vl_chat.waiting_for_answer') ||
+    (isLeftBehind && 'vl_chat.left_behind');
   const newPhone = useNewPhone(chat, groupId);
   const adminsNewPhone = useAdminsNewPhone(chat, groupId);
   const formerMember = useFormerMember(chat, groupId);
