@@ -99,9 +99,7 @@ function OptionCard({ icon, title, subtitle, isChosen, onTap }: OptionCardProps)
       <KnIcon icon={icon} size={Adapt.px(28)} />
       <span className={styles.words}>
         <KnText.titleMedium>{title}</KnText.titleMedium>
-        <KnText.bodySmall colorToken={ColorToken.onSurfaceVariant} maxLines={2}>
-          {subtitle}
-        </KnText.bodySmall>
+        <KnText.bodySmall colorToken={ColorToken.onSurfaceVariant}>{subtitle}</KnText.bodySmall>
       </span>
       <KnIcon icon="chevron_forward" size={Adapt.px(16)} color={ColorToken.onSurfaceVariant} />
     </button>

@@ -17,6 +17,15 @@ test.each(['ltr', 'rtl'])('banners move on by themselves, round and round (%s)',
   }
 });
 
+test('a banner has room for all its words, also for large ones', async () => {
+  const items = [{ image: null, title: 'One', text: 'word '.repeat(1000) }];
+  await showWidget(<BannerCarousel items={items} {...layout} />);
+  const words = page.getByText('word word').element();
+  const pager = words.closest('ul')?.parentElement;
+  expect(words.scrollHeight).toBeGreaterThan(300);
+  expect(pager?.scrollHeight).toBe(pager?.clientHeight);
+});
+
 test('without banners there is nothing, and nothing ticks', async () => {
   const setInterval = vi.spyOn(window, 'setInterval');
   await showWidget(<BannerCarousel items={[]} {...layout} />);

@@ -13,6 +13,7 @@ interface BannerCarouselProps {
   items: readonly BannerItem[];
   /** How long each banner stays, in milliseconds. */
   period: number;
+  /** With large letters they need more. */
   height: string;
   /** The space left and right of each banner. */
   padding: string;
@@ -42,7 +43,7 @@ export function BannerCarousel({ items, period, height, padding }: BannerCarouse
 
   if (!items.length) return null;
   return (
-    <div className={styles.carousel} style={{ height }}>
+    <div className={styles.carousel} style={{ minHeight: height }}>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys turn the pages */}
       <div ref={pager} tabIndex={0} className={styles.pager} onScroll={onScroll}>
         <ul className={styles.pages} style={{ width: `${items.length * 100}%` }}>
@@ -54,12 +55,10 @@ export function BannerCarousel({ items, period, height, padding }: BannerCarouse
             >
               <div className={styles.image}>{(index === 0 || hasAllImages) && image}</div>
               <div className={styles.words}>
-                <KnText.titleLarge isBold textAlign="center" maxLines={2} headingLevel={1}>
+                <KnText.titleLarge isBold textAlign="center" headingLevel={1}>
                   {title}
                 </KnText.titleLarge>
-                <KnText.bodyLarge textAlign="center" maxLines={4}>
-                  {text}
-                </KnText.bodyLarge>
+                <KnText.bodyLarge textAlign="center">{text}</KnText.bodyLarge>
               </div>
             </li>
           ))}
