@@ -47,7 +47,8 @@ export function SmartGroupAvatar({ size, groupId, core }: SmartGroupAvatarProps)
       />
     );
   }
-  const share = members.length < 3 ? 0.66 : members.length < 5 ? 1 / 2 : 1 / 3;
+  // A bit less than a half or a third: Firefox rounds up, and those that don't fit would stand below each other.
+  const share = members.length < 3 ? 0.66 : members.length < 5 ? 0.498 : 0.332;
   return (
     <span
       className={members.length === 2 ? styles.pair : styles.grid}
