@@ -85,8 +85,10 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
     <KnSectionListView
       items={peopleSections(users, toRow, locale)}
       footerWidget={
-        areSomeWaiting && (
+        areSomeWaiting ? (
           <KnDescription.forSectionFooter text={text('vl_chat.join_before_adding')} />
+        ) : (
+          isFilled && <InviteButton />
         )
       }
     />
@@ -112,7 +114,7 @@ export function KnMultiUserSelector(props: KnMultiUserSelectorProps) {
           />
         }
       >
-        {query ? <FoundPeople list={list} toRow={toRow} /> : everybody}
+        {query ? <FoundPeople list={list} toRow={toRow} action={<InviteButton />} /> : everybody}
       </KnScaffold>
     </LoseFocusWrap>
   );
@@ -139,7 +141,7 @@ function lastHeard({ value }: User, { groups }: ChatCoreManager, localized: Loca
   return time ? VLDateUtils.convertTimeFormatString2(time, localized) : undefined;
 }
 
-/** Is there where people come by invitation only. */
+/** For whoever misses somebody here. Is there where people come by invitation only. */
 function InviteButton() {
   const text = useText();
   const { modules } = useApp();
@@ -148,7 +150,7 @@ function InviteButton() {
   const showCode = modules.module('vl_usercenter')?.QRCodeDisplayPage;
   if (circle.isHosted || !circle.hasRelay || !showCode) return null;
   return (
-    <KnButton.text onTap={() => during(() => showCode())}>
+    <KnButton.text expanded onTap={() => during(() => showCode())}>
       {text('vl_usercenter.invite')}
     </KnButton.text>
   );

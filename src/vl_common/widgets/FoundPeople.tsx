@@ -11,10 +11,12 @@ import { peopleRows } from './peopleSections.tsx';
 interface FoundPeopleProps {
   list: UserList;
   toRow: (user: User) => ReactNode;
+  /** What people can do if nobody is found. */
+  action?: ReactNode;
 }
 
 /** Shows whom a search has found, or that it has found nobody. */
-export function FoundPeople({ list, toRow }: FoundPeopleProps) {
+export function FoundPeople({ list, toRow, action }: FoundPeopleProps) {
   const { results, state } = useNotifier(list.result);
   const query = useNotifier(list.query);
   const text = useText();
@@ -31,6 +33,7 @@ export function FoundPeople({ list, toRow }: FoundPeopleProps) {
       <KnText.bodyLarge textAlign="center">
         {text('vl_chat.no_results_for', { query })}
       </KnText.bodyLarge>
+      {action}
     </div>
   );
 }
