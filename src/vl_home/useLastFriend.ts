@@ -3,9 +3,9 @@ import { useNotifier } from '../vl_common/utils/useNotifier.ts';
 import { useApp, useCore } from '../vl_common/VLApp.ts';
 
 /**
- * Returns the key of whoever was the last to invite the user, or null. Nothing is returned until it is read, which happens
- * anew when a page opens or closes: it may be the one on which the user was to write to them. In a hosted circle people
- * find everybody without an invitation.
+ * Returns the key of whom the user has come to know last, by an invitation or in a group, or null. Nothing is returned
+ * until it is read, which happens anew when a page opens or closes: it may be the one on which the user was to write to
+ * them. In a hosted circle people find everybody without an invitation.
  */
 export function useLastFriend(): string | null | undefined {
   const { account, circle, groups } = useCore();
