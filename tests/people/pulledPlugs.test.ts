@@ -1,3 +1,4 @@
+import { MoodyRelay } from '../support/MoodyRelay.ts';
 import {
   expectConversation,
   follow,
@@ -42,6 +43,22 @@ test('nothing is lost when the relay dies while sending, or the browser while re
   await openChat(back, 'Ada');
   await expectConversation(back, ...texts);
   await expectConversation(ada, ...texts);
+});
+
+test('a phone that changes networks without a word sends what people write, and reads on after a tap', async ({
+  person,
+}) => {
+  const { url } = await startRelay();
+  const relay = await MoodyRelay.start(url);
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await meet(ada, ben, '1: Hello', relay.url);
+  relay.loseConnections();
+  await write(ben, '2: I am on the train');
+  await expect(async () => {
+    await ada.getByText('1: Hello').last().click();
+    await expect(ada.getByText('2: I am on the train').last()).toBeVisible({ timeout: 1000 });
+  }).toPass({ timeout: 20_000 });
+  await expect(ben.getByRole('main').last().getByRole('progressbar')).toHaveCount(0);
 });
 
 test('people hear that their device is full, and find what came meanwhile once there is space', async ({

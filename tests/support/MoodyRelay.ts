@@ -71,7 +71,10 @@ export class MoodyRelay {
     const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
     await new Promise((resolve) => server.once('listening', resolve));
     const relay = new MoodyRelay(server, relayUrl);
-    onTestFinished(() => void server.close());
+    onTestFinished(() => {
+      for (const client of server.clients) client.terminate();
+      server.close();
+    });
     return relay;
   }
 
@@ -105,6 +108,11 @@ export class MoodyRelay {
     this.isAway = false;
   }
 
+  /** Open connections stay open, but nothing passes there any more: so it is on a phone that changes networks. */
+  loseConnections(): void {
+    for (const client of this.server.clients) client.pause();
+  }
+
   private connect(client: WebSocket, relay: WebSocket): void {
     if (this.isAway) client.terminate();
     const isOpen = new Promise((resolve) => relay.once('open', resolve));
@@ -126,7 +134,8 @@ export class MoodyRelay {
     let lastTurn = Promise.resolve();
     relay.on('message', (data) => {
       lastTurn = lastTurn.then(async () => {
-        for (const frame of await this.toClient(JSON.parse(String(data)))) answer(...frame);
+        const frames = await this.toClient(JSON.parse(String(data)));
+        if (!client.isPaused) for (const frame of frames) answer(...frame);
       });
     });
     relay.on('error', () => client.terminate());

@@ -3,6 +3,7 @@ import type { Filter } from '../../../nostr/Filter.ts';
 import { generate64RandomHexChars } from '../../../nostr/Keychain.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { inTime } from '../../../platform/threads/inTime.ts';
+import { isHidden } from '../../../platform/whenHidden.ts';
 import { whenNetworkChanges } from '../../../platform/whenNetworkChanges.ts';
 import type { ConnectStatus } from './ConnectStatus.ts';
 import { ConnectLatencyHelper } from './connect/ConnectLatencyHelper.ts';
@@ -15,6 +16,11 @@ import { publicRelays, RelayKind } from './RelayKind.ts';
 
 const HEARTBEAT = 5000;
 const LONGEST_WAIT = 10_000;
+/**
+ * In milliseconds: after so long without a word a relay is asked whether it is still there. Networks drop connections, and
+ * neither side is told. Each question wakes a phone's radio for some seconds.
+ */
+const LONGEST_SILENCE = { seen: 25_000, hidden: 60_000, sent: 2000 };
 
 export type ConnectStatusListener = (
   relay: string,
@@ -228,6 +234,7 @@ export class Connect {
     { toRelays = [], relayKinds = publicRelays, isForNow }: Receivers = {},
   ): Promise<OKEvent> {
     const relays = toRelays.length ? toRelays : this.relays(relayKinds);
+    setTimeout(() => this.checkSilent(LONGEST_SILENCE.sent, relays), LONGEST_SILENCE.sent);
     return this.conversation.publishing.send(event, relays, isForNow);
   }
 
@@ -238,6 +245,12 @@ export class Connect {
   /** Called when the user comes back to the app: the phone may have cut the connections meanwhile. */
   checkAndReconnectIfNeeded(): Promise<void> {
     return this.latencyHelper.checkAndReconnectIfNeeded();
+  }
+
+  /** Asks relays that have said nothing for so many milliseconds for a sign of life, and calls those anew that give none. */
+  checkSilent(silence: number, relays: Iterable<string> = this.sockets.keys()): void {
+    // Whoever leaves the circle does not wait for it.
+    this.latencyHelper.checkSilent(silence, relays).catch(console.error);
   }
 
   /** Returns whether the relay is wanted for more than an errand. */
@@ -263,8 +276,9 @@ export class Connect {
   }
 
   private beat(): void {
-    const check = this.latencyHelper.checkSilent(this.conversation.beat());
-    this.needs.work.start('Checking silent relays', check);
+    const { hidden, seen } = LONGEST_SILENCE;
+    this.checkSilent(0, this.conversation.beat());
+    this.checkSilent(isHidden() ? hidden : seen);
   }
 
   private lookAgain(): void {

@@ -1,8 +1,13 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { WebSocket } from 'ws';
+import { startPeers } from '../../../../../dev/startPeers.ts';
+import { newDevice } from '../../../../../tests/clients/newDevice.ts';
 import { eventually } from '../../../../../tests/support/eventually.ts';
+import { MoodyRelay } from '../../../../../tests/support/MoodyRelay.ts';
 import { newConnect } from '../../../../../tests/support/newConnect.ts';
+import { newSigner } from '../../../../../tests/support/newSigner.ts';
 import { type Script, ScriptedRelay } from '../../../../../tests/support/ScriptedRelay.ts';
+import { Event } from '../../../../nostr/Event.ts';
 import { RelayKind } from '../RelayKind.ts';
 
 const answer: Script = (say, type, id) => type === 'PING' && say('PONG', id);
@@ -55,3 +60,52 @@ test('back in the app, dead relays are called at once, and the others are left a
   await eventually(() => expect(isNew()).toEqual([false, false, true, true, true]));
   expect(readFrames).not.toHaveBeenCalled();
 });
+
+test('what is sent over a dead connection goes over a new one, also where the relay asks who sends it', async () => {
+  const peers = await startPeers({ authentication: 'always' });
+  onTestFinished(peers.close);
+  const relay = await MoodyRelay.start(peers.relayUrl);
+  const connect = await newConnect();
+  await connect.connect(relay.url, RelayKind.dm);
+  relay.loseConnections();
+  const event = await Event.from({ kind: 9 }, await newSigner());
+  expect(await connect.sendEvent(event, { toRelays: [relay.url] })).toMatchObject({ status: true });
+});
+
+test('a slow relay keeps its connection, and has more time when it is asked again', async () => {
+  const relay = await ScriptedRelay.start((say, type, id) => {
+    if (type === 'REQ') setTimeout(() => say('EOSE', id), 2500);
+  });
+  const { connections } = newDevice();
+  const openSocket = vi.fn(async (url: string) => connections.openSocket(url));
+  const connect = await newConnect({ openSocket });
+  await connect.connect(relay.url, RelayKind.dm);
+  const [first] = relay.callers;
+  for (let i = 0; i < 2; i++) await connect.checkAndReconnectIfNeeded();
+  expect(openSocket).toHaveBeenCalledTimes(2);
+  await eventually(() => expect([...relay.callers]).toEqual([first]));
+});
+
+test.for([
+  ['visible', 25_000],
+  ['hidden', 60_000],
+] as const)(
+  'while the app is %s, a quiet relay is left alone for %i ms',
+  async ([state, pause]) => {
+    vi.stubGlobal('document', { visibilityState: state });
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
+    onTestFinished(() => {
+      vi.useRealTimers();
+      vi.unstubAllGlobals();
+    });
+    const relay = await ScriptedRelay.start(answer);
+    const socket = newDevice().connections.openSocket(relay.url);
+    const sending = vi.spyOn(socket, 'send');
+    const connect = await newConnect({ openSocket: async () => socket });
+    await connect.connect(relay.url, RelayKind.dm);
+    vi.advanceTimersByTime(pause - 5000);
+    expect(sending).not.toHaveBeenCalled();
+    vi.advanceTimersByTime(10_000);
+    expect(sending).toHaveBeenCalled();
+  },
+);

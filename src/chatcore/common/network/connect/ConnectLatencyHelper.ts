@@ -7,18 +7,30 @@ import { isManagementAnswer } from './managementAnswer.ts';
 import type { RelaySocket } from './RelaySocket.ts';
 
 const PATIENCE = 2000;
-const PATIENCE_AFTER_SILENCE = 3000;
-/** Networks drop connections on which nothing happens, and neither side is told. */
-const LONGEST_SILENCE = 60_000;
+/**
+ * For a relay or network that is slow, as while photos are on their way. If nothing comes by then, people read that there
+ * is no connection.
+ */
+const LONGEST_PATIENCE = 10_000;
 
 /** A question to which every relay has an answer: some don't know the frame PING, and don't say so. */
 const QUESTION = 'still there';
 const NOTHING = { ids: ['0'.repeat(64)], limit: 1 };
 
+/** A new socket on which the relay has answered. */
+interface Call {
+  readonly latency: number;
+  readonly socket: WebSocket;
+  /** What else has come there. */
+  readonly messages: readonly MessageEvent[];
+}
+
 /** Measures how long relays take to answer, and replaces sockets on which no answer comes. */
 export class ConnectLatencyHelper {
   private readonly pendingPings = new Map<string, () => void>();
   private readonly checkingRelays = new Set<string>();
+  /** By relay: how long it may take to answer before it is called anew. */
+  private readonly patience = new Map<string, number>();
 
   constructor(
     private readonly sockets: ReadonlyMap<string, RelaySocket>,
@@ -47,50 +59,70 @@ export class ConnectLatencyHelper {
     return isForUs || !asksForLess(frame);
   }
 
-  /** Called when the user comes back to the app. Replaces each dead socket without waiting for the other relays. */
+  /** Called when the user comes back to the app. No relay waits for the answer of another one. */
   async checkAndReconnectIfNeeded(): Promise<void> {
-    const check = async ([relay, socket]: [string, RelaySocket]) => {
-      if (!(await this.answers(relay, socket, PATIENCE))) socket.open();
-    };
-    await Promise.all([...this.sockets].map(check));
+    await Promise.all([...this.sockets].map(([relay, socket]) => this.check(relay, socket)));
   }
 
-  /** Checks relays that have not answered something, or have been silent for long. */
-  async checkSilent(unanswering: Set<string>): Promise<void> {
-    const longAgo = performance.now() - LONGEST_SILENCE;
-    const check = async ([relay, socket]: [string, RelaySocket]) => {
-      const isSuspect = unanswering.has(relay) || socket.lastHeardAt < longAgo;
-      if (!isSuspect || !socket.isOpen || this.checkingRelays.has(relay)) return;
-      this.checkingRelays.add(relay);
-      if (!(await this.answers(relay, socket, PATIENCE_AFTER_SILENCE))) socket.open();
-      this.checkingRelays.delete(relay);
-    };
-    await Promise.all([...this.sockets].map(check));
+  /** Checks those of the relays that have said nothing for so many milliseconds. */
+  async checkSilent(silence: number, relays: Iterable<string>): Promise<void> {
+    const longAgo = performance.now() - silence;
+    const checks = [...relays].map(async (relay) => {
+      const socket = this.sockets.get(relay);
+      if (socket?.isOpen && socket.lastHeardAt <= longAgo) await this.check(relay, socket);
+    });
+    await Promise.all(checks);
   }
 
-  /** Returns whether the relay sends anything: a busy one answers late. */
-  private async answers(relay: string, socket: RelaySocket, timeout: number): Promise<boolean> {
-    if (!socket.isOpen) return false;
-    const start = performance.now();
-    const latency = await this.testRelayLatency(relay, timeout);
-    return socket.isOpen && (latency !== undefined || socket.lastHeardAt > start);
+  /** Calls a silent relay anew. The socket stays on which it speaks first: it may only be slow, or the network. */
+  private async check(relay: string, socket: RelaySocket): Promise<void> {
+    if (!socket.isOpen) return socket.open();
+    if (this.checkingRelays.has(relay)) return;
+    this.checkingRelays.add(relay);
+    const askedAt = performance.now();
+    // A relay that nobody wants any more is not called.
+    const isSilent = () => this.sockets.has(relay) && socket.lastHeardAt < askedAt;
+    const latency = await this.testRelayLatency(relay, this.patience.get(relay) ?? PATIENCE);
+    const call = isSilent() ? await this.call(relay, LONGEST_PATIENCE) : undefined;
+    if (isSilent()) {
+      socket.open(call?.socket);
+      for (const message of call?.messages ?? []) call?.socket.onmessage?.(message);
+    } else {
+      call?.socket.close();
+      const isSlow = latency === undefined;
+      this.patience.set(relay, isSlow ? LONGEST_PATIENCE : Math.max(PATIENCE, 2 * latency));
+    }
+    this.checkingRelays.delete(relay);
   }
 
   private async callAndPing(relay: string, timeout: number): Promise<number | undefined> {
-    const opening = this.openSocket(relay);
-    try {
-      const socket = await inTime(opening.then(opened), timeout);
-      if (!socket) return undefined;
-      const isAnswered = new Promise<void>((resolve) => {
-        socket.onmessage = ({ data }) => isAnswer(String(data)) && resolve();
-      });
-      return await ping(socket, isAnswered, timeout);
-    } catch {
-      return undefined;
-    } finally {
-      opening.then((socket) => socket.close()).catch(() => {});
-    }
+    const call = await this.call(relay, timeout);
+    call?.socket.close();
+    return call?.latency;
   }
+
+  /** Returns nothing if no answer comes in time, neither to the call nor to the question. */
+  private async call(relay: string, timeout: number): Promise<Call | undefined> {
+    const opening = this.openSocket(relay);
+    const call = await ask(opening, timeout).catch(() => undefined);
+    if (!call) opening.then((socket) => socket.close()).catch(() => {});
+    return call;
+  }
+}
+
+async function ask(opening: Promise<WebSocket>, timeout: number): Promise<Call | undefined> {
+  const socket = await inTime(opening.then(opened), timeout);
+  if (!socket) return undefined;
+  const messages: MessageEvent[] = [];
+  const isAnswered = new Promise<void>((resolve) => {
+    socket.onmessage = (message) => {
+      if (isAnswer(String(message.data))) resolve();
+      else messages.push(message);
+    };
+  });
+  const latency = await ping(socket, isAnswered, timeout);
+  socket.onmessage = null;
+  return latency === undefined ? undefined : { latency, messages, socket };
 }
 
 async function ping(

@@ -78,8 +78,8 @@ export class RelaySocket implements ISocket {
     this.relayKinds = this.relayKinds.filter((kind) => !dropped.includes(kind));
   }
 
-  /** Begins an attempt. An existing socket is closed. */
-  open(): void {
+  /** Begins an attempt, or changes to a socket that is open already. The existing one is closed. */
+  open(next?: WebSocket): void {
     this.leaveSocket(ConnectStatus.connecting);
     if (!this.endAttempt) {
       this.outcome = new Promise((resolve) => {
@@ -87,14 +87,19 @@ export class RelaySocket implements ISocket {
       });
     }
     // A listener may have closed the relay when the status changed.
-    if (this.isOver) return;
-    const opening = this.owner.openSocket(this.relay);
+    if (this.isOver) {
+      next?.close();
+      return;
+    }
+    const opening = next ? Promise.resolve(next) : this.owner.openSocket(this.relay);
     this.opening = opening;
     const isCurrent = () => this.opening === opening;
-    opening.then(
-      (socket) => isCurrent() && this.listen(socket, isCurrent),
-      () => isCurrent() && this.failed(),
-    );
+    if (next) this.listen(next, isCurrent);
+    else
+      opening.then(
+        (socket) => isCurrent() && this.listen(socket, isCurrent),
+        () => isCurrent() && this.failed(),
+      );
   }
 
   /** For good. */
@@ -107,11 +112,12 @@ export class RelaySocket implements ISocket {
   private listen(socket: WebSocket, isCurrent: () => boolean): void {
     this.socket = socket;
     const limit = setTimeout(() => socket.close(), LONGEST_ATTEMPT);
-    socket.onopen = () => {
+    const opened = () => {
       clearTimeout(limit);
       if (isCurrent()) this.opened();
       else socket.close();
     };
+    socket.onopen = opened;
     socket.onmessage = ({ data }) => {
       if (!isCurrent() || typeof data !== 'string' || data.length > LONGEST_FRAME) return;
       this.lastHeardAt = performance.now();
@@ -123,6 +129,7 @@ export class RelaySocket implements ISocket {
       if (this.status === ConnectStatus.open) this.dropped();
       else this.failed();
     };
+    if (socket.readyState === ConnectStatus.open) opened();
   }
 
   private opened(): void {
