@@ -236,6 +236,17 @@ test('a call that the relay never heard of leaves no line, whoever hangs up befo
     expect(await messagesIn(person, chat)).toMatchObject([{ type: 'text' }]);
 });
 
+test('a call rings also if the connection had died without a word', async ({ ann, bob, relay }) => {
+  await ann.enterCircle(relay.url);
+  const { privateGroupId } = await startGroup(ann, [bob]);
+  const heard = listen(bob);
+  relay.loseConnections();
+  const place = { offerId: 'call', privateGroupId, receiver: bob.signer.publicKey };
+  const answer = await ann.core.calling.send(place, 'offer', JSON.parse(offer));
+  expect(answer).toMatchObject({ status: true });
+  await eventually(() => expect(heard()).toEqual(['offer call']));
+});
+
 test('nobody rings for a call that was lost together with the connection', async ({
   ann,
   bob,

@@ -10,6 +10,8 @@ import { oneAfterTheOther } from '../../../platform/threads/oneAfterTheOther.ts'
 import type { NotificationHelper } from '../../account/NotificationHelper.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { LARGEST_CLOCK_FAULT } from '../../common/believableTime.ts';
+import { CONNECTION_LOST } from '../../common/network/connect/Publishing.ts';
+import { RelayKind } from '../../common/network/RelayKind.ts';
 import type { Messages } from '../messages/Messages.ts';
 import type { GroupDBISAR } from '../privateGroups/GroupDBISAR.ts';
 import type {
@@ -141,8 +143,12 @@ export class Calling implements GroupEventHandler {
     const expiration = state === SignalingState.disconnect ? undefined : end;
     // An offer is not sent later: the user may have given up the call while the network was away.
     const isForNow = state === SignalingState.offer;
-    const answer = await groups.chat.sendMessageToMLSGroup(group, event, { expiration, isForNow });
+    const send = () => groups.chat.sendMessageToMLSGroup(group, event, { expiration, isForNow });
+    let answer = await send();
     if (!isForNow) return answer;
+    // The connection was dead, and a new one is here already: the user still waits.
+    const isBack = circle.connect.relays([RelayKind.circleRelay]).length > 0;
+    if (answer.message === CONNECTION_LOST && isBack) answer = await send();
     if (answer.status) this.notifications.wake([place.receiver]);
     else this.unheard.add(place.offerId);
     return answer;

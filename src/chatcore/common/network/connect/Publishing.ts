@@ -9,6 +9,9 @@ import type { RelayLines } from './RelayLines.ts';
 /** Ten to fifteen seconds. In heartbeats, which stop while a phone sleeps: no answer can arrive then. */
 const PATIENCE = 3;
 
+/** What stands in the place of an answer when there is no connection, or none any more. */
+export const CONNECTION_LOST = 'not connect to relay';
+
 /** An event on its way. */
 interface Sends {
   readonly event: Event;
@@ -60,9 +63,9 @@ export class Publishing {
         // The relay would end the connection, and again on the next one.
         if (sends.sendMessage.length > this.lines.limitsOf(relay).frame) this.refuse(sends, relay);
         else if (!this.lines.send(relay, sends.sendMessage))
-          this.fail(sends, relay, 'not connect to relay');
+          this.fail(sends, relay, CONNECTION_LOST);
       }
-      if (!relays.length) this.fail(sends, '', 'not connect to relay');
+      if (!relays.length) this.fail(sends, '', CONNECTION_LOST);
     });
   }
 
@@ -114,8 +117,7 @@ export class Publishing {
 
   lost(relay: string): void {
     for (const sends of this.sends) {
-      if (sends.isForNow && sends.relays.has(relay))
-        this.fail(sends, relay, 'not connect to relay');
+      if (sends.isForNow && sends.relays.has(relay)) this.fail(sends, relay, CONNECTION_LOST);
     }
   }
 
@@ -146,7 +148,7 @@ export class Publishing {
 
   closeAll(): void {
     for (const sends of this.sends) {
-      for (const relay of sends.relays.keys()) this.fail(sends, relay, 'not connect to relay');
+      for (const relay of sends.relays.keys()) this.fail(sends, relay, CONNECTION_LOST);
     }
   }
 
