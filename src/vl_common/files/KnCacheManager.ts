@@ -1,6 +1,7 @@
 import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { Failure } from '../../platform/Failure.ts';
 import type { Files } from '../../platform/Files.ts';
+import { nameOfError } from '../../platform/nameOfError.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
 import { Downloads, type Viewer } from './Downloads.ts';
 import { fileNameOf } from './fileNameOf.ts';
@@ -15,6 +16,8 @@ const LASTING = new Map([
   ['LargeFileError', 24 * HOUR],
   ['NoStillError', 24 * HOUR],
 ]);
+/** In milliseconds. After the first one a file is asked for again: its connection may have died without a word. */
+const STANDSTILLS = { first: 20_000, last: 40_000 };
 /** What servers answer when they have lost a file. */
 const GONE = [404, 410];
 
@@ -139,11 +142,18 @@ export class KnCacheManager {
   async download(url: string, kind: FileKind, signal?: AbortSignal): Promise<Blob> {
     const { needs } = this.core.circle;
     const address = await this.addressOf(url);
-    return whileMoving(address, this.orLeaving(signal), async (ending, moved) => {
+    const read = async (ending: AbortSignal, moved: () => void) => {
       const response = await needs.httpFetch(address, { signal: ending });
       checkAnswer(response);
       return readWithin(LARGEST_FILES[kind], response, moved);
-    });
+    };
+    const leaving = this.orLeaving(signal);
+    try {
+      return await whileMoving(address, leaving, read, STANDSTILLS.first);
+    } catch (error) {
+      if (nameOfError(error) !== 'SilentFileServerError') throw error;
+      return whileMoving(address, leaving, read, STANDSTILLS.last);
+    }
   }
 
   private async addressOf(url: string): Promise<string> {

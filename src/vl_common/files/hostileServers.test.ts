@@ -69,6 +69,19 @@ test('pictures that never come keep no others waiting', async ({ ann }) => {
   expect((await failures).map(({ status }) => status)).toEqual(Array(4).fill('rejected'));
 });
 
+test('a picture whose connection dies halfway comes over a new one', async ({ ann }) => {
+  const { imageCache } = ann.client.filesOf(ann.core);
+  const { url, requests } = await serve((_, response) => {
+    if (requests.mock.calls.length === 1) response.write('a pho');
+    else response.end('a photo');
+  });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const picture = imageCache.getSingleFile(`${url}/1`, read, { kind: 'photo' });
+  await vi.waitFor(() => expect(requests).toHaveBeenCalled());
+  await vi.advanceTimersByTimeAsync(25_000);
+  expect(await picture).toBe('a photo');
+});
+
 test('a server that has no picture at first has one later', async ({ ann }) => {
   const { imageCache, pictures } = ann.client.filesOf(ann.core);
   const key = 'a1'.repeat(32);
