@@ -7,8 +7,8 @@ import { DATABASES_LOCK } from './databasesLock.ts';
 import { secretTasks } from './secretTasks.ts';
 import { storageTasks } from './storageTasks.ts';
 
-/** A page that was just left or reloaded still holds the files for a moment. */
-const PATIENCE = 2000;
+/** A page that was just left still holds the files for a moment, and a tab that sleeps takes longer to give way. */
+const PATIENCE = 4000;
 
 let databases: Promise<SqlStore> | undefined;
 
