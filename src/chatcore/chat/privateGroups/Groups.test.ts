@@ -16,6 +16,7 @@ import {
   rename,
   say,
   sees,
+  startChat,
   startGroup,
 } from '../../../../tests/clients/groups.ts';
 import { newDevice } from '../../../../tests/clients/newDevice.ts';
@@ -883,6 +884,20 @@ test('whoever joins is named also to members who have never heard of them', asyn
   );
   const cidAsBobSeesHim = bob.core.account.getUserNotifier(cid.signer.publicKey);
   await vi.waitFor(() => expect(cidAsBobSeesHim.value.name).toBe('Cid'), 20_000);
+});
+
+test('whoever invites somebody is named there also when their name comes later than the invitation', async ({
+  ann,
+  bob,
+}) => {
+  vi.spyOn(bob.core.account.profile, 'want').mockReturnValue(); // asks only when people open a page
+  await meet(ann, bob);
+  const chat = await startChat(ann, bob);
+  const invited = { kind: 'invitedToChat', people: keysOf([ann]) };
+  await vi.waitFor(async () => expect(await noticesIn(bob, chat)).toContainEqual(invited), 20_000);
+  const annAsBobSeesHer = bob.core.account.getUserNotifier(ann.signer.publicKey);
+  await ann.core.account.profile.updateProfile({ name: 'Ann' });
+  await vi.waitFor(() => expect(annAsBobSeesHer.value.name).toBe('Ann'), 20_000);
 });
 
 test('a group has its first line before anybody is invited, so that the list of chats finds it', async ({
