@@ -1,4 +1,3 @@
-import { useSyncExternalStore } from 'react';
 import { useNotifier } from '../../vl_common/utils/useNotifier.ts';
 import { useText } from '../../vl_common/utils/useText.ts';
 import type { ChatGeneralHandler } from '../handler/ChatGeneralHandler.ts';
@@ -19,14 +18,9 @@ export function ChatGroupMessagePage({ chat, groupId }: ChatGroupMessagePageProp
   const text = useText();
   const hint = useReadOnlyHint(chat);
   const group = useNotifier(chat.core.groups.getPrivateGroupNotifier(groupId));
-  const { isLeftBehind, isUnanswered } = group;
-  const { dataController } = chat;
-  const isAnybodyMissing = useSyncExternalStore(
-    dataController.loaded.subscribe,
-    () => dataController.saysWhoIsMissing,
-  );
+  const { isLeftBehind, isNotInvited, isUnanswered } = group;
   const state =
-    (isUnanswered && !isAnybodyMissing && 'vl_chat.waiting_for_answer') ||
+    (isUnanswered && !isNotInvited && 'vl_chat.waiting_for_answer') ||
     (isLeftBehind && 'vl_chat.left_behind');
   const newPhone = useNewPhone(chat, groupId);
   const adminsNewPhone = useAdminsNewPhone(chat, groupId);

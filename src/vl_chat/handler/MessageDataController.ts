@@ -2,7 +2,6 @@ import type { ChatCoreManager } from '../../chatcore/ChatCoreManager.ts';
 import { MessageDBISAR } from '../../chatcore/chat/messages/MessageDBISAR.ts';
 import { MessageType } from '../../chatcore/chat/messages/MessageType.ts';
 import type { MessageWindow } from '../../chatcore/chat/messages/messageWindow.ts';
-import { noticeContent } from '../../chatcore/chat/messages/noticeContent.ts';
 import { nameOfError } from '../../platform/nameOfError.ts';
 import { nextTask } from '../../platform/threads/nextTask.ts';
 import { oneAfterTheOther } from '../../platform/threads/oneAfterTheOther.ts';
@@ -82,16 +81,6 @@ export class MessageDataController implements VLChatObserver {
   get isEmpty(): boolean {
     const { hasMoreOldMessage, messages } = this.loaded.value;
     return !hasMoreOldMessage && messages.every(({ type }) => type === 'system');
-  }
-
-  /** Whether the chat says that the relay has refused an invitation. */
-  get saysWhoIsMissing(): boolean {
-    const { messages } = this.loaded.value;
-    return messages.some(
-      (message) =>
-        message.type === 'system' &&
-        noticeContent.read(String(message.metadata.text))?.kind === 'notInvited',
-    );
   }
 
   readonly isInCurrentSession = (message: MessageDBISAR): boolean =>

@@ -41,6 +41,8 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   otherInvitations: 'texts',
   /** In a chat of two: nothing has come from the other one yet. They may never have got the invitation. */
   isUnanswered: 'truth',
+  /** In a chat of two: the relay has refused the invitation of the other one. It goes out again with the next message. */
+  isNotInvited: 'truth',
   /** In a chat of two: when the other one was last heard of there. In milliseconds, by this device's clock. */
   heardTime: 'integer',
   /** In a chat of two: the key package that the other one has sent there. Each of their phones has one of its own. */

@@ -23,6 +23,7 @@ import { WritingTimes } from '../../messages/WritingTimes.ts';
 import { type GroupDBISAR, newGroup } from '../GroupDBISAR.ts';
 import type { GroupParts } from '../GroupParts.ts';
 import type { GroupOutbox } from '../membership/GroupOutbox.ts';
+import { InviteSendFailureException } from '../membership/MLSPrivateGroups.ts';
 import { Deletions } from './Deletions.ts';
 import type { GroupInbox } from './GroupInbox.ts';
 import type { GroupJournal } from './GroupJournal.ts';
@@ -174,11 +175,20 @@ export class GroupChat {
     this.outbox.sendSoon(privateGroupId);
   }
 
+  /** Tries once more to invite the other one of two. Fails if the relay refuses that again: nobody would read the message. */
+  private async inviteAgain({ privateGroupId }: GroupDBISAR): Promise<void> {
+    await this.outbox.sendChanges(privateGroupId);
+    if (this.parts.records.get(privateGroupId)?.isNotInvited)
+      throw new InviteSendFailureException('The relay has refused the invitation');
+  }
+
   /** The message is stored together with the key that it uses up. */
   private async deliver(outgoing: Outgoing): Promise<Omit<OKEvent, 'eventId'>> {
     const { connect, database, engine, relay } = this.parts.circle;
     const event = Event.fromJson(JSON.parse(outgoing.record.plaintEvent));
-    const { mlsGroupId, members } = this.groupOf(outgoing.record);
+    const group = this.groupOf(outgoing.record);
+    if (group.isNotInvited) await this.inviteAgain(group);
+    const { mlsGroupId, members } = group;
     if (!mlsGroupId) {
       await this.strangers.answered(members);
       await storeOutgoing(outgoing, database);

@@ -300,17 +300,24 @@ export class GroupOutbox {
         return this.repeatLater(privateGroupId);
       }
       const { status, message } = result;
-      if (!status) refused.push({ member, message });
-      if (status || isDirectMessage) await circle.engine.finishWelcome(mlsGroupId, member);
+      if (status) await circle.engine.finishWelcome(mlsGroupId, member);
+      else refused.push({ member, message });
+      if (isDirectMessage) this.noteInvitation(privateGroupId, member, status);
     };
     await Promise.all(
       welcomes.map((welcome) => this.welcomeTurns.run(undefined, () => send(welcome))),
     );
-    if (refused.length && isDirectMessage) {
-      const people = refused.map(({ member }) => member);
-      this.journal.addNotice(privateGroupId, { kind: 'notInvited', people });
-    }
     return refused;
+  }
+
+  /** A chat of two says once that the other one could not be invited, however often that is tried again. */
+  private noteInvitation(privateGroupId: string, member: string, isInvited: boolean): void {
+    const { records } = this.parts;
+    const isKnown = records.get(privateGroupId)?.isNotInvited === !isInvited;
+    if (isKnown || !records.checkInMyGroupList(privateGroupId)) return;
+    records.syncGroupToDB(privateGroupId, { isNotInvited: !isInvited });
+    if (!isInvited)
+      this.journal.addNotice(privateGroupId, { kind: 'notInvited', people: [member] });
   }
 
   /** Sealed, so that the invited know for certain who invites them. */

@@ -78,6 +78,32 @@ test('a new chat opens soon also where the relay is silent, and the invitation g
   await areTogether(chat, ann, bob);
 });
 
+test('nothing counts as sent to somebody whom the relay refuses to invite, until it takes the invitation', async ({
+  ann,
+  bob,
+  relay,
+}) => {
+  await ann.enterCircle(relay.url);
+  await meet(ann, bob);
+  relay.toRelay = () => undefined;
+  const chat = await startChat(ann, bob);
+  relay.toRelay = (frame, answer) => {
+    if (frame[1].kind !== GIFT_WRAP) return frame;
+    answer('OK', frame[1].id, false, 'blocked: no strangers');
+  };
+  const notInvited = { kind: 'notInvited', people: keysOf([bob]) };
+  const isToldOnce = async () =>
+    expect(await noticesIn(ann, chat)).toEqual([{ kind: 'chatStarted' }, notInvited]);
+  await vi.waitFor(isToldOnce, PATIENCE);
+  expect(await say(ann, chat, 'Hello?')).toMatchObject({ status: false });
+  await isToldOnce();
+
+  relay.be('calm');
+  expect(await say(ann, chat, 'Hello')).toMatchObject({ status: true });
+  await join(bob, chat);
+  await readsIn(bob, chat, ['Hello']);
+});
+
 test('whoever is added while the relay is busy is invited soon after', async ({
   ann,
   bob,

@@ -18,7 +18,7 @@ import { KeyPackageError } from '../keyPackages/KeyPackageError.ts';
 import type { KeyPackageSelection } from '../keyPackages/MemberKeyPackages.ts';
 import { FOR_THE_MOMENT, type GroupOutbox, type RefusedWelcome } from './GroupOutbox.ts';
 
-/** Nobody could be invited, so there is no new group. */
+/** Nobody could be invited: there is no new group, or nobody who would read a message. */
 export class InviteSendFailureException extends Error {
   override name = 'InviteSendFailureException';
 }
