@@ -14,6 +14,7 @@ export const PRIVATE_FILE = 15;
 export const CHANNEL_METADATA = 41;
 export const CHANNEL_MESSAGE = 42;
 export const KEY_PACKAGE = 443;
+export const GOODBYE = 1444;
 export const CREATE_RELAY_GROUP = 9007;
 export const MUTED_PEOPLE = 10000;
 export const RELAY_GROUP_LIST = 10009;

@@ -9,6 +9,8 @@ export type NoticeKind =
   | 'left'
   /** An admin removed them, or the user was away when they went. */
   | 'gone'
+  /** In a chat of two: the other one has left the circle, and their chats are deleted there. */
+  | 'leftCircle'
   | 'removed'
   | 'notInvited'
   /** The relay has refused what people had read would go later. */

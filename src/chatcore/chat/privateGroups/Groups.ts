@@ -1,12 +1,15 @@
-import type { Event } from '../../../nostr/Event.ts';
+import { GOODBYE } from '../../../nostr/codecs/chats/Nip104.ts';
+import { Event } from '../../../nostr/Event.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { trace } from '../../../nostr/trace.ts';
 import { Failure } from '../../../platform/Failure.ts';
+import { inTime } from '../../../platform/threads/inTime.ts';
 import { ValueNotifier } from '../../../platform/ValueNotifier.ts';
 import type { Account } from '../../account/Account.ts';
 import type { NotificationHelper } from '../../account/NotificationHelper.ts';
 import type { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
+import { LONGEST_CHANGE } from '../../common/network/lateChange.ts';
 import { plainName } from '../../common/plainName.ts';
 import type { PrivateEvent } from '../contacts/Contacts.ts';
 import type { Messages } from '../messages/Messages.ts';
@@ -293,13 +296,16 @@ export class Groups {
   }
 
   /**
-   * Leaves every group that goes on without the user, but no chat of two. Where no relay answers soon, the others still see
-   * them there.
+   * Leaves every group that goes on without the user, and says goodbye in chats of two: the others keep those. Where no relay
+   * answers soon, the others hear nothing of it.
    */
   async leaveAll(): Promise<void> {
     const goOn: GroupRole[] = [GroupRole.member, GroupRole.admin];
     const left = this.groupsOfSeveral().filter((group) => goOn.includes(this.roleIn(group)));
-    await changeAll(left, ({ privateGroupId }) => this.leaveGroup(privateGroupId));
+    await Promise.all([
+      changeAll(left, ({ privateGroupId }) => this.leaveGroup(privateGroupId)),
+      inTime(this.sayGoodbye().catch(console.error), LONGEST_CHANGE),
+    ]);
   }
 
   muteGroup(privateGroupId: string): void {
@@ -310,10 +316,23 @@ export class Groups {
     this.setMute(privateGroupId, false);
   }
 
+  /** It is signed, since whoever was invited by a link has to sign all that they send. */
+  private async sayGoodbye(): Promise<void> {
+    const chats = this.groupsWithKeys().filter(
+      ({ isDirectMessage, members }) => isDirectMessage && members.length === 2,
+    );
+    if (!chats.length) return;
+    const goodbye = await Event.from({ kind: GOODBYE }, this.parts.circle.signer);
+    await changeAll(chats, (chat) => this.chat.sendMessageToMLSGroup(chat, goodbye));
+  }
+
   private groupsOfSeveral(): GroupDBISAR[] {
-    return [...this.myGroups.values()]
-      .map(({ value }) => value)
-      .filter(({ isDirectMessage, isMLSGroup }) => isMLSGroup && !isDirectMessage);
+    return this.groupsWithKeys().filter(({ isDirectMessage }) => !isDirectMessage);
+  }
+
+  private groupsWithKeys(): GroupDBISAR[] {
+    const groups = [...this.myGroups.values()].map(({ value }) => value);
+    return groups.filter(({ isMLSGroup }) => isMLSGroup);
   }
 
   private getMine(privateGroupId: string): GroupDBISAR {

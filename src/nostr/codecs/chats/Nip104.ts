@@ -61,6 +61,8 @@ export const WELCOME = 444;
 export const GROUP_EVENT = 445;
 /** Key packages of several members, which one of them passes on. It goes only inside a group. */
 export const MEMBERS_KEY_PACKAGES = 1443;
+/** Its sender leaves the circle, and reads nothing more here. It goes only inside a chat of two. */
+export const GOODBYE = signedKinds.GOODBYE;
 
 export const Nip104 = {
   /** The tags come from the engine, together with the key package. */

@@ -1,5 +1,9 @@
 import type { GroupAnswer, ProcessAnswer } from '../../../../mls/MlsEngine.ts';
-import { KEY_PACKAGE, MEMBERS_KEY_PACKAGES } from '../../../../nostr/codecs/chats/Nip104.ts';
+import {
+  GOODBYE,
+  KEY_PACKAGE,
+  MEMBERS_KEY_PACKAGES,
+} from '../../../../nostr/codecs/chats/Nip104.ts';
 import { DELETION } from '../../../../nostr/codecs/notes/Nip9.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import type { Event } from '../../../../nostr/Event.ts';
@@ -106,8 +110,17 @@ export class GroupNews {
     this.others.push(event);
     // The other one has chosen the id of a call's line. It may be this message's, which has to come all the same.
     if (known.has(event.id) && known.get(event.id)?.type !== MessageType.call) return;
-    const message = await fromGroupMessage(event, this.privateGroupId, circle.signer);
+    const message =
+      event.kind === GOODBYE
+        ? this.noticeOfLeaving(event)
+        : await fromGroupMessage(event, this.privateGroupId, circle.signer);
     if (message && this.parts.messages.hasRoomFor(message)) this.added.set(event.id, message);
+  }
+
+  private noticeOfLeaving({ createdAt, pubkey }: Event): MessageDBISAR {
+    const told = { kind: 'leftCircle', people: [pubkey] } as const;
+    const line = notice(this.group, told, this.parts.account.currentPubKey, createdAt);
+    return { ...line, status: MessageStatus.sent };
   }
 
   /** Notes that the other one of two people is there, and on which of their phones. */

@@ -160,18 +160,20 @@ test('somebody is removed from all groups that the user may change, and their ch
   await sees(ann, choir, [ann, bob, cid]);
 });
 
-test('whoever leaves all groups ends none of them, and their chats of two stay', async ({
+test('whoever leaves all groups ends none of them, and says goodbye in their chats of two', async ({
   ann,
   bob,
   cid,
 }) => {
   const [chat, trip, choir] = [
-    await startGroup(bob, [ann]),
+    await startGroup(ann, [bob]),
     await startGroup(ann, [bob, cid]),
     await startGroup(bob, [ann, cid]),
   ];
   await bob.core.groups.leaveAll();
   await sees(cid, trip, [ann, cid]);
   await sees(ann, chat, [ann, bob]);
+  const goodbye = { kind: 'leftCircle', people: keysOf([bob]) };
+  await vi.waitFor(async () => expect(await noticesIn(ann, chat)).toContainEqual(goodbye));
   await sees(ann, choir, [ann, bob, cid]);
 });
