@@ -80,7 +80,7 @@ test('shared photos and films reach the tab that has the app open, and nobody el
   await expect(photos).toHaveCount(1);
 });
 
-test('what is shared before there is an account waits for that and for a circle', async ({
+test('what is shared before there is an account waits for that and for a circle, but for no chat', async ({
   person,
 }) => {
   const page = await person();
@@ -89,6 +89,7 @@ test('what is shared before there is an account waits for that and for a circle'
   await createAccount(page, 'Cid');
   await joinRelay(page);
   await expect(page.getByText('There’s no chat to send this to yet.')).toBeVisible();
-  await page.getByRole('button', { name: 'Back' }).last().click();
-  await expect(page.getByRole('heading', { name: 'Chats' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Add friends' })).toBeVisible();
+  const waitingLinks = () => page.evaluate(() => sessionStorage.length);
+  await expect.poll(waitingLinks).toBe(0); // otherwise the next start would say it again
 });

@@ -6,6 +6,7 @@ import { LoseFocusWrap } from '../../vl_common/component/input/LoseFocusWrap.tsx
 import { KnText } from '../../vl_common/component/KnText.tsx';
 import { KnSectionListView } from '../../vl_common/component/list/KnSectionListView.tsx';
 import { ListRow } from '../../vl_common/component/list/ListRow.tsx';
+import { CommonToast } from '../../vl_common/component/overlay/CommonToast.ts';
 import { KnAppBar } from '../../vl_common/component/page/KnAppBar.tsx';
 import { KnScaffold } from '../../vl_common/component/page/KnScaffold.tsx';
 import type { SharedContent } from '../../vl_common/FeatureModules.ts';
@@ -22,13 +23,13 @@ import { ChatAvatar } from '../../vl_common/widgets/ChatAvatar.tsx';
 import { ChatMessagePage } from '../conversation/ChatMessagePage.tsx';
 import { isNothingButLink } from '../preview/linkIn.ts';
 import { askBeforeSharing } from './askBeforeSharing.tsx';
-import styles from './ChatChooseSharePage.module.css';
+import { findWritableChats } from './findWritableChats.ts';
 import { sendAsCard } from './sendAsCard.ts';
-import { useWritableChats } from './useWritableChats.ts';
 
 type Chats = readonly ChatSessionModelISAR[];
 
 interface ChooseSharePageProps {
+  chats: Chats;
   shared: SharedContent;
   onChosen: () => void;
   onStored: () => void;
@@ -36,27 +37,33 @@ interface ChooseSharePageProps {
 
 /** Lets people choose the chat for what another app has handed over. */
 export const ChatChooseSharePage = {
-  /** Resolves once the chosen chat has stored it, or when people close the page without a choice. */
-  open({ navigator }: VLApp, shared: SharedContent): Promise<void> {
+  /**
+   * Resolves once the chosen chat has stored it, or when people close the page without a choice. Without a chat there is no
+   * page: the one with the chats, where they begin one, is there already.
+   */
+  async open(app: VLApp, shared: SharedContent): Promise<void> {
+    const { localized, navigator, overlays } = app;
+    const chats = await findWritableChats(app);
+    if (!chats.length)
+      return CommonToast.show(overlays, localized.text('vl_chat.nowhere_to_share'));
     return new Promise((resolve) => {
       let isChosen = false;
       const onChosen = () => {
         isChosen = true;
       };
-      const page = <ChooseSharePage shared={shared} onChosen={onChosen} onStored={resolve} />;
+      const page = <ChooseSharePage {...{ chats, shared, onChosen }} onStored={resolve} />;
       void navigator.pushPage(page).then(() => isChosen || resolve());
     });
   },
 };
 
-function ChooseSharePage({ shared, onChosen, onStored }: ChooseSharePageProps) {
+function ChooseSharePage({ chats, shared, onChosen, onStored }: ChooseSharePageProps) {
   const text = useText();
   const app = useApp();
   const nameOf = useNameOf();
   const [, during] = useOneAtATime();
   const [query$] = useState(() => new ValueNotifier(''));
   const query = searchable(useNotifier(query$).trim());
-  const chats = useWritableChats();
 
   async function share(chat: ChatSessionModelISAR): Promise<void> {
     if (!(await askBeforeSharing(app, shared, nameOf(chat)))) return;
@@ -81,7 +88,7 @@ function ChooseSharePage({ shared, onChosen, onStored }: ChooseSharePageProps) {
     })),
   });
   const searched = (isSingleChat: boolean) =>
-    (chats ?? [])
+    chats
       .filter((chat) => chat.isSingleChat === isSingleChat)
       .filter((chat) => searchable(nameOf(chat)).includes(query));
   const sections = query
@@ -89,7 +96,7 @@ function ChooseSharePage({ shared, onChosen, onStored }: ChooseSharePageProps) {
         section('vl_common.str_title_contacts', searched(true)),
         section('vl_common.str_title_groups', searched(false)),
       ]
-    : [section('vl_common.str_recent_chats', chats ?? [])];
+    : [section('vl_common.str_recent_chats', chats)];
 
   return (
     <LoseFocusWrap>
@@ -107,15 +114,7 @@ function ChooseSharePage({ shared, onChosen, onStored }: ChooseSharePageProps) {
           />
         }
       >
-        {chats?.length === 0 ? (
-          <div className={styles.empty}>
-            <KnText.bodyLarge textAlign="center">
-              {text('vl_chat.nowhere_to_share')}
-            </KnText.bodyLarge>
-          </div>
-        ) : (
-          <KnSectionListView items={sections.filter(({ items }) => items.length)} />
-        )}
+        <KnSectionListView items={sections.filter(({ items }) => items.length)} />
       </KnScaffold>
     </LoseFocusWrap>
   );
