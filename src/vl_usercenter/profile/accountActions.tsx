@@ -40,7 +40,11 @@ export async function confirmDeleteAccount({ client, localized, navigator, overl
     isDestructive: true,
   });
   if (!isSure) return;
-  const isGone = await VLLoading.during(overlays, () => client.login.deleteAccount());
+  const isGone = await VLLoading.during(overlays, async () => {
+    // The others would go on writing for them.
+    await client.login.state.value.core?.groups.leaveAll();
+    return client.login.deleteAccount();
+  });
   if (!isGone) throw new Failure('UndeletedAccountError', 'Something of the account is left');
   await navigator.popToRoot();
 }
