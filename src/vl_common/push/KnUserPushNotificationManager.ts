@@ -62,7 +62,8 @@ export class KnUserPushNotificationManager implements NotificationSwitches {
   async setAllowReceiveNotification(isOn: boolean): Promise<void> {
     const { core, pushService } = this;
     if (!core) return;
-    if (isOn && !(await this.kit?.requestPermission())) return this.sayHowToAllow();
+    if (isOn && !(await this.kit?.requestPermission()))
+      return this.explain('vl_common.tips', 'vl_common.push_permission_required_hint');
     if (isOn && pushService) await this.register(core);
     core.circleConfig.saveConfig({ allowReceiveNotification: isOn });
     this.checkAndUpdatePermissionStatus();
@@ -74,6 +75,19 @@ export class KnUserPushNotificationManager implements NotificationSwitches {
   begin(): void {
     if (this.core && this.mayReceive) this.registerSoon(this.core);
     this.checkAndUpdatePermissionStatus();
+  }
+
+  /**
+   * Has to be called when people have decided about notices for the first time. Whoever allows them counts on them, and
+   * would miss messages without a word where nothing can wake the app.
+   */
+  decided(): void {
+    this.begin();
+    if (this.mayReceive && !this.hearsWhileClosed)
+      this.explain(
+        'vl_usercenter.allow_receive_notification',
+        'vl_usercenter.allow_receive_notification_while_open',
+      );
   }
 
   private follow(): void {
@@ -118,10 +132,11 @@ export class KnUserPushNotificationManager implements NotificationSwitches {
     this.pushService?.stop().catch(console.error);
   }
 
-  private sayHowToAllow(): void {
+  private explain(title: string, content: string): void {
     const { localized, overlays } = this.app;
-    const title = localized.text('vl_common.tips');
-    const content = localized.text('vl_common.push_permission_required_hint');
-    KnAlertDialog.show(overlays, [KnAlertAction.ok], { title, content }).catch(console.error);
+    KnAlertDialog.show(overlays, [KnAlertAction.ok], {
+      title: localized.text(title),
+      content: localized.text(content),
+    }).catch(console.error);
   }
 }

@@ -11,7 +11,7 @@ export async function startNotices(app: VLApp): Promise<KnPushIntegration | unde
   const settings = new KnUserPushNotificationManager(app, kit);
   if (settings.send || settings.receive) hub.notifications = settings;
   if (!kit) return undefined;
-  askForNotices(app, kit, () => settings.begin());
+  askForNotices(app, kit, () => settings.decided());
   kit.onTap((chatId) => {
     if (!login.state.value.account) return false;
     // A call that rings is on the screen already.
