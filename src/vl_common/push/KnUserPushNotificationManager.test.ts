@@ -57,3 +57,15 @@ test('the switch stays off when the push relay refuses, and when people do', asy
   expect(phone.service.log).toEqual([]);
   expect(ann.core.circleConfig.current.value.allowReceiveNotification).toBeUndefined();
 });
+
+test('whoever allows notices reads that nothing wakes the app, where that is so', async ({
+  ann,
+}) => {
+  const kit = new MadeUpPushKit();
+  for (const pushService of [new MadeUpPushService(), undefined]) {
+    Object.assign(ann.client.host, { pushService });
+    const app = appOf(ann);
+    new KnUserPushNotificationManager(app, kit).decided();
+    expect(app.overlays.shown.value).toHaveLength(pushService ? 0 : 1);
+  }
+});
