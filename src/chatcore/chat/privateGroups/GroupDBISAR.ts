@@ -45,6 +45,8 @@ export const GroupDBISAR = recordType('GroupDBISAR', 'privateGroupId', {
   isNotInvited: 'truth',
   /** In a chat of two: when the other one was last heard of there. In milliseconds, by this device's clock. */
   heardTime: 'integer',
+  /** In a chat of two: when the user has last asked whether the other one has a new phone. In milliseconds. */
+  askedTime: 'integer',
   /** In a chat of two: the key package that the other one has sent there. Each of their phones has one of its own. */
   otherPhone: 'text',
   /** The user's key package still has to be sent to the group. In a chat of two it also shows that the user has joined. */

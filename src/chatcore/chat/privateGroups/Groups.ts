@@ -73,7 +73,7 @@ export class Groups {
       keyPackages: this.keyPackages,
       memberKeyPackages: new MemberKeyPackages(circle, account, this.keyPackages, records),
       groupKeyPackages: new GroupKeyPackages(circle, this.keyPackages),
-      newPhones: new NewPhones(circle, this.keyPackages),
+      newPhones: new NewPhones(circle, this.keyPackages, records),
       callBacks,
       handlers: this.handlers,
     };

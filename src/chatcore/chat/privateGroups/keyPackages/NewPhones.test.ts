@@ -18,8 +18,8 @@ import { KeyPackageDBISAR } from './KeyPackageDBISAR.ts';
 const PATIENCE = 20_000;
 
 /** On everybody's clock. */
-function sleepUntilTomorrow(): void {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+function sleep(hours: number): void {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + hours * 3_600_000 });
   onTestFinished(() => void vi.useRealTimers());
 }
 
@@ -43,7 +43,7 @@ test.for(['before', 'after'])(
     const newBob = await bob.onNewDevice();
     onTestFinished(() => newBob.leaveCircle());
     await bob.leaveCircle();
-    sleepUntilTomorrow();
+    sleep(2);
     if (moment === 'before') await newBob.enterCircle(relay);
     await say(ann, chat, 'Are you coming?');
     if (moment === 'after') await newBob.enterCircle(relay);
@@ -81,19 +81,19 @@ test('a laptop is taken for a new phone once at most, and until the phone is hea
   const laptop = await onNewPhone(bob);
   const asking = vi.spyOn(bob.core.groups, 'handleQuestionForNewPhone');
   const answering = vi.spyOn(bob.core.groups.keyPackages, 'getKeyPackageEventForGroup');
-  sleepUntilTomorrow();
+  sleep(24);
   await say(ann, chat, 'Are you coming?');
   await vi.waitUntil(() => asking.mock.settledResults.length, PATIENCE);
   expect(answering).not.toHaveBeenCalled(); // the chat is on this phone
   await vi.waitUntil(() => readsOfNewPhone(ann, chat), PATIENCE);
-  sleepUntilTomorrow();
+  sleep(24);
   await say(bob, chat, 'Yes');
   await vi.waitUntil(async () => !(await readsOfNewPhone(ann, chat)), PATIENCE);
   const { chatsOfTwo } = ann.core.groups;
   const { privateGroupId } = chat;
   expect(await chatsOfTwo.find(bob.signer.publicKey)).toMatchObject({ privateGroupId });
 
-  sleepUntilTomorrow();
+  sleep(24);
   const hearing = vi.spyOn(ann.core.groups, 'handleKeyPackageEvent');
   await laptop.enterCircle(laptop.core.circle.relay);
   await say(ann, chat, 'And today?');

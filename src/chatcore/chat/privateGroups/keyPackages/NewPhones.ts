@@ -9,9 +9,12 @@ import { trace } from '../../../../nostr/trace.ts';
 import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { LARGEST_CLOCK_FAULT } from '../../../common/believableTime.ts';
 import { type GroupDBISAR, otherPubkey } from '../GroupDBISAR.ts';
+import type { GroupRecords } from '../GroupRecords.ts';
 import type { KeyPackageManager } from './KeyPackageManager.ts';
 
-/** In milliseconds. Whoever was heard of since has hardly changed phones, and each question stays on the relay. */
+/** In milliseconds. Whoever was heard of since has hardly changed phones. */
+const ONE_HOUR = 3_600_000;
+/** In milliseconds. Each question stays on the relay, and a phone that comes later answers it, too. */
 const HALF_A_DAY = 43_200_000;
 /** In one stay: whoever knows a key package of the user could ask under thousands of names. */
 const MOST_ANSWERS = 200;
@@ -22,13 +25,12 @@ const MOST_ANSWERS = 200;
  * doesn't have it answers with its own. The question waits on the relay until there is a new phone.
  */
 export class NewPhones {
-  /** When the user has last asked, for each chat. */
-  private readonly asked = new Map<string, number>();
   private readonly answered = new Set<string>();
 
   constructor(
     private readonly circle: OpenCircle,
     private readonly keyPackages: KeyPackageManager,
+    private readonly groups: GroupRecords,
   ) {}
 
   /** Call it when the user has written to a group: relays learn then anyway that they write to the others. */
@@ -54,19 +56,19 @@ export class NewPhones {
   }
 
   private async ask(group: GroupDBISAR): Promise<void> {
-    const { heardTime, otherPhone, privateGroupId } = group;
+    const { askedTime, heardTime, otherPhone, privateGroupId } = group;
     const { needs, signer } = this.circle;
     const now = Date.now();
-    const isRecent = (time = 0) => time > now - HALF_A_DAY;
-    if (isRecent(this.asked.get(privateGroupId))) return;
+    // The clock of this device may have been years ahead.
+    if (Math.abs(now - askedTime) < HALF_A_DAY) return;
     const receiver = otherPubkey(group, signer.publicKey);
     const records = await this.keyPackages.store.getAvailableLocalKeyPackages(receiver);
     // A group may have brought the key package of their new phone.
     const isNewer = records.some(({ createTime }) => createTime * 1000 > heardTime);
-    if (isRecent(heardTime) && !isNewer) return;
+    if (heardTime > now - ONE_HOUR && !isNewer) return;
     const known = records.find((one) => one.encodedKeyPackage === otherPhone && one.event);
     if (!known) return;
-    this.asked.set(privateGroupId, now);
+    this.groups.syncGroupToDB(privateGroupId, { askedTime: now });
     const event = Event.fromJson(parseJson(known.event));
     const question = Nip104.encodeMembersKeyPackages([event], signer);
     await this.send(await Nip17.encode(question, this.wrappingFor(receiver), signer, needs.nostr));
