@@ -10,6 +10,8 @@ import { type Script, ScriptedRelay } from '../../../../../tests/support/Scripte
 import { Event } from '../../../../nostr/Event.ts';
 import { RelayKind } from '../RelayKind.ts';
 
+const MEGABYTE = 2 ** 20;
+
 const answer: Script = (say, type, id) => type === 'PING' && say('PONG', id);
 const knowOnlyTheProtocol: Script = (say, type, id) => type === 'REQ' && say('EOSE', id);
 const complain: Script = (say) => say('NOTICE', 'What is this?');
@@ -70,6 +72,21 @@ test('what is sent over a dead connection goes over a new one, also where the re
   relay.loseConnections();
   const event = await Event.from({ kind: 9 }, await newSigner());
   expect(await connect.sendEvent(event, { toRelays: [relay.url] })).toMatchObject({ status: true });
+});
+
+test('a relay that talks without end when it is called anew fills no memory', async () => {
+  const words = JSON.stringify(['AUTH', 'x'.repeat(MEGABYTE)]);
+  const relay = await ScriptedRelay.start((_, type) => {
+    const [, next] = relay.callers;
+    if (type !== 'PING' || !next) return;
+    for (let i = 0; i < 300; i++) next.send(words);
+    next.send('["PONG"]');
+  });
+  const connect = await newConnect();
+  await connect.connect(relay.url, RelayKind.dm);
+  const before = process.memoryUsage().heapUsed;
+  await connect.checkAndReconnectIfNeeded();
+  expect(process.memoryUsage().heapUsed - before).toBeLessThan(200 * MEGABYTE);
 });
 
 test('a slow relay keeps its connection, and has more time when it is asked again', async () => {

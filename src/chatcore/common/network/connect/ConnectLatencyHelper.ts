@@ -21,8 +21,8 @@ const NOTHING = { ids: ['0'.repeat(64)], limit: 1 };
 interface Call {
   readonly latency: number;
   readonly socket: WebSocket;
-  /** What else has come there. */
-  readonly messages: readonly MessageEvent[];
+  /** The last word beside the answer: a relay may want to know who calls. It could send others without end. */
+  readonly lastWord: MessageEvent | undefined;
 }
 
 /** Measures how long relays take to answer, and replaces sockets on which no answer comes. */
@@ -86,7 +86,7 @@ export class ConnectLatencyHelper {
     const call = isSilent() ? await this.call(relay, LONGEST_PATIENCE) : undefined;
     if (isSilent()) {
       socket.open(call?.socket);
-      for (const message of call?.messages ?? []) call?.socket.onmessage?.(message);
+      if (call?.lastWord) call.socket.onmessage?.(call.lastWord);
     } else {
       call?.socket.close();
       const isSlow = latency === undefined;
@@ -113,16 +113,16 @@ export class ConnectLatencyHelper {
 async function ask(opening: Promise<WebSocket>, timeout: number): Promise<Call | undefined> {
   const socket = await inTime(opening.then(opened), timeout);
   if (!socket) return undefined;
-  const messages: MessageEvent[] = [];
+  let lastWord: MessageEvent | undefined;
   const isAnswered = new Promise<void>((resolve) => {
     socket.onmessage = (message) => {
       if (isAnswer(String(message.data))) resolve();
-      else messages.push(message);
+      else lastWord = message;
     };
   });
   const latency = await ping(socket, isAnswered, timeout);
   socket.onmessage = null;
-  return latency === undefined ? undefined : { latency, messages, socket };
+  return latency === undefined ? undefined : { lastWord, latency, socket };
 }
 
 async function ping(
