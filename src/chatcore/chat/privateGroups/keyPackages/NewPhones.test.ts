@@ -11,6 +11,7 @@ import {
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { Event } from '../../../../nostr/Event.ts';
+import { Unreadable } from '../../../../nostr/Unreadable.ts';
 import { update } from '../../../common/database/recordType.ts';
 import { GroupDBISAR } from '../GroupDBISAR.ts';
 import { KeyPackageDBISAR } from './KeyPackageDBISAR.ts';
@@ -120,7 +121,18 @@ test('a new phone tells strangers nothing, and each friend only once', async ({
     await Promise.all([handle(), handle()]);
   };
   const others = await cid.core.groups.keyPackages.getKeyPackageEventForGroup();
-  for (const keyPackages of [[], [others], [forged]]) await ask(...keyPackages);
+  // Relays may have this one for everybody.
+  const { engine } = bob.core.circle;
+  const made = await engine.createKeyPackageForEvent(bob.signer.publicKey, [], 'Other app', 60);
+  const ofOtherApp = await Nip104.encodeKeyPackageEvent(
+    { encodedKeyPackage: made.encoded_key_package, tags: made.tags },
+    bob.signer,
+  );
+  for (const keyPackages of [[], [others], [forged], [ofOtherApp]]) await ask(...keyPackages);
+  // A question that fails in another way would be read again for ever.
+  const profile = await Event.from({ kind: 0, content: '{"name":"Bob"}' }, bob.signer);
+  const damaged = await Event.from({ ...signed, content: 'damaged' }, bob.signer);
+  for (const other of [profile, damaged]) await expect(ask(other)).rejects.toThrow(Unreadable);
   expect(sending).not.toHaveBeenCalled();
   await ask(signed);
   await vi.waitUntil(() => sending.mock.settledResults.length);

@@ -1,6 +1,6 @@
 import { parseJson } from '../../../../nostr/checked.ts';
 import { Nip17 } from '../../../../nostr/codecs/chats/Nip17.ts';
-import { Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { KEY_PACKAGE, Nip104 } from '../../../../nostr/codecs/chats/Nip104.ts';
 import { currentUnixTimestampSeconds } from '../../../../nostr/currentUnixTimestampSeconds.ts';
 import { Event } from '../../../../nostr/Event.ts';
 import { expectSuccess } from '../../../../nostr/expectSuccess.ts';
@@ -10,7 +10,7 @@ import type { OpenCircle } from '../../../circle/OpenCircle.ts';
 import { LARGEST_CLOCK_FAULT } from '../../../common/believableTime.ts';
 import { type GroupDBISAR, otherPubkey } from '../GroupDBISAR.ts';
 import type { GroupRecords } from '../GroupRecords.ts';
-import type { KeyPackageManager } from './KeyPackageManager.ts';
+import { CLIENT, type KeyPackageManager } from './KeyPackageManager.ts';
 
 /** In milliseconds. Whoever was heard of since has hardly changed phones. */
 const ONE_HOUR = 3_600_000;
@@ -46,13 +46,19 @@ export class NewPhones {
     const [known] = Nip104.decodeMembersKeyPackages(question);
     // The user has signed it for people who share a group with them. Strangers get no answer.
     const isOwn = known?.pubkey === circle.signer.publicKey;
-    if (!isOwn || !(await circle.needs.nostr.isValid(known)))
+    if (!isOwn || !(await circle.needs.nostr.isValid(known)) || !(await this.isForGroups(known)))
       return trace('dropped', question, 'its sender has no key package of the user');
     if (await keyPackages.store.isInEngine(known.content)) return;
     // A new phone reads at once what a friend has asked in a year.
     if (this.answered.has(pubkey) || this.answered.size >= MOST_ANSWERS) return;
     this.answered.add(pubkey);
     circle.work.start('Telling a friend of this phone', this.tell(pubkey));
+  }
+
+  /** Relays have for everybody what else the user has signed, key packages of other apps included. */
+  private async isForGroups(event: Event): Promise<boolean> {
+    const { client } = await this.keyPackages.read(event);
+    return event.kind === KEY_PACKAGE && client === CLIENT;
   }
 
   private async ask(group: GroupDBISAR): Promise<void> {
