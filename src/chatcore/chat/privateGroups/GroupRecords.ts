@@ -5,7 +5,7 @@ import { UserDBISAR } from '../../account/UserDBISAR.ts';
 import type { OpenCircle } from '../../circle/OpenCircle.ts';
 import { put, remove, update } from '../../common/database/recordType.ts';
 import { shortId } from '../../common/shortId.ts';
-import { GroupDBISAR, newGroup } from './GroupDBISAR.ts';
+import { adminsOf, GroupDBISAR, newGroup } from './GroupDBISAR.ts';
 
 /** What is known of groups, and which of them the user is in: those listed in the user's own record. */
 export class GroupRecords {
@@ -52,6 +52,15 @@ export class GroupRecords {
     const unasked = me.strangers.filter((stranger) => !met.has(stranger));
     const known = new Set([...this.peopleInMyGroups(), currentPubKey]);
     return new Set([...members.filter((member) => !known.has(member)), ...unasked]);
+  }
+
+  /** Returns one person for each invitation that waits, its first admin: a stranger could name hundreds in it. */
+  findInviters(): string[] {
+    const { groupsList } = this.account.me;
+    const waiting = [...this.groups.values()].flatMap(({ value }) =>
+      value.welcomeEventString && !groupsList.includes(value.privateGroupId) ? value : [],
+    );
+    return [...new Set(waiting.flatMap((group) => adminsOf(group).slice(0, 1)))];
   }
 
   checkInMyGroupList(privateGroupId: string): boolean {

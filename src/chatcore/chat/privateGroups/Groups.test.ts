@@ -900,6 +900,26 @@ test('whoever invites somebody is named there also when their name comes later t
   await vi.waitFor(() => expect(annAsBobSeesHer.value.name).toBe('Ann'), 20_000);
 });
 
+test('whoever is invited to a group asks for the name of its admin only: it may be full of made-up people', async ({
+  ann,
+  bob,
+  cid,
+}) => {
+  const asking = vi.spyOn(bob.core.circle.connect, 'addSubscriptions');
+  await meet(ann, bob);
+  await meet(ann, cid);
+  await ann.core.groups.createMLSGroup(
+    { name: 'Trip', members: keysOf([bob, cid]), admins: keysOf([ann]) },
+    nobody,
+  );
+  // The app follows the profiles of both, its user's own included.
+  const followsBoth = (question: string) =>
+    keysOf([ann, bob]).every((person) => question.includes(person));
+  const asked = () => asking.mock.calls.map(([filters]) => JSON.stringify(filters));
+  await vi.waitUntil(() => asked().some(followsBoth), 20_000);
+  expect(asked().join()).not.toContain(cid.signer.publicKey);
+});
+
 test('a group has its first line before anybody is invited, so that the list of chats finds it', async ({
   ann,
   bob,

@@ -107,10 +107,12 @@ export class Groups {
       this.strangers.value = records.findStrangers();
     };
     findStrangers();
+    const isStranger = (person: string) => Number(this.strangers.value.has(person));
     const people = () => [
-      // Strangers come first: they may name hundreds of people, and relays tell of the last ones only. Among them is whoever
-      // has invited the user, and whose name may come later than that.
-      ...new Set([...this.strangers.value, ...records.peopleInMyGroups()]),
+      // Their name may come later than the invitation.
+      ...records.findInviters(),
+      // Strangers may name hundreds of people, and relays tell of the last ones only.
+      ...records.peopleInMyGroups().sort((one, other) => isStranger(other) - isStranger(one)),
       // The user's own profile has to be up to date: otherwise a change made here undoes what another device has changed.
       account.currentPubKey,
     ];
