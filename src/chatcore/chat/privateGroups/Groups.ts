@@ -298,8 +298,8 @@ export class Groups {
   }
 
   /**
-   * Leaves every group that goes on without the user, and says goodbye in chats of two: the others keep those. Where no relay
-   * answers soon, the others hear nothing of it.
+   * Leaves every group that goes on without the user, and says goodbye in chats of two and in groups that would end: the
+   * others keep those. Where no relay answers soon, the others hear nothing of it.
    */
   async leaveAll(): Promise<void> {
     const goOn: GroupRole[] = [GroupRole.member, GroupRole.admin];
@@ -320,8 +320,10 @@ export class Groups {
 
   /** It is signed, since whoever was invited by a link has to sign all that they send. */
   private async sayGoodbye(): Promise<void> {
-    const chats = this.groupsWithKeys().filter(
-      ({ isDirectMessage, members }) => isDirectMessage && members.length === 2,
+    const chats = this.groupsWithKeys().filter((group) =>
+      group.isDirectMessage
+        ? group.members.length === 2
+        : this.roleIn(group) === GroupRole.lastAdmin,
     );
     if (!chats.length) return;
     const goodbye = await Event.from({ kind: GOODBYE }, this.parts.circle.signer);

@@ -160,7 +160,7 @@ test('somebody is removed from all groups that the user may change, and their ch
   await sees(ann, choir, [ann, bob, cid]);
 });
 
-test('whoever leaves all groups ends none of them, and says goodbye in their chats of two', async ({
+test('whoever leaves all groups ends none of them, and says goodbye in those that they can’t leave', async ({
   ann,
   bob,
   cid,
@@ -174,6 +174,7 @@ test('whoever leaves all groups ends none of them, and says goodbye in their cha
   await sees(cid, trip, [ann, cid]);
   await sees(ann, chat, [ann, bob]);
   const goodbye = { kind: 'leftCircle', people: keysOf([bob]) };
-  await vi.waitFor(async () => expect(await noticesIn(ann, chat)).toContainEqual(goodbye));
+  for (const kept of [chat, choir])
+    await vi.waitFor(async () => expect(await noticesIn(ann, kept)).toContainEqual(goodbye));
   await sees(ann, choir, [ann, bob, cid]);
 });
