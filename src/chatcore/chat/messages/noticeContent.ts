@@ -9,7 +9,7 @@ export type NoticeKind =
   | 'left'
   /** An admin removed them, or the user was away when they went. */
   | 'gone'
-  /** In a chat of two: the other one has left the circle, and their chats are deleted there. */
+  /** Somebody has left the circle whom nobody could remove from the group, like the other one of two. */
   | 'leftCircle'
   | 'removed'
   | 'notInvited'

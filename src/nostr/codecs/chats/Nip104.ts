@@ -59,9 +59,12 @@ export const KEY_PACKAGE = signedKinds.KEY_PACKAGE;
 export const REPLACEABLE_KEY_PACKAGE = signedKinds.REPLACEABLE_KEY_PACKAGE;
 export const WELCOME = 444;
 export const GROUP_EVENT = 445;
-/** Key packages of several members, which one of them passes on. It goes only inside a group. */
+/**
+ * Key packages of several members, which one of them passes on in a group. Sent to one person, it asks whether they have a
+ * new phone: see `NewPhones`.
+ */
 export const MEMBERS_KEY_PACKAGES = 1443;
-/** Its sender leaves the circle, and reads nothing more here. It goes only inside a chat of two. */
+/** Its sender leaves the circle, and reads nothing more here. It goes only inside a group. */
 export const GOODBYE = signedKinds.GOODBYE;
 
 export const Nip104 = {
