@@ -27,7 +27,10 @@ export function GroupAddMembersPage({ groupId }: { groupId: string }) {
   const chosen = useNotifier(chosen$).filter(({ value }) => !members.includes(value.pubKey));
   const [isBusy, during] = useOneAtATime();
   // Whoever is being added stays in the list: without them it says that nobody is left to add.
-  const [before] = useState(members);
+  const [before, setBefore] = useState(members);
+  // Somebody may have been on the way out when the page opened, to be added again on a new phone.
+  const stillIn = before.filter((member) => members.includes(member));
+  if (stillIn.length < before.length) setBefore(stillIn);
   const fill = useCallback((list: UserList) => loadPeople(list, core, before), [core, before]);
 
   async function add(): Promise<void> {
