@@ -13,7 +13,7 @@ const texts: Record<NoticeKind, string> = {
   joined: 'vl_chat.user_joined_group',
   left: 'vl_chat.user_left_group',
   gone: 'vl_chat.user_is_gone',
-  leftCircle: 'vl_chat.left_circle',
+  saidGoodbye: 'vl_chat.said_goodbye',
   removed: 'vl_chat.removed_from_group',
   notInvited: 'vl_chat.user_not_invited',
   notChanged: 'vl_chat.group_not_changed',

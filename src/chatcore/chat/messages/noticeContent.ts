@@ -9,8 +9,8 @@ export type NoticeKind =
   | 'left'
   /** An admin removed them, or the user was away when they went. */
   | 'gone'
-  /** Somebody has left the circle whom nobody could remove from the group, like the other one of two. */
-  | 'leftCircle'
+  /** They say that they leave the circle, and nobody can remove them from the group. They could read on. */
+  | 'saidGoodbye'
   | 'removed'
   | 'notInvited'
   /** The relay has refused what people had read would go later. */

@@ -64,7 +64,7 @@ export const GROUP_EVENT = 445;
  * new phone: see `NewPhones`.
  */
 export const MEMBERS_KEY_PACKAGES = 1443;
-/** Its sender leaves the circle, and reads nothing more here. It goes only inside a group. */
+/** Its sender says that they leave the circle. It goes only inside a group. */
 export const GOODBYE = signedKinds.GOODBYE;
 
 export const Nip104 = {

@@ -112,14 +112,17 @@ export class GroupNews {
     if (known.has(event.id) && known.get(event.id)?.type !== MessageType.call) return;
     const message =
       event.kind === GOODBYE
-        ? this.noticeOfLeaving(event)
+        ? this.noticeOfGoodbye(event)
         : await fromGroupMessage(event, this.privateGroupId, circle.signer);
     if (message && this.parts.messages.hasRoomFor(message)) this.added.set(event.id, message);
   }
 
-  private noticeOfLeaving({ createdAt, pubkey }: Event): MessageDBISAR {
-    const told = { kind: 'leftCircle', people: [pubkey] } as const;
-    const line = notice(this.group, told, this.parts.account.currentPubKey, createdAt);
+  /** Returns nothing for members who can leave the group: of them it tells when they are out. */
+  private noticeOfGoodbye({ createdAt, pubkey }: Event): MessageDBISAR | undefined {
+    const { group } = this;
+    if (!group.isDirectMessage && !adminsOf(group).includes(pubkey)) return undefined;
+    const told = { kind: 'saidGoodbye', people: [pubkey] } as const;
+    const line = notice(group, told, this.parts.account.currentPubKey, createdAt);
     return { ...line, status: MessageStatus.sent };
   }
 

@@ -17,6 +17,8 @@ import {
 import type { Person } from '../../../../../tests/clients/Person.ts';
 import { newSigner } from '../../../../../tests/support/newSigner.ts';
 import { GIFT_WRAP } from '../../../../nostr/codecs/chats/Nip59.ts';
+import { GOODBYE } from '../../../../nostr/codecs/chats/Nip104.ts';
+import { Event } from '../../../../nostr/Event.ts';
 import { inTime } from '../../../../platform/threads/inTime.ts';
 
 /** In milliseconds: a machine may have more to do than this test. */
@@ -173,8 +175,22 @@ test('whoever leaves all groups ends none of them, and says goodbye in those tha
   await bob.core.groups.leaveAll();
   await sees(cid, trip, [ann, cid]);
   await sees(ann, chat, [ann, bob]);
-  const goodbye = { kind: 'leftCircle', people: keysOf([bob]) };
+  const goodbye = { kind: 'saidGoodbye', people: keysOf([bob]) };
   for (const kept of [chat, choir])
     await vi.waitFor(async () => expect(await noticesIn(ann, kept)).toContainEqual(goodbye));
   await sees(ann, choir, [ann, bob, cid]);
+});
+
+test('a member who says goodbye in a group, and stays, is not taken for gone', async ({
+  ann,
+  bob,
+  cid,
+}) => {
+  const trip = await startGroup(ann, [bob, cid]);
+  const { groups } = bob.core;
+  const there = groups.getPrivateGroupNotifier(trip.privateGroupId).value;
+  await groups.chat.sendMessageToMLSGroup(there, await Event.from({ kind: GOODBYE }, bob.signer));
+  await say(bob, trip, 'Psst');
+  await readsIn(ann, trip, ['Psst']);
+  expect((await noticesIn(ann, trip)).map(({ kind }) => kind)).not.toContain('saidGoodbye');
 });
