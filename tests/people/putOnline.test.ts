@@ -27,7 +27,7 @@ test('whoever only builds the app and serves its files can invite friends', asyn
   await friend.goto(invitation.replace('?', '/?'));
   await createAccount(friend, 'Ben');
   await friend.getByRole('button', { name: 'Join circle' }).click();
-  await expect(friend.getByText('Ada', { exact: true })).toBeVisible();
+  await expect(friend.getByRole('button', { name: 'Send a message' })).toBeVisible();
 });
 
 test('where circles are open to other apps, somebody writes with one, the user answers, and they read it', async ({
