@@ -10,8 +10,8 @@ import { HomeHeader } from './HomeHeader.tsx';
 import { namesIn } from './namesIn.ts';
 import { SessionListWidget } from './SessionListWidget.tsx';
 import { SideDrawer } from './SideDrawer.tsx';
+import { tellHowToKeepAccount } from './tellHowToKeepAccount.tsx';
 import { tellMissingChats } from './tellMissingChats.ts';
-import { tellSafePlace } from './tellSafePlace.tsx';
 
 /** The page below all others. It stays when the user changes circles. */
 export function HomeScaffold() {
@@ -26,7 +26,7 @@ export function HomeScaffold() {
 
   const isResting = useIsCurrentPage() && !isDrawerOpen;
   useEffect(() => {
-    if (isResting) return tellSafePlace(app);
+    if (isResting) return tellHowToKeepAccount(app);
   }, [isResting, app]);
   useEffect(() => {
     if (isResting && core) return tellMissingChats(app);

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright';
+import { inject } from 'vitest';
 import { follow, readInvitation, write } from './chatting.ts';
 import { expect, tap, test } from './people.ts';
-import { signUp } from './signUp.ts';
+import { createAccount, joinRelay, signUp } from './signUp.ts';
 
 test('whoever logs out is offered their key, and comes back with it', async ({ person }) => {
   const ada = await person();
@@ -45,10 +46,34 @@ test('where the browser deletes what nobody opens, people with a chat hear once 
   await expect(advice).toBeHidden();
 });
 
+test('after a day, people with a chat are told once to save their key', async ({ person }) => {
+  const [ada, ben] = await Promise.all([person(), person()]);
+  await shiftClock(ada, -86_400_000);
+  await createAccount(ada, 'Ada');
+  await expect(ada.getByRole('button', { name: 'Start without an invitation' })).toBeVisible();
+  await shiftClock(ada, 0);
+  await joinRelay(ada, inject('relayUrl'));
+  await signUp(ben, 'Ben');
+  await follow(ada, await readInvitation(ben));
+  await write(ada, 'Hello Ben');
+  await tap(ada, 'Back');
+  const advice = ada.getByRole('alertdialog', { name: 'Keep your account' });
+  await expect(advice).toContainText('If you lose this device');
+  expect(await copyKey(ada)).toMatch(/^nsec1/);
+  await advice.getByRole('button', { name: 'OK' }).click();
+  await expect(advice).toBeHidden();
+});
+
 async function copyKey(page: Page): Promise<string> {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const dialog = page.getByRole('alertdialog');
   await dialog.getByRole('button', { name: 'Copy key' }).click();
   await expect(dialog.getByRole('button', { name: 'Copied' })).toBeVisible();
   return page.evaluate(() => navigator.clipboard.readText());
+}
+
+function shiftClock(page: Page, by: number): Promise<void> {
+  return page.evaluate((milliseconds) => {
+    Date.now = () => Math.round(performance.timeOrigin + performance.now()) + milliseconds;
+  }, by);
 }

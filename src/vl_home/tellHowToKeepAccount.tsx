@@ -1,0 +1,57 @@
+import type { SafePlace } from '../platform/SafePlace.ts';
+import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
+import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
+import { whenThereIsTime } from '../vl_common/utils/whenThereIsTime.ts';
+import type { VLApp } from '../vl_common/VLApp.ts';
+import { KeyAdvice } from '../vl_common/widgets/KeyAdvice.tsx';
+
+const IS_KNOWN = 'safe_place_is_known';
+const A_DAY = 86_400_000;
+
+/**
+ * Tells people once how to keep their account: with their first chat if the browser deletes what was not opened for a week,
+ * and elsewhere after a day, since the key is only on a device that can be lost. To be called when people look at the list
+ * of chats. Returns the function to call when they do something else.
+ */
+export function tellHowToKeepAccount({ client, localized, overlays }: VLApp): () => void {
+  const { cache, host, hub, login } = client;
+  const { safePlace } = host;
+  if (cache.getForeverData(IS_KNOWN)) return () => {};
+  return whenThereIsTime(() => {
+    const { account } = login.state.value;
+    const hasChats = hub.sessions?.sessions.value?.length;
+    if (!account || !hasChats || overlays.isAnyOpen) return;
+    const couldLoseKey = account.privateKey && account.createdAt < Date.now() - A_DAY;
+    if (safePlace || couldLoseKey) tell().catch(console.error);
+  });
+
+  async function tell() {
+    const { text } = localized;
+    await KnAlertDialog.show(overlays, [KnAlertAction.ok], {
+      title: text('vl_home.safe_place_title'),
+      content: safePlace ? (
+        <SafePlaceAdvice {...{ safePlace, text }} />
+      ) : (
+        <KeyAdvice withKey={text('vl_home.keep_key')} withSigner="" />
+      ),
+      barrierDismissible: false,
+    });
+    await cache.saveForeverData(IS_KNOWN, true);
+  }
+}
+
+interface SafePlaceAdviceProps {
+  safePlace: SafePlace;
+  text: VLApp['localized']['text'];
+}
+
+function SafePlaceAdvice({ safePlace, text }: SafePlaceAdviceProps) {
+  const first = text(safePlace === 'dock' ? 'vl_home.put_on_dock' : 'vl_home.put_on_home_screen');
+  const withNext = (name: string) => text('vl_common.two_sentences', { first, second: text(name) });
+  return (
+    <KeyAdvice
+      withKey={withNext('vl_home.take_key_along')}
+      withSigner={withNext('vl_home.use_signer_there')}
+    />
+  );
+}
