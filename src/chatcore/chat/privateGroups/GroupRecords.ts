@@ -54,13 +54,18 @@ export class GroupRecords {
     return new Set([...members.filter((member) => !known.has(member)), ...unasked]);
   }
 
+  /** Returns the groups whose invitation waits for the user. */
+  findInvitations(): GroupDBISAR[] {
+    const groups = [...this.groups.values()].map(({ value }) => value);
+    return groups.filter(
+      ({ privateGroupId, welcomeEventString }) =>
+        welcomeEventString && !this.checkInMyGroupList(privateGroupId),
+    );
+  }
+
   /** Returns one person for each invitation that waits, its first admin: a stranger could name hundreds in it. */
   findInviters(): string[] {
-    const { groupsList } = this.account.me;
-    const waiting = [...this.groups.values()].flatMap(({ value }) =>
-      value.welcomeEventString && !groupsList.includes(value.privateGroupId) ? value : [],
-    );
-    return [...new Set(waiting.flatMap((group) => adminsOf(group).slice(0, 1)))];
+    return [...new Set(this.findInvitations().flatMap((group) => adminsOf(group).slice(0, 1)))];
   }
 
   checkInMyGroupList(privateGroupId: string): boolean {

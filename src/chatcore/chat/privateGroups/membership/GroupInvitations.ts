@@ -72,7 +72,7 @@ export class GroupInvitations {
 
   /** Joins a friend whose invitation has come while the user's own to them was being made. */
   joinMutual(): void {
-    for (const invitation of this.findWaiting()) {
+    for (const invitation of this.parts.records.findInvitations()) {
       const event = welcomeOf(invitation);
       const isNew = invitation.heardTime > Date.now() - ONE_MINUTE * 1000;
       if (event && isNew && this.isMutual(invitation, event)) this.joinFriend(invitation, event);
@@ -146,7 +146,8 @@ export class GroupInvitations {
   /** Returns the deleted invitation, or nothing if the user has just joined. */
   private remove(privateGroupId: string): Promise<GroupDBISAR | undefined> {
     return this.turns.run(privateGroupId, async () => {
-      const group = this.findWaiting().find((one) => one.privateGroupId === privateGroupId);
+      const waiting = this.parts.records.findInvitations();
+      const group = waiting.find((one) => one.privateGroupId === privateGroupId);
       if (group) await this.journal.deleteMLSGroup(privateGroupId);
       return group;
     });
@@ -154,7 +155,7 @@ export class GroupInvitations {
 
   /** Runs what takes an invitation off a list that may be full. */
   private async makingRoom<Result>(operation: () => Promise<Result>): Promise<Result> {
-    const isFull = () => this.findWaiting().length >= MOST_WAITING;
+    const isFull = () => this.parts.records.findInvitations().length >= MOST_WAITING;
     const wasFull = isFull();
     const result = await operation();
     if (wasFull && !isFull()) this.askAgain();
@@ -221,16 +222,9 @@ export class GroupInvitations {
     this.journal.addNotice(privateGroupId, notice, invitedAt - 1);
   }
 
-  private findWaiting(): GroupDBISAR[] {
-    const { groups, myGroups } = this.parts.records;
-    return [...groups.values()].flatMap(({ value }) =>
-      value.welcomeEventString && !myGroups.has(value.privateGroupId) ? value : [],
-    );
-  }
-
   /** Returns the invitations that have to go before this one has room: the oldest of strangers, and never a friend's. */
   private findInTheWayOf({ pubkey }: Event): GroupDBISAR[] {
-    const waiting = this.findWaiting();
+    const waiting = this.parts.records.findInvitations();
     const tooMany = waiting.length + 1 - MOST_WAITING;
     if (tooMany <= 0) return [];
     const friends = this.parts.records.peopleInMyGroups();
