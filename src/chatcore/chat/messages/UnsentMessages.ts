@@ -32,7 +32,7 @@ export interface Way {
   /** Returns everybody who could read the message if it went now. */
   readersOf(message: MessageDBISAR): readonly string[];
   /** Brings to the relay what has to be there before a message that has waited. */
-  prepare(message: MessageDBISAR): Promise<void>;
+  prepare(message: MessageDBISAR): Promise<unknown>;
   /** Stores the message, then sends it. Fails when it cannot be encrypted: then it is not stored. */
   deliver(outgoing: Outgoing): Promise<Answer>;
 }

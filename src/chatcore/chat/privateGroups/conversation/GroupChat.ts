@@ -175,24 +175,30 @@ export class GroupChat {
     this.outbox.sendSoon(privateGroupId);
   }
 
-  /** Tries once more to invite the other one of two. Fails if the relay refuses that again: nobody would read the message. */
-  private async inviteAgain({ privateGroupId }: GroupDBISAR): Promise<void> {
-    await this.outbox.sendChanges(privateGroupId);
-    if (this.parts.records.get(privateGroupId)?.isNotInvited)
-      throw new InviteSendFailureException('The relay has refused the invitation');
+  /**
+   * Tries once more to invite the other one of two, and returns whether the relay has the invitation now. Fails if it refuses
+   * that again: nobody would read the message.
+   */
+  private async inviteAgain(privateGroupId: string, mlsGroupId: Uint8Array): Promise<boolean> {
+    const [refused] = await this.outbox.sendChanges(privateGroupId);
+    if (refused) throw new InviteSendFailureException(refused.message);
+    const { welcomes } = await this.parts.circle.engine.getUnsent(mlsGroupId);
+    return !welcomes.length;
   }
 
   /** The message is stored together with the key that it uses up. */
   private async deliver(outgoing: Outgoing): Promise<Omit<OKEvent, 'eventId'>> {
     const { connect, database, engine, relay } = this.parts.circle;
     const event = Event.fromJson(JSON.parse(outgoing.record.plaintEvent));
-    const group = this.groupOf(outgoing.record);
-    if (group.isNotInvited) await this.inviteAgain(group);
-    const { mlsGroupId, members } = group;
+    const { isNotInvited, members, mlsGroupId, privateGroupId } = this.groupOf(outgoing.record);
     if (!mlsGroupId) {
       await this.strangers.answered(members);
       await storeOutgoing(outgoing, database);
       return this.parts.account.delivery.deliverToAll(event, members);
+    }
+    if (isNotInvited && !(await this.inviteAgain(privateGroupId, mlsGroupId))) {
+      await storeOutgoing(outgoing, database);
+      return { status: false, message: 'The invitation has no answer', isUnanswered: true };
     }
     const save: Alongside<{ event: Event }> = async ({ event: { id } }) =>
       database.alongside(...(await outgoing.writes({ groupEventId: id })));

@@ -79,10 +79,13 @@ export class GroupOutbox {
     this.changeSoon(privateGroupIds, async () => {});
   }
 
-  /** Removes people who have left, and sends what waits. Then they are out of the group, unless the relay refuses it. */
-  async sendChanges(privateGroupId: string): Promise<void> {
+  /**
+   * Removes people who have left, and sends what waits. Then they are out of the group, unless the relay refuses it. Returns
+   * whose invitation was refused.
+   */
+  sendChanges(privateGroupId: string): Promise<RefusedWelcome[]> {
     const { engine } = this.parts.circle;
-    await this.tryToChange(privateGroupId, (mlsGroupId) => engine.removeDeparted(mlsGroupId));
+    return this.tryToChange(privateGroupId, (mlsGroupId) => engine.removeDeparted(mlsGroupId));
   }
 
   /**
@@ -203,11 +206,15 @@ export class GroupOutbox {
     work.start('Sending changes of groups', sendAll());
   }
 
-  private async tryToChange(privateGroupId: string, prepare: Preparation): Promise<void> {
+  private async tryToChange(
+    privateGroupId: string,
+    prepare: Preparation,
+  ): Promise<RefusedWelcome[]> {
     const mlsGroupId = this.parts.records.get(privateGroupId)?.mlsGroupId;
-    if (!mlsGroupId) return;
+    if (!mlsGroupId) return [];
     const changing = this.changeInTurn(privateGroupId, () => prepare(mlsGroupId));
     await this.follow(privateGroupId, changing);
+    return changing.catch(() => []); // `follow` has told why
   }
 
   private readonly report = (error: unknown): void => {
@@ -302,7 +309,7 @@ export class GroupOutbox {
       const { status, message } = result;
       if (status) await circle.engine.finishWelcome(mlsGroupId, member);
       else refused.push({ member, message });
-      if (isDirectMessage) this.noteInvitation(privateGroupId, member, status);
+      if (isDirectMessage) this.noteInvitation(privateGroupId, member, !status);
     };
     await Promise.all(
       welcomes.map((welcome) => this.welcomeTurns.run(undefined, () => send(welcome))),
@@ -311,12 +318,12 @@ export class GroupOutbox {
   }
 
   /** A chat of two says once that the other one could not be invited, however often that is tried again. */
-  private noteInvitation(privateGroupId: string, member: string, isInvited: boolean): void {
+  private noteInvitation(privateGroupId: string, member: string, isNotInvited: boolean): void {
     const { records } = this.parts;
-    const isKnown = records.get(privateGroupId)?.isNotInvited === !isInvited;
+    const isKnown = records.get(privateGroupId)?.isNotInvited === isNotInvited;
     if (isKnown || !records.checkInMyGroupList(privateGroupId)) return;
-    records.syncGroupToDB(privateGroupId, { isNotInvited: !isInvited });
-    if (!isInvited)
+    records.syncGroupToDB(privateGroupId, { isNotInvited });
+    if (isNotInvited)
       this.journal.addNotice(privateGroupId, { kind: 'notInvited', people: [member] });
   }
 

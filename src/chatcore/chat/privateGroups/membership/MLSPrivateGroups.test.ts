@@ -100,7 +100,7 @@ test('nothing counts as sent to somebody whom the relay refuses to invite, until
   expect(await say(ann, chat, 'Hello?')).toMatchObject({ status: false });
   await isToldOnce();
 
-  relay.be('calm');
+  relay.be('wants it slower');
   expect(await say(ann, chat, 'Hello')).toMatchObject({ status: true });
   await join(bob, chat);
   await readsIn(bob, chat, ['Hello']);
