@@ -33,9 +33,10 @@ export async function untilWanted(): Promise<void> {
   history.replaceState(history.state, '', '/');
 }
 
+/** Ends also when people have come back meanwhile: then this tab itself has the databases. */
 async function untilAlone(): Promise<void> {
   do {
     await navigator.locks.request(DATABASES_LOCK, () => {});
     await new Promise((resolve) => setTimeout(resolve, RELOADING));
-  } while (!(await areDatabasesFree()));
+  } while (location.search === HAS_GIVEN_WAY && !(await areDatabasesFree()));
 }
