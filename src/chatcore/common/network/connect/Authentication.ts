@@ -15,9 +15,8 @@ const LONGEST_WAIT = 10_000;
 export class Authentication {
   private state: 'anonymous' | 'signing' | 'sent' | 'accepted' = 'anonymous';
   private isWanted = false;
-  /** Empty when it has been answered. */
   private challenge = '';
-  private answeredChallenge = '';
+  private isChallengeAnswered = false;
   private eventId = '';
   private frame = '';
   private sentAt = 0;
@@ -31,6 +30,7 @@ export class Authentication {
 
   async challenged(challenge: string): Promise<void> {
     this.challenge = challenge;
+    this.isChallengeAnswered = false;
     if (this.isWanted) await this.authenticate();
   }
 
@@ -40,15 +40,14 @@ export class Authentication {
     if (this.state === 'signing' || this.state === 'sent') return;
     this.isWanted = true;
     const { challenge } = this;
-    if (!challenge) {
+    if (!challenge || this.isChallengeAnswered) {
       if (this.state === 'accepted') this.listener.accepted();
       return;
     }
     this.state = 'signing';
     try {
       const event = await Nip42.encode({ challenge, relay: this.relay }, this.signer);
-      if (this.challenge === challenge) this.challenge = '';
-      this.answeredChallenge = challenge;
+      this.isChallengeAnswered = this.challenge === challenge; // another one may have come meanwhile
       this.eventId = event.id;
       this.state = 'sent';
       this.frame = frames.auth(event);
@@ -69,7 +68,7 @@ export class Authentication {
     this.state = result.status ? 'accepted' : 'anonymous';
     this.isWanted = false;
     // Once people have set their clock right, the next refusal is answered anew.
-    if (refusesDate(result.message)) this.challenge ||= this.answeredChallenge;
+    if (refusesDate(result.message)) this.isChallengeAnswered = false;
     if (result.status) this.listener.accepted();
     else this.listener.refused(result.message);
   }
