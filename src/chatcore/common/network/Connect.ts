@@ -21,6 +21,8 @@ const LONGEST_WAIT = 10_000;
  * neither side is told. Each question wakes a phone's radio for some seconds.
  */
 const LONGEST_SILENCE = { seen: 25_000, hidden: 60_000, sent: 2000 };
+/** In letters for each millisecond. The question after a large event waits until that has gone. */
+const SLOWEST_NETWORK = 5;
 
 export type ConnectStatusListener = (
   relay: string,
@@ -234,7 +236,8 @@ export class Connect {
     { toRelays = [], relayKinds = publicRelays, isForNow }: Receivers = {},
   ): Promise<OKEvent> {
     const relays = toRelays.length ? toRelays : this.relays(relayKinds);
-    setTimeout(() => this.checkSilent(LONGEST_SILENCE.sent, relays), LONGEST_SILENCE.sent);
+    const silence = LONGEST_SILENCE.sent + event.content.length / SLOWEST_NETWORK;
+    setTimeout(() => this.checkSilent(silence, relays), silence);
     return this.conversation.publishing.send(event, relays, isForNow);
   }
 

@@ -103,6 +103,18 @@ test('a slow relay keeps its connection, and has more time when it is asked agai
   await eventually(() => expect([...relay.callers]).toEqual([first]));
 });
 
+test('a large event on a slow network is not taken for a dead connection', async () => {
+  const relay = await ScriptedRelay.start((say, type, event) => {
+    if (type === 'EVENT') setTimeout(() => say('OK', event.id, true, ''), 5000);
+    else if (relay.callers.size > 1) say('PONG');
+  });
+  const connect = await newConnect();
+  await connect.connect(relay.url, RelayKind.dm);
+  const event = await Event.from({ kind: 9, content: 'x'.repeat(50_000) }, await newSigner());
+  expect(await connect.sendEvent(event, { toRelays: [relay.url] })).toMatchObject({ status: true });
+  expect(relay.heardOf('EVENT')).toHaveLength(1);
+});
+
 test.for([
   ['visible', 25_000],
   ['hidden', 60_000],
