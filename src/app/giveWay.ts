@@ -6,6 +6,9 @@ import { areDatabasesFree, DATABASES_LOCK } from './workers/databasesLock.ts';
 /** In the address of a tab that has given way. The service worker has led it there, since a tab that sleeps cannot go. */
 const HAS_GIVEN_WAY = '?hasGivenWay';
 
+/** The name of a lock. The tab that has it is the next one to go on. */
+const NEXT_TAB = 'nextTab';
+
 /** In milliseconds: so long at most a tab that starts anew is without the databases. */
 const RELOADING = 5000;
 
@@ -33,10 +36,15 @@ export async function untilWanted(): Promise<void> {
   history.replaceState(history.state, '', '/');
 }
 
-/** Ends also when people have come back meanwhile: then this tab itself has the databases. */
+/**
+ * Resolves for one tab after the other: of several that go on at once, all but one would give up. Ends also when people have
+ * come back meanwhile, since this tab itself has the databases then.
+ */
 async function untilAlone(): Promise<void> {
-  do {
-    await navigator.locks.request(DATABASES_LOCK, () => {});
-    await new Promise((resolve) => setTimeout(resolve, RELOADING));
-  } while (location.search === HAS_GIVEN_WAY && !(await areDatabasesFree()));
+  await navigator.locks.request(NEXT_TAB, async () => {
+    do {
+      await navigator.locks.request(DATABASES_LOCK, () => {});
+      await new Promise((resolve) => setTimeout(resolve, RELOADING));
+    } while (location.search === HAS_GIVEN_WAY && !(await areDatabasesFree()));
+  });
 }
