@@ -5,7 +5,6 @@ import { whenThereIsTime } from '../vl_common/utils/whenThereIsTime.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { KeyAdvice } from '../vl_common/widgets/KeyAdvice.tsx';
 
-const IS_KNOWN = 'safe_place_is_known';
 const A_DAY = 86_400_000;
 
 /**
@@ -16,16 +15,17 @@ const A_DAY = 86_400_000;
 export function tellHowToKeepAccount({ client, localized, overlays }: VLApp): () => void {
   const { cache, host, hub, login } = client;
   const { safePlace } = host;
-  if (cache.getForeverData(IS_KNOWN)) return () => {};
   return whenThereIsTime(() => {
     const { account } = login.state.value;
     const hasChats = hub.sessions?.sessions.value?.length;
     if (!account || !hasChats || overlays.isAnyOpen) return;
+    const isTold = `${account.pubkey}.isToldHowToKeepAccount`;
+    if (cache.getForeverData(isTold)) return;
     const couldLoseKey = account.privateKey && account.createdAt < Date.now() - A_DAY;
-    if (safePlace || couldLoseKey) tell().catch(console.error);
+    if (safePlace || couldLoseKey) tell(isTold).catch(console.error);
   });
 
-  async function tell() {
+  async function tell(isTold: string) {
     const { text } = localized;
     await KnAlertDialog.show(overlays, [KnAlertAction.ok], {
       title: text('vl_home.safe_place_title'),
@@ -36,7 +36,7 @@ export function tellHowToKeepAccount({ client, localized, overlays }: VLApp): ()
       ),
       barrierDismissible: false,
     });
-    await cache.saveForeverData(IS_KNOWN, true);
+    await cache.saveForeverData(isTold, true);
   }
 }
 
