@@ -1,3 +1,4 @@
+import { currentUnixTimestampSeconds } from '../../../nostr/currentUnixTimestampSeconds.ts';
 import { failureOf } from '../../../nostr/failureOf.ts';
 import type { OKEvent } from '../../../nostr/OKEvent.ts';
 import { Failure } from '../../../platform/Failure.ts';
@@ -177,7 +178,10 @@ export class UnsentMessages {
     }
   }
 
-  /** A message that has come back from the relay stays sent, whatever the relay answers. */
+  /**
+   * A message that has come back from the relay stays sent, whatever the relay answers. One that fails moves to the end of the
+   * chat: it may have waited until others have written much, and nobody would look for it there.
+   */
   private async finish(eventId: string, answer: Answer): Promise<OKEvent> {
     const { status, message, isUnanswered } = answer;
     if (isUnanswered) {
@@ -187,11 +191,12 @@ export class UnsentMessages {
     const { failed, sent } = MessageStatus;
     const { reason = failureOf(answer).name } = answer;
     const sendOkEvent = JSON.stringify(['OK', eventId, status, message, status ? '' : reason]);
-    const finished = await this.messages.updateMessage(eventId, (newest) => ({
-      status: status || newest.status === sent ? sent : failed,
-      writtenFor: undefined,
-      sendOkEvent,
-    }));
+    const done = { writtenFor: undefined, sendOkEvent };
+    const finished = await this.messages.updateMessage(eventId, ({ createTime, status: known }) => {
+      if (status || known === sent) return { ...done, status: sent };
+      const now = currentUnixTimestampSeconds();
+      return { ...done, status: failed, createTime: Math.max(createTime, now) };
+    });
     if (finished) this.listener.changed(finished, eventId);
     return { ...answer, eventId, status: finished ? finished.status === sent : status };
   }

@@ -146,13 +146,19 @@ test('what waits is not for somebody who has joined since, nor is it told when i
   await add(bob, chat, cid);
   await join(cid, chat);
   await haveSentKeys(chat, bob, cid);
+  await say(bob, chat, 'Welcome');
   const before = envelopesOn(peers);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
   relay.comeBack();
   await eventually(async () =>
     expect(await statusOf(ann, 'Between us')).toBe(MessageStatus.failed),
   );
+  await eventually(async () =>
+    expect(await linesIn(ann, chat, 'text')).toEqual(['Welcome', 'Between us']),
+  );
   await say(ann, chat, 'Hello, Cid');
-  for (const person of [bob, cid]) await readsIn(person, chat, ['Hello, Cid']);
+  for (const person of [bob, cid]) await readsIn(person, chat, ['Welcome', 'Hello, Cid']);
   // Beside what she says, Ann sends her key package, and passes on Bob's.
   expect(envelopesOn(peers)).toBe(before + 3);
 });
