@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { KnScaffold } from '../vl_common/component/page/KnScaffold.tsx';
 import { useIsCurrentPage } from '../vl_common/navigator/NavigatorView.tsx';
 import { useNotifier } from '../vl_common/utils/useNotifier.ts';
@@ -25,8 +25,11 @@ export function HomeScaffold() {
   const circleId = lastChats?.circleId ?? circle?.id;
 
   const isResting = useIsCurrentPage() && !isDrawerOpen;
+  const hasGoneOn = useRef(false);
   useEffect(() => {
-    if (isResting) return tellHowToKeepAccount(app);
+    if (!isResting) hasGoneOn.current = true;
+    // At the start people have come for something else, like a new message.
+    else if (hasGoneOn.current) return tellHowToKeepAccount(app);
   }, [isResting, app]);
   useEffect(() => {
     if (isResting && core) return tellMissingChats(app);

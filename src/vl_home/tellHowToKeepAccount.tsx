@@ -9,8 +9,8 @@ const A_DAY = 86_400_000;
 
 /**
  * Tells people once how to keep their account: with their first chat if the browser deletes what was not opened for a week,
- * and elsewhere after a day, since the key is only on a device that can be lost. To be called when people look at the list
- * of chats. Returns the function to call when they do something else.
+ * and elsewhere after a day, since the key is only on a device that can be lost. To be called when people come back to the
+ * list of chats. Returns the function to call when they do something else.
  */
 export function tellHowToKeepAccount({ client, localized, overlays }: VLApp): () => void {
   const { cache, host, hub, login } = client;

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright';
-import { inject } from 'vitest';
-import { follow, readInvitation, write } from './chatting.ts';
+import { follow, openChat, readInvitation, write } from './chatting.ts';
 import { expect, tap, test } from './people.ts';
-import { createAccount, joinRelay, signUp } from './signUp.ts';
+import { shiftClock } from './shiftClock.ts';
+import { signUp } from './signUp.ts';
+import { startRelay } from './startRelay.ts';
 
 test('whoever logs out is offered their key, and comes back with it', async ({ person }) => {
   const ada = await person();
@@ -47,15 +48,19 @@ test('where the browser deletes what nobody opens, people with a chat hear once 
 });
 
 test('after a day, people with a chat are told once to save their key', async ({ person }) => {
-  const [ada, ben] = await Promise.all([person(), person()]);
-  await shiftClock(ada, -86_400_000);
-  await createAccount(ada, 'Ada');
-  await expect(ada.getByRole('button', { name: 'Start without an invitation' })).toBeVisible();
-  await shiftClock(ada, 0);
-  await joinRelay(ada, inject('relayUrl'));
-  await signUp(ben, 'Ben');
+  // The day passes on the phone only, so the relay must not compare dates with its own.
+  const relay = await startRelay({
+    mostAhead: Number.POSITIVE_INFINITY,
+    authentication: 'never',
+  });
+  const circle = { relay: relay.url };
+  const [ada, ben] = await Promise.all([person((phone) => shiftClock(phone, 0)), person()]);
+  await Promise.all([signUp(ada, 'Ada', circle), signUp(ben, 'Ben', circle)]);
   await follow(ada, await readInvitation(ben));
   await write(ada, 'Hello Ben');
+  await shiftClock(ada.context(), 25);
+  await ada.reload();
+  await openChat(ada, 'Ben');
   await tap(ada, 'Back');
   const advice = ada.getByRole('alertdialog', { name: 'Keep your account' });
   await expect(advice).toContainText('If you lose this device');
@@ -70,10 +75,4 @@ async function copyKey(page: Page): Promise<string> {
   await dialog.getByRole('button', { name: 'Copy key' }).click();
   await expect(dialog.getByRole('button', { name: 'Copied' })).toBeVisible();
   return page.evaluate(() => navigator.clipboard.readText());
-}
-
-function shiftClock(page: Page, by: number): Promise<void> {
-  return page.evaluate((milliseconds) => {
-    Date.now = () => Math.round(performance.timeOrigin + performance.now()) + milliseconds;
-  }, by);
 }
