@@ -50,7 +50,9 @@ test('a copied link leads two people into a chat', async ({ person }) => {
 test('whoever begins with a group is led to a link that they can send', async ({ person }) => {
   const ann = await person();
   await signUp(ann, 'Ann');
-  await tap(ann, 'New message', 'New group', 'Invite friends');
+  await tap(ann, 'New message', 'New group');
+  await expect(ann.getByText('Nobody else to add')).toBeVisible(); // the page before has such a button, too
+  await tap(ann, 'Invite friends');
   const shared = ann.evaluate(
     () =>
       new Promise<ShareData>((share) =>
