@@ -1,6 +1,7 @@
 import type { SafePlace } from '../platform/SafePlace.ts';
 import { KnAlertAction } from '../vl_common/component/overlay/KnAlertAction.tsx';
 import { KnAlertDialog } from '../vl_common/component/overlay/KnAlertDialog.tsx';
+import { useText } from '../vl_common/utils/useText.ts';
 import { whenThereIsTime } from '../vl_common/utils/whenThereIsTime.ts';
 import type { VLApp } from '../vl_common/VLApp.ts';
 import { KeyAdvice } from '../vl_common/widgets/KeyAdvice.tsx';
@@ -30,7 +31,7 @@ export function tellHowToKeepAccount({ client, localized, overlays }: VLApp): ()
     await KnAlertDialog.show(overlays, [KnAlertAction.ok], {
       title: text('vl_home.safe_place_title'),
       content: safePlace ? (
-        <SafePlaceAdvice {...{ safePlace, text }} />
+        <SafePlaceAdvice safePlace={safePlace} />
       ) : (
         <KeyAdvice withKey={text('vl_home.keep_key')} withSigner="" />
       ),
@@ -40,12 +41,8 @@ export function tellHowToKeepAccount({ client, localized, overlays }: VLApp): ()
   }
 }
 
-interface SafePlaceAdviceProps {
-  safePlace: SafePlace;
-  text: VLApp['localized']['text'];
-}
-
-function SafePlaceAdvice({ safePlace, text }: SafePlaceAdviceProps) {
+function SafePlaceAdvice({ safePlace }: { safePlace: SafePlace }) {
+  const text = useText();
   const first = text(safePlace === 'dock' ? 'vl_home.put_on_dock' : 'vl_home.put_on_home_screen');
   const withNext = (name: string) => text('vl_common.two_sentences', { first, second: text(name) });
   return (
